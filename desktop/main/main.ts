@@ -1,0 +1,2 @@
+// The host's entry.
+console.log('Glimbra');

@@ -1,0 +1,26 @@
+// Finds an installed Chromium, Chrome or Edge. Plain JavaScript, because the set-up script needs it
+// before any package is installed.
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { posix, win32 } from 'node:path';
+
+const NAMES = {
+  linux: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable'],
+  darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].map((app) => `${app}.app/Contents/MacOS/${app}`),
+  win32: ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'],
+};
+
+function foldersToSearch(platform, env) {
+  if (platform === 'darwin') return ['/Applications', posix.join(env.HOME ?? homedir(), 'Applications')];
+  if (platform === 'win32') return [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA];
+  return [...(env.PATH ?? '').split(':'), '/usr/bin', '/snap/bin'];
+}
+
+/** The path of the browser to use, or undefined when none is installed. `GLIMBRA_DESKTOP_BROWSER` comes first. */
+export function findBrowser({ platform = process.platform, env = process.env, exists = existsSync } = {}) {
+  if (env.GLIMBRA_DESKTOP_BROWSER) return env.GLIMBRA_DESKTOP_BROWSER;
+  const { join } = platform === 'win32' ? win32 : posix;
+  const folders = foldersToSearch(platform, env).filter(Boolean);
+  const names = NAMES[platform] ?? NAMES.linux;
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find((file) => exists(file));
+}
