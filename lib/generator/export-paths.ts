@@ -1,0 +1,28 @@
+/** Where a React Native app's name goes into the paths of an export. */
+
+export interface ExportPathOptions {
+  readonly reactNativeIosAppName?: string;
+}
+
+/** Stands for the app's name in output paths until the files are written. */
+export const REACT_NATIVE_IOS_APP_NAME_TOKEN = '__APP_NAME__';
+
+export function isReactNativePreset(preset: string): boolean {
+  return preset === 'react-native';
+}
+
+export function getReactNativeIosAppIconBasePath(appName: string = REACT_NATIVE_IOS_APP_NAME_TOKEN): string {
+  return `ios/${appName}/Images.xcassets/AppIcon.appiconset`;
+}
+
+export function applyExportPathOptions(path: string, options?: ExportPathOptions): string {
+  const appName = options?.reactNativeIosAppName?.trim();
+  // Not replaceAll: it would expand "$&" and its like in a name.
+  return appName ? path.split(REACT_NATIVE_IOS_APP_NAME_TOKEN).join(appName) : path;
+}
+
+/** True when the name is one folder's name: "." and ".." would put the icons somewhere else. */
+export function isSingleFolderName(name: string): boolean {
+  const folder = name.trim();
+  return folder !== '.' && folder !== '..' && !/[/\\]/.test(folder);
+}
