@@ -1,0 +1,6 @@
+import type { ShellTray, TrayOptions } from './types.ts';
+
+/** Null where the desktop shows no tray. */
+export async function createTray(_options: TrayOptions): Promise<ShellTray | null> {
+  return null;
+}
