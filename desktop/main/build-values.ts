@@ -1,0 +1,23 @@
+import { UPDATE_FEED_URL } from '@/config/deployment';
+
+/** What is fixed when the host is built. An empty text means "none"; the environment can override each of them. */
+export const BUILD_VALUES: Readonly<
+  Record<
+    | 'apiTarget'
+    | 'localApiUrl'
+    | 'updateFeedUrl'
+    | 'appVersion'
+    | 'buildNumber'
+    | 'crashReportDsn'
+    | 'crashReportTracesSampleRate',
+    string
+  >
+> = {
+  apiTarget: 'production',
+  localApiUrl: '',
+  updateFeedUrl: UPDATE_FEED_URL,
+  appVersion: '0.22.2',
+  buildNumber: '32.1',
+  crashReportDsn: '',
+  crashReportTracesSampleRate: '',
+};
