@@ -1,0 +1,11 @@
+// Records and stored texts hold addresses such as `glimbra-local://material/<id>`. The engine knows no such
+// schemes, so the page server answers the same addresses below its own origin.
+
+const LOCAL_FOLDER = '/glimbra-local/';
+
+/** Where a page finds what `url` names. Every address that isn't one of ours comes back as it was. */
+export function toPageAddress(url: string): string {
+  if (url.startsWith('glimbra-local://')) return LOCAL_FOLDER + url.slice('glimbra-local://'.length);
+  if (url.startsWith('glimbra-app://renderer/')) return url.slice('glimbra-app://renderer'.length);
+  return url;
+}
