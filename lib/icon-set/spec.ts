@@ -1,0 +1,328 @@
+// What an icon set is made of, and the one rule set that checks it. The host's store and the pages
+// share this module: a record that one side accepts is never refused by the other.
+
+export type IconSetAppearance = 'monochrome' | 'color';
+export type IconSetOutputFormat = 'png' | 'svg';
+
+export interface IconSetAnimationSettings {
+  readonly prompt: string;
+  readonly frameCount: number;
+  readonly frameDurationMs: number;
+}
+
+export interface IconSetAnimation extends IconSetAnimationSettings {
+  /** Names of the animated icons, as they stand in the spec. */
+  readonly icons: readonly string[];
+  /** Settings of single icons, by icon name. */
+  readonly overrides?: Readonly<Record<string, IconSetAnimationSettings>>;
+}
+
+export interface IconSetItemEdit {
+  readonly name?: string;
+  readonly deleted?: boolean;
+}
+
+/** Edits by cell index, written as decimal text. */
+export type IconSetItemEdits = Readonly<Record<string, IconSetItemEdit>>;
+
+export interface IconSetReplacement {
+  readonly sourceId: string;
+  readonly index: number;
+}
+
+export interface IconSetRevision {
+  readonly setId: string;
+  readonly sourceId: string;
+  readonly kind: 'append' | 'batch' | 'all';
+  readonly number?: number;
+}
+
+export interface IconSetBatch {
+  readonly id: string;
+  /** Index, within the whole set, of the sheet's first icon. */
+  readonly offset: number;
+  readonly total: number;
+}
+
+/** One sheet, or a whole set before it is cut into sheets. */
+export interface IconSetSpec {
+  readonly version: 1;
+  readonly name: string;
+  readonly icons: readonly string[];
+  readonly appearance: IconSetAppearance;
+  readonly outputFormat?: IconSetOutputFormat;
+  readonly animation?: IconSetAnimation;
+  readonly edits?: IconSetItemEdits;
+  readonly replacement?: IconSetReplacement;
+  readonly style?: IconSetStyle;
+  readonly styleReferenceId?: string;
+  readonly revision?: IconSetRevision;
+  readonly batch?: IconSetBatch;
+}
+
+export const ICONS_PER_SHEET = 16;
+export const DEFAULT_ICON_SET_MODEL = 'gpt-image-2.6-flare-medium';
+export const DEFAULT_ICON_SET_SVG_MODEL = 'recraft-v4.1-svg';
+
+/** In the order in which tools and pickers list them. */
+export const ICON_SET_STYLES = {
+  outline: {
+    appearance: 'monochrome',
+    prompt: 'Outline icons with crisp uniform black strokes, sharp joins and open interiors. No solid interior fills.',
+  },
+  rounded: {
+    appearance: 'monochrome',
+    prompt:
+      'Rounded line icons with soft curves, round caps and round joins. Uniform black strokes and open interiors.',
+  },
+  solid: {
+    appearance: 'monochrome',
+    prompt: 'Solid filled black silhouettes with clear negative-space cutouts and balanced visual weight.',
+  },
+  duotone: {
+    appearance: 'color',
+    prompt:
+      'Duotone icons using exactly two coordinated flat colors, with a consistent primary and accent color across the set.',
+  },
+  flat: {
+    appearance: 'color',
+    prompt: 'Flat color icons with simple layered shapes and a cohesive limited palette. No gradients or shadows.',
+  },
+  pixel: {
+    appearance: 'monochrome',
+    prompt:
+      'Pixel icons built on a consistent coarse pixel grid, with stepped square edges and black filled pixels. No smooth curves or antialiasing.',
+  },
+} as const satisfies Record<string, { appearance: IconSetAppearance; prompt: string }>;
+
+export type IconSetStyle = keyof typeof ICON_SET_STYLES;
+
+export function isIconSetStyle(value: unknown): value is IconSetStyle {
+  return typeof value === 'string' && Object.hasOwn(ICON_SET_STYLES, value);
+}
+
+/** The normalised spec, built afresh from the known fields; nothing when any rule is broken. */
+export function parseIconSetSpec(value: unknown): IconSetSpec | undefined {
+  try {
+    return readSpec(value);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Readers below give up with an error at the first broken rule; `parseIconSetSpec` turns it into nothing. */
+function rule(holds: boolean): asserts holds {
+  if (!holds) throw new Error('Not an icon-set spec');
+}
+
+function readSpec(value: unknown): IconSetSpec {
+  rule(isRecord(value));
+  const { version, name, appearance, style, outputFormat, styleReferenceId } = value;
+  rule(version === 1);
+  rule(isFilledText(name, 80));
+  rule(appearance === 'monochrome' || appearance === 'color');
+  rule(style === undefined || (isIconSetStyle(style) && ICON_SET_STYLES[style].appearance === appearance));
+  const icons = readIconNames(value.icons);
+  rule(outputFormat === undefined || outputFormat === 'png' || outputFormat === 'svg');
+  const animation = value.animation === undefined ? undefined : readAnimation(value.animation, icons);
+  rule(!animation || outputFormat !== 'svg');
+  rule(styleReferenceId === undefined || isId(styleReferenceId));
+  const revision = value.revision === undefined ? undefined : readRevision(value.revision);
+  const replacement = value.replacement ? readReplacement(value.replacement) : undefined;
+  rule(!replacement || (icons.length === 1 && value.batch !== undefined));
+  const edits = value.edits === undefined ? undefined : readEdits(value.edits, icons.length);
+  const batch = value.batch === undefined ? undefined : readBatch(value.batch, icons.length);
+  return {
+    version,
+    name: name.trim(),
+    icons,
+    appearance,
+    ...(outputFormat && { outputFormat }),
+    ...(animation && { animation }),
+    ...(edits && { edits }),
+    ...(replacement && { replacement }),
+    ...(style && { style }),
+    ...(styleReferenceId && { styleReferenceId }),
+    ...(revision && { revision }),
+    ...(batch && { batch }),
+  };
+}
+
+function readIconNames(value: unknown): string[] {
+  rule(Array.isArray(value) && value.length > 0);
+  const names = Array.from(value, readIconName);
+  rule(new Set(names.map((name) => name.toLowerCase())).size === names.length);
+  return names;
+}
+
+function readIconName(value: unknown): string {
+  rule(isFilledText(value, 48) && Array.from(value).every((character) => character >= ' '));
+  return value.trim();
+}
+
+function readAnimation(value: unknown, icons: readonly string[]): IconSetAnimation {
+  rule(isRecord(value) && Array.isArray(value.icons) && value.icons.length > 0);
+  const names = Array.from(value.icons, (name: unknown) => {
+    rule(typeof name === 'string' && icons.includes(name));
+    return name;
+  });
+  rule(new Set(names).size === names.length);
+  const settings = readAnimationSettings(value);
+  if (value.overrides === undefined) return { icons: names, ...settings };
+  rule(isRecord(value.overrides));
+  const overrides = Object.entries(value.overrides).map(([name, override]) => {
+    rule(names.includes(name));
+    return [name, readAnimationSettings(override)] as const;
+  });
+  return { icons: names, ...settings, overrides: Object.fromEntries(overrides) };
+}
+
+function readAnimationSettings(value: unknown): IconSetAnimationSettings {
+  rule(isRecord(value));
+  const { prompt, frameCount, frameDurationMs } = value;
+  rule(isFilledText(prompt, 1000));
+  rule(isIntegerWithin(frameCount, 2, 16));
+  rule(isIntegerWithin(frameDurationMs, 20, 2000) && frameDurationMs % 10 === 0);
+  return { prompt: prompt.trim(), frameCount, frameDurationMs };
+}
+
+function readEdits(value: unknown, iconCount: number): IconSetItemEdits {
+  rule(isRecord(value));
+  const edits = Object.entries(value).map(([index, edit]) => {
+    rule(/^(0|[1-9]\d*)$/.test(index) && Number(index) < iconCount);
+    rule(isRecord(edit) && Object.keys(edit).every((key) => key === 'name' || key === 'deleted'));
+    const { name, deleted } = edit;
+    rule(deleted === undefined || typeof deleted === 'boolean');
+    const read: IconSetItemEdit = {
+      ...(name !== undefined && { name: readIconName(name) }),
+      ...(deleted !== undefined && { deleted }),
+    };
+    return [index, read] as const;
+  });
+  return Object.fromEntries(edits);
+}
+
+function readReplacement(value: unknown): IconSetReplacement {
+  rule(isRecord(value));
+  const { sourceId, index } = value;
+  rule(isId(sourceId) && isIntegerWithin(index, 0, ICONS_PER_SHEET - 1));
+  return { sourceId, index };
+}
+
+function readRevision(value: unknown): IconSetRevision {
+  rule(isRecord(value));
+  const { setId, sourceId, kind, number } = value;
+  rule(isId(setId) && isId(sourceId));
+  rule(kind === 'append' || kind === 'batch' || kind === 'all');
+  rule(number === undefined || isIntegerWithin(number, 2));
+  return { setId, sourceId, kind, ...(number !== undefined && { number }) };
+}
+
+function readBatch(value: unknown, iconCount: number): IconSetBatch {
+  rule(isRecord(value));
+  const { id, offset, total } = value;
+  rule(isId(id) && id.length <= 80);
+  rule(isIntegerWithin(offset, 0) && isIntegerWithin(total, offset + iconCount));
+  return { id, offset, total };
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** The limit counts the text as it was given, blanks at its ends included. */
+function isFilledText(value: unknown, limit: number): value is string {
+  return typeof value === 'string' && value.trim() !== '' && value.length <= limit;
+}
+
+function isIntegerWithin(value: unknown, least: number, most = Number.MAX_SAFE_INTEGER): value is number {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= least && value <= most;
+}
+
+function isId(value: unknown): value is string {
+  return typeof value === 'string' && /^[A-Za-z0-9_-]{1,128}$/.test(value);
+}
+
+/** How many icons the sheet that begins at `start` holds: SVG and animated icons get a sheet each. */
+export function getIconSetSheetLength(spec: IconSetSpec, start: number): number {
+  const isAnimated = (index: number) => spec.animation?.icons.includes(spec.icons[index] ?? '') ?? false;
+  if (spec.outputFormat === 'svg' || isAnimated(start)) return 1;
+  let length = 1;
+  while (length < ICONS_PER_SHEET && start + length < spec.icons.length && !isAnimated(start + length)) length++;
+  return length;
+}
+
+export function countIconSetSheets(spec: IconSetSpec, start = 0): number {
+  let count = 0;
+  for (let index = start; index < spec.icons.length; index += getIconSetSheetLength(spec, index)) count++;
+  return count;
+}
+
+/** The spec of the sheet that begins at `start`, placed within the collection. */
+export function sliceIconSetSheetSpec(spec: IconSetSpec, collectionId: string, start: number): IconSetSpec {
+  const { animation, ...rest } = spec;
+  const icons = spec.icons.slice(start, start + getIconSetSheetLength(spec, start));
+  const settings = animation && settingsOf(animation, icons[0] ?? '');
+  return {
+    ...rest,
+    icons,
+    ...(settings && { animation: { icons, ...settings } }),
+    batch: {
+      id: collectionId,
+      offset: (spec.batch?.offset ?? 0) + start,
+      total: spec.batch?.total ?? spec.icons.length,
+    },
+  };
+}
+
+/** How one icon is animated, if it is. Icons may be called `constructor`, so only own keys count. */
+function settingsOf(animation: IconSetAnimation, icon: string): IconSetAnimationSettings | undefined {
+  if (!animation.icons.includes(icon)) return undefined;
+  const { overrides = {} } = animation;
+  const { prompt, frameCount, frameDurationMs } = (Object.hasOwn(overrides, icon) && overrides[icon]) || animation;
+  return { prompt, frameCount, frameDurationMs };
+}
+
+/** One animation for a set out of the animations of its icons, each given as a spec of one icon. */
+export function mergeIconSetAnimations(specs: readonly IconSetSpec[]): IconSetAnimation | undefined {
+  const animated = specs.flatMap(({ icons, animation, edits }) =>
+    icons.flatMap((icon, index) => {
+      const settings = animation && settingsOf(animation, icon);
+      const edit = edits?.[index];
+      return settings && !edit?.deleted ? [[edit?.name || icon, settings] as const] : [];
+    }),
+  );
+  const first = animated[0];
+  if (!first) return undefined;
+  return { icons: animated.map(([name]) => name), ...first[1], overrides: Object.fromEntries(animated) };
+}
+
+/** The animation of the named icons alone. */
+export function filterIconSetAnimation(
+  animation: IconSetAnimation | undefined,
+  names: readonly string[],
+): IconSetAnimation | undefined {
+  const icons = animation?.icons.filter((icon) => names.includes(icon)) ?? [];
+  if (!animation || icons.length === 0) return undefined;
+  const { overrides = {}, ...rest } = animation;
+  const kept = Object.entries(overrides).filter(([icon]) => names.includes(icon));
+  return { ...rest, icons, ...(kept.length > 0 && { overrides: Object.fromEntries(kept) }) };
+}
+
+/** Side of the square grid in which a sheet's icons are drawn. */
+export function getIconSetGridSize(iconCount: number): number {
+  if (!Number.isSafeInteger(iconCount) || iconCount < 1) throw new Error('Invalid icon count');
+  return Math.ceil(Math.sqrt(iconCount));
+}
+
+/** File name without extension. Names without Latin letters or digits leave only the number. */
+export function iconSetIconFileName(name: string, index: number): string {
+  const slug = name
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 48);
+  const number = String(index + 1).padStart(2, '0');
+  return slug ? `icon-${number}-${slug}` : `icon-${number}`;
+}
