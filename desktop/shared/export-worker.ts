@@ -1,0 +1,45 @@
+/** Icons that the host has rendered by a hidden page. */
+import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '@/lib/desktop/export/types';
+import type { ExportPathOptions } from '@/lib/generator/export-paths';
+import type { PlatformPreset, PresetSize } from '@/lib/generator/presets/types';
+import type { ProcessingOptions } from '@/lib/generator/processing-options';
+
+export interface ExportWorkerImageRequest {
+  readonly kind: 'preview' | 'png';
+  readonly sourceImageDataUrl: string;
+  /** 1024 pixels when absent. */
+  readonly size?: number;
+  readonly processingOptions: ProcessingOptions;
+}
+
+export interface ExportWorkerIconPackRequest {
+  readonly kind: 'icon-pack';
+  readonly sourceImageDataUrl: string;
+  readonly processingOptions: ProcessingOptions;
+  /** The catalogue in which the selected presets are looked up. */
+  readonly presets: readonly PlatformPreset[];
+  readonly selectedPresets: readonly string[];
+  readonly selectedSizes: Readonly<Record<string, readonly string[]>>;
+  readonly customSizes: Readonly<Record<string, readonly PresetSize[]>>;
+  readonly pathOptions?: ExportPathOptions;
+  readonly filterContext?: DesktopExportFilterContext | null;
+}
+
+export type ExportWorkerRequest = ExportWorkerImageRequest | ExportWorkerIconPackRequest;
+
+export interface ExportWorkerResult {
+  readonly data: Uint8Array;
+  /** "image/png" or "application/zip". */
+  readonly mimeType: string;
+  /** Icon packs only. */
+  readonly filtering?: DesktopExportFilteringSummary | null;
+}
+
+export interface ExportWorkerRenderMessage {
+  readonly id: string;
+  readonly request: ExportWorkerRequest;
+}
+
+/** A page's answer to a render message. */
+export type ExportWorkerRenderAnswer =
+  { readonly id: string; readonly result: ExportWorkerResult } | { readonly id: string; readonly error: string };
