@@ -1,0 +1,34 @@
+import { macOSAppIconAssets } from '../preset-support/resources/apple';
+import type { PresetSize } from './types';
+
+/** Where images lie that only feed ICO and ICNS files. */
+const BUNDLE_FOLDER = '__bundle__';
+
+/** The images of an ICO file as Windows programs want it. */
+export const ICO_SIZES: readonly number[] = [16, 24, 32, 48, 64, 128, 256];
+
+export function createIcoBundleOnlySizes(prefix = BUNDLE_FOLDER): PresetSize[] {
+  return ICO_SIZES.map((size) => ({
+    width: size,
+    height: size,
+    name: `${prefix}/icon-${size}.png`,
+    bundleOnly: true,
+  }));
+}
+
+export function createIcnsBundleOnlySizes(prefix = BUNDLE_FOLDER): PresetSize[] {
+  return macOSAppIconAssets.map(({ width, height, filename }) => ({
+    width,
+    height,
+    name: `${prefix}/${filename}`,
+    bundleOnly: true,
+  }));
+}
+
+export function createDesktopBundleOnlySizes(prefix = BUNDLE_FOLDER): PresetSize[] {
+  return [...createIcoBundleOnlySizes(prefix), ...createIcnsBundleOnlySizes(prefix)];
+}
+
+export function createSingleDesktopPngSize(path: string, size = 512): PresetSize[] {
+  return [{ width: size, height: size, name: path }];
+}

@@ -1,0 +1,38 @@
+/** The order in which presets are shown and processed everywhere. */
+export const presetDisplayOrder: readonly string[] = [
+  'web',
+  'pwa',
+  'android',
+  'ios',
+  'macos',
+  'windows',
+  'chrome-extension',
+  'electron',
+  'tauri',
+  'ionic',
+  'expo',
+  'lynx',
+  'flutter',
+  'react-native',
+  'kotlin-compose',
+  'qt',
+  'wpf',
+  'xamarin',
+  'java',
+  'unity',
+  'unreal',
+  'godot',
+  'miniprogram',
+  'taro',
+  'uniapp',
+];
+
+export const presetDisplayOrderMap: ReadonlyMap<string, number> = new Map(
+  presetDisplayOrder.map((name, index) => [name, index]),
+);
+
+/** A sorted copy; names that no preset has come last, in alphabetical order. */
+export function sortPresetNames(names: readonly string[]): string[] {
+  const rank = (name: string) => presetDisplayOrderMap.get(name) ?? Number.MAX_SAFE_INTEGER;
+  return [...names].sort((a, b) => rank(a) - rank(b) || a.localeCompare(b));
+}
