@@ -3,5 +3,8 @@
 /** Anything that has a JSON text. Absent is not among it; null is. */
 export type JsonData = object | string | number | boolean | null;
 
-/** Bytes with memory of their own, as the page's image and file interfaces ask for them. */
+/**
+ * Bytes that blobs, responses and images take as they are. They may be a view of a larger message:
+ * never use `.buffer` bare.
+ */
 export type Bytes = Uint8Array<ArrayBuffer>;

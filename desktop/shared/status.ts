@@ -51,3 +51,9 @@ export interface DesktopStatus {
     readonly hiddenRendererExport: true;
   };
 }
+
+/** The service has signed this device out. */
+export interface AuthRevokedNotice {
+  readonly title: string;
+  readonly message: string;
+}

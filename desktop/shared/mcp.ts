@@ -1,0 +1,36 @@
+/** Tool calls of outside agents that a page answers. */
+import type { GenerationMeta } from './materials';
+
+export type McpToolContent =
+  | { readonly type: 'text'; readonly text: string }
+  /** Bytes in standard base64. */
+  | { readonly type: 'image'; readonly data: string; readonly mimeType: string };
+
+export interface McpToolResult {
+  readonly content: readonly McpToolContent[];
+  readonly structuredContent?: Readonly<Record<string, unknown>>;
+  /** Absent on image answers, which count as successes. */
+  readonly isError?: boolean;
+}
+
+export interface McpToolCallMessage {
+  readonly id: string;
+  readonly name: string;
+  readonly arguments: Readonly<Record<string, unknown>>;
+}
+
+export interface McpToolResultMessage {
+  readonly id: string;
+  readonly result: McpToolResult;
+}
+
+/** A tool has queued an AI job. */
+export interface AIQueuedEvent {
+  readonly tool: string;
+  readonly jobId: string | null;
+  readonly predictionIds: readonly string[];
+  readonly generatedAt: number;
+  readonly creditsReserved?: number;
+  readonly creditsRemaining?: number;
+  readonly generationMeta?: GenerationMeta;
+}
