@@ -1,0 +1,58 @@
+// What the rendering pipeline hands out: images that stay pixels until somebody needs a file of them.
+import type { ExportScale, IconFormat } from '../processing-options';
+
+export interface QuantizeOptions {
+  /** Lowest acceptable quality, 0..100; a worse result counts as a failure. 0 accepts any. */
+  minQuality?: number;
+  /** Quality to aim for, 0..100. */
+  targetQuality?: number;
+  /** 1 is slowest and best, 10 fastest. */
+  speed?: number;
+  /** Most colours the palette may have; absent and 0 mean 256. */
+  maxColors?: number;
+}
+
+export interface PixelBounds {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/**
+ * One finished image. It never changes: `quantized` and `shrunk` give a new raster. Nothing is computed before it is
+ * asked for, everything is computed in the workers and only once, so asking again costs nothing. Rendering errors
+ * come out of whichever method is called first.
+ */
+export interface IconRaster {
+  readonly width: number;
+  readonly height: number;
+  /** The pixels as RGBA bytes, alpha not multiplied in. Treat them as read-only: they are shared. */
+  pixels(): Promise<ImageData>;
+  /** The smallest rectangle with every pixel whose alpha isn't 0, or null when there is none. */
+  alphaBounds(): Promise<PixelBounds | null>;
+  /** A PNG with alpha; a palette PNG when the raster is a quantized one. */
+  toPng(): Promise<Blob>;
+  toWebp(): Promise<Blob>;
+  /** An RGB PNG without alpha channel, the image laid over white. */
+  toOpaquePng(): Promise<Blob>;
+  /**
+   * The image reduced to a palette. Never fails for being unquantizable: an image below 4 × 4 pixels, or one that
+   * can't reach `minQuality`, comes out as it is. `quantized().toOpaquePng()` flattens the reduced colours.
+   */
+  quantized(options?: QuantizeOptions): IconRaster;
+  /** The whole image drawn smaller by `scale` about the centre, on a transparent canvas of the same size. */
+  shrunk(scale: number): IconRaster;
+}
+
+/** One size of a preset at one scale. */
+export interface RenderedRaster {
+  readonly name: string;
+  /** The size at scale 1; the raster has `scale` times as many pixels each way. */
+  readonly width: number;
+  readonly height: number;
+  readonly scale: ExportScale;
+  /** The format that this image is meant for. */
+  readonly format: IconFormat;
+  readonly raster: IconRaster;
+}
