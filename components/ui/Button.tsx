@@ -1,0 +1,71 @@
+import { Slot } from 'radix-ui';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
+import { cn } from '@/lib/utils/cn';
+import { Spinner } from './Spinner';
+
+export type ButtonVariant = 'primary' | 'tonal' | 'secondary' | 'ghost' | 'destructive';
+export type ButtonSize = 'sm' | 'md' | 'lg' | 'action';
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  /** `primary` finishes the job, `tonal` starts work that costs credits, `ghost` stands in toolbars and headings. */
+  variant?: ButtonVariant;
+  /** 24, 28 or 32 px (headings, panels, dialogs); `action` is the one 44 px button at the foot of a column. */
+  size?: ButtonSize;
+  icon?: ReactNode;
+  /** Waiting: keeps size and focus, turns a spinner in the icon's place and ignores clicks. */
+  busy?: boolean;
+  /** Gives looks and behaviour to the one child element, for example a link. */
+  asChild?: boolean;
+}
+
+const looks: Record<ButtonVariant, string> = {
+  primary: 'bg-primary font-semibold text-on-primary hover:bg-primary-hover active:bg-primary-press',
+  tonal: 'bg-primary-soft text-primary hover:bg-primary-soft-hover active:bg-primary-soft-press',
+  secondary: 'bg-control text-fg hover:bg-control-hover active:bg-control-press',
+  ghost: 'text-fg-muted hover:bg-control hover:text-fg active:bg-control-hover active:text-fg',
+  destructive: 'bg-destructive-soft text-destructive hover:bg-destructive-soft-hover active:bg-destructive-soft-press',
+};
+
+const sizes: Record<ButtonSize, string> = {
+  sm: 'h-control-sm rounded-chip px-2 [&_svg]:size-3.5',
+  md: 'h-control rounded-control px-2.5 has-[>svg:first-child]:pl-2 [&_svg]:size-4',
+  lg: 'h-control-lg rounded-control px-3.5 text-body [&_svg]:size-4',
+  action: 'h-action w-full gap-2 rounded-card px-4 text-body font-semibold [&_svg]:size-4.5',
+};
+
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  icon,
+  busy = false,
+  asChild = false,
+  type = 'button',
+  className,
+  onClick,
+  children,
+  ...props
+}: ButtonProps) {
+  const Element = asChild ? Slot.Root : 'button';
+  const ignoreWhileBusy = (event: MouseEvent<HTMLButtonElement>) => {
+    if (busy) event.preventDefault();
+    else onClick?.(event);
+  };
+  return (
+    <Element
+      type={asChild ? undefined : type}
+      aria-busy={busy || undefined}
+      aria-disabled={busy || undefined}
+      onClick={ignoreWhileBusy}
+      className={cn(
+        'relative inline-flex shrink-0 select-none items-center justify-center gap-1.5 whitespace-nowrap font-medium text-ui transition-colors disabled:pointer-events-none disabled:opacity-50 aria-busy:cursor-default',
+        looks[variant],
+        sizes[size],
+        className,
+      )}
+      {...props}
+    >
+      {busy ? <Spinner /> : icon}
+      <Slot.Slottable>{children}</Slot.Slottable>
+    </Element>
+  );
+}

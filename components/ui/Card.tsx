@@ -1,0 +1,65 @@
+import { Check } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { cn } from '@/lib/utils/cn';
+
+export interface CardProps extends Omit<ComponentProps<'div'>, 'title' | 'onSelect'> {
+  /** A 20 px mark or 32 px swatch. */
+  media?: ReactNode;
+  title: string;
+  /** A second line: a size in mono, badges. */
+  detail?: ReactNode;
+  selected: boolean;
+  onSelect: () => void;
+  /** Shows a check mark in the corner while selected: for cards of which several may be chosen. */
+  checkMark?: boolean;
+  /** Buttons at the right end; they don't select the card. */
+  actions?: ReactNode;
+  disabled?: boolean;
+}
+
+/** A 48 px row or tile that can be chosen: platforms, layers. */
+export function Card({
+  media,
+  title,
+  detail,
+  selected,
+  onSelect,
+  checkMark,
+  actions,
+  disabled,
+  className,
+  ...props
+}: CardProps) {
+  return (
+    <div
+      className={cn(
+        'relative flex h-12 min-w-0 items-center gap-2.5 rounded-card border px-2.5 transition-colors',
+        selected ? 'border-primary-line bg-primary-soft' : 'border-transparent bg-well hover:bg-control-hover',
+        disabled && 'pointer-events-none opacity-50',
+        className,
+      )}
+      {...props}
+    >
+      {media}
+      <div className="min-w-0 flex-1">
+        <button
+          type="button"
+          aria-pressed={selected}
+          disabled={disabled}
+          onClick={onSelect}
+          title={title}
+          className="block max-w-full truncate text-left font-medium text-fg text-ui outline-none before:absolute before:-inset-px before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
+        >
+          {title}
+        </button>
+        {detail && <div className="truncate text-fg-faint text-meta">{detail}</div>}
+      </div>
+      {actions && <div className="relative flex items-center">{actions}</div>}
+      {checkMark && selected && (
+        <span className="pointer-events-none absolute top-1 right-1 flex size-3.5 items-center justify-center rounded-full bg-primary text-on-primary">
+          <Check className="size-2.5" strokeWidth={3} />
+        </span>
+      )}
+    </div>
+  );
+}

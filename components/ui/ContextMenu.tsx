@@ -1,0 +1,39 @@
+import { ContextMenu as Toolkit } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from '@/lib/utils/cn';
+import { layers } from './layers';
+import { menuPanel } from './look';
+import { type MenuLevel, menuFamily } from './menu-family';
+
+const family = menuFamily(Toolkit, layers.contextMenu);
+
+export const ContextMenu = Toolkit.Root;
+export const ContextMenuTrigger = Toolkit.Trigger;
+export const ContextMenuGroup = Toolkit.Group;
+export const ContextMenuItem = family.Item;
+export const ContextMenuCheckboxItem = family.CheckboxItem;
+export const ContextMenuRadioGroup = Toolkit.RadioGroup;
+export const ContextMenuRadioItem = family.RadioItem;
+export const ContextMenuLabel = family.Label;
+export const ContextMenuSeparator = family.Separator;
+export const ContextMenuSub = Toolkit.Sub;
+export const ContextMenuSubTrigger = family.SubTrigger;
+export const ContextMenuSubContent = family.SubContent;
+
+export function ContextMenuContent({
+  zIndex = layers.contextMenu,
+  className,
+  style,
+  ...props
+}: ComponentProps<typeof Toolkit.Content> & MenuLevel) {
+  return (
+    <Toolkit.Portal>
+      <Toolkit.Content
+        collisionPadding={8}
+        className={cn(menuPanel, 'max-h-(--radix-context-menu-content-available-height)', className)}
+        style={{ ...style, zIndex }}
+        {...props}
+      />
+    </Toolkit.Portal>
+  );
+}

@@ -1,0 +1,65 @@
+import { X } from 'lucide-react';
+import { Dialog as Toolkit } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from '@/lib/utils/cn';
+import { InDialog } from './in-dialog';
+import { dialogLook } from './look';
+import { SpotlightBackdrop } from './SpotlightBackdrop';
+
+export const Dialog = Toolkit.Root;
+export const DialogTrigger = Toolkit.Trigger;
+export const DialogClose = Toolkit.Close;
+
+export interface DialogContentProps extends ComponentProps<typeof Toolkit.Content> {
+  /** For dialogs that close by their own buttons. */
+  hideCloseButton?: boolean;
+  /** Over another dialog: `z-(--z-over-dialog)`, here and in `className`. */
+  overlayClassName?: string;
+}
+
+export function DialogContent({
+  hideCloseButton = false,
+  overlayClassName,
+  className,
+  children,
+  ...props
+}: DialogContentProps) {
+  return (
+    <Toolkit.Portal>
+      <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
+      <Toolkit.Content className={cn(dialogLook.panel, className)} {...props}>
+        <SpotlightBackdrop intensity="subtle" />
+        <InDialog value={true}>{children}</InDialog>
+        {!hideCloseButton && (
+          <Toolkit.Close
+            tabIndex={-1}
+            className="absolute top-4 right-4 z-10 flex size-6 items-center justify-center rounded-full opacity-70 transition-opacity hover:opacity-100"
+          >
+            <X className="size-4" />
+            <span className="sr-only">Close</span>
+          </Toolkit.Close>
+        )}
+      </Toolkit.Content>
+    </Toolkit.Portal>
+  );
+}
+
+export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={cn('relative flex flex-col gap-1 text-center sm:text-left', className)} {...props} />;
+}
+DialogHeader.displayName = 'DialogHeader';
+
+export function DialogFooter({ className, ...props }: ComponentProps<'div'>) {
+  return (
+    <div className={cn('relative flex flex-col-reverse gap-2 sm:flex-row sm:justify-end', className)} {...props} />
+  );
+}
+DialogFooter.displayName = 'DialogFooter';
+
+export function DialogTitle({ className, ...props }: ComponentProps<typeof Toolkit.Title>) {
+  return <Toolkit.Title className={cn('font-semibold text-fg text-title', className)} {...props} />;
+}
+
+export function DialogDescription({ className, ...props }: ComponentProps<typeof Toolkit.Description>) {
+  return <Toolkit.Description className={cn('text-body text-fg-muted', className)} {...props} />;
+}

@@ -1,0 +1,29 @@
+import { CircleAlert, Info, TriangleAlert } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { cn } from '@/lib/utils/cn';
+
+export interface NoticeProps extends ComponentProps<'div'> {
+  variant?: 'error' | 'warning' | 'info';
+}
+
+const looks = {
+  error: 'bg-destructive-soft text-destructive',
+  warning: 'bg-warning-soft text-warning',
+  info: 'bg-control text-fg-muted',
+};
+const icons = { error: CircleAlert, warning: TriangleAlert, info: Info };
+
+/** Says in place what went wrong, and the way out. Errors are read out at once. */
+export function Notice({ variant = 'error', className, children, ...props }: NoticeProps) {
+  const Icon = icons[variant];
+  return (
+    <div
+      role={variant === 'error' ? 'alert' : 'status'}
+      className={cn('flex gap-2.5 rounded-control px-2.5 py-2 text-ui', looks[variant], className)}
+      {...props}
+    >
+      <Icon className="size-4 shrink-0" />
+      <div className="min-w-0 flex-1 break-words">{children}</div>
+    </div>
+  );
+}

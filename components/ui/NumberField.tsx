@@ -1,0 +1,91 @@
+import { type ComponentProps, type KeyboardEvent, useState } from 'react';
+import { cn } from '@/lib/utils/cn';
+import { Input } from './Input';
+import { applyLimits, leadingInteger, type NumberRules, readNumber } from './number-rules';
+
+export interface NumberFieldProps
+  extends NumberRules,
+    Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'min' | 'max' | 'step' | 'size' | 'type'> {
+  value: number;
+  /** Called for each entry that stands for a number, with the limits applied. */
+  onValueChange: (value: number) => void;
+  /** Accessible name, when no `Label` points here. */
+  label?: string;
+  /** A letter before the number, "X". */
+  mark?: string;
+  /** "%", "°", "px". */
+  unit?: string;
+  /** What the arrow keys add; ten times as much with Shift. */
+  step?: number;
+  invalid?: boolean;
+}
+
+/** Whole numbers. Without `min` and `max` any number is taken as typed. */
+export function NumberField({
+  value,
+  onValueChange,
+  label,
+  mark,
+  unit,
+  min,
+  max,
+  outside,
+  badText,
+  step = 1,
+  className,
+  onKeyDown,
+  onBlur,
+  onFocus,
+  ...props
+}: NumberFieldProps) {
+  const rules = { min, max, outside, badText };
+  const [draft, setDraft] = useState<string | null>(null);
+  // An unfinished entry ("-", "12.") stays as typed while it already stands for the value; otherwise the value shows.
+  const unfinished = draft !== null && badText !== 'ignore' && (leadingInteger(draft) ?? 0) === value;
+
+  const type = (text: string) => {
+    setDraft(text);
+    const next = readNumber(text, rules);
+    if (next !== null && next !== value) onValueChange(next);
+  };
+  const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    onKeyDown?.(event);
+    if (event.defaultPrevented) return;
+    if (event.key === 'Enter') event.currentTarget.blur();
+    const direction = event.key === 'ArrowUp' ? 1 : event.key === 'ArrowDown' ? -1 : 0;
+    if (direction === 0) return;
+    event.preventDefault();
+    setDraft(null);
+    const next = applyLimits(value + direction * step * (event.shiftKey ? 10 : 1), rules);
+    if (next !== value) onValueChange(next);
+  };
+
+  return (
+    <Input
+      {...props}
+      type="text"
+      inputMode="numeric"
+      autoComplete="off"
+      role="spinbutton"
+      aria-label={label}
+      aria-valuenow={value}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      value={unfinished ? draft : String(value)}
+      onChange={(event) => type(event.target.value)}
+      onKeyDown={handleKey}
+      onFocus={(event) => {
+        event.currentTarget.select();
+        onFocus?.(event);
+      }}
+      onBlur={(event) => {
+        setDraft(null);
+        onBlur?.(event);
+      }}
+      start={mark && <span className="text-fg-faint">{mark}</span>}
+      end={unit && <span className="text-fg-faint">{unit}</span>}
+      className={cn('h-6.5 w-15 shrink-0 gap-0.5 px-2', className)}
+      inputClassName="text-right tabular-nums"
+    />
+  );
+}

@@ -1,0 +1,54 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { cn } from '@/lib/utils/cn';
+
+export interface OptionTileButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
+  label: string;
+  icon: ReactNode;
+  selected: boolean;
+  /** Lets the dot zoom in when the tile becomes chosen. */
+  animate?: boolean;
+}
+
+/** A square toggle with a picture and one line of text. */
+export function OptionTileButton({
+  label,
+  icon,
+  selected,
+  animate = false,
+  className,
+  ...props
+}: OptionTileButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={selected}
+      title={label}
+      className={cn(
+        'group relative flex aspect-square min-w-0 flex-col items-center justify-center gap-1 rounded-card border px-1.5 transition-all duration-(--duration-open) disabled:pointer-events-none disabled:opacity-50',
+        selected
+          ? 'border-primary bg-linear-135 from-primary/20 to-primary/20 text-primary ring-1 ring-primary/10'
+          : 'border-line text-fg-muted hover:border-primary-line hover:bg-linear-135 hover:from-primary/10 hover:to-transparent hover:text-primary',
+        className,
+      )}
+      {...props}
+    >
+      <span
+        className={cn(
+          'flex size-8 items-center justify-center transition-transform duration-(--duration-size)',
+          selected && 'scale-110',
+        )}
+      >
+        {icon}
+      </span>
+      <span className="w-full truncate text-center text-meta">{label}</span>
+      {selected && (
+        <>
+          <span
+            className={cn('absolute top-1.5 right-1.5 size-1.5 rounded-full bg-primary', animate && 'animate-open')}
+          />
+          <span className="pointer-events-none absolute right-0 bottom-0 size-8 rounded-full bg-primary/10 blur-lg" />
+        </>
+      )}
+    </button>
+  );
+}

@@ -1,0 +1,79 @@
+import { Slider as Toolkit } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from '@/lib/utils/cn';
+
+export interface SliderProps
+  extends Omit<
+    ComponentProps<typeof Toolkit.Root>,
+    'value' | 'defaultValue' | 'onValueChange' | 'onValueCommit' | 'children' | 'orientation'
+  > {
+  /** May lie outside min..max: the knob then stands at the nearer end. */
+  value: number;
+  /** Called on every step of a drag. */
+  onValueChange: (value: number) => void;
+  /** Called once, at the end of a drag or key press. */
+  onValueCommit?: (value: number) => void;
+  /** Accessible name; or give `aria-labelledby`. */
+  label?: string;
+  /** The value that changes nothing: marked on the rail, and where the fill starts. */
+  neutral?: number;
+  /** A CSS background for the rail, in place of rail and fill (hues, alpha). */
+  rail?: string;
+}
+
+export function Slider({
+  value,
+  onValueChange,
+  onValueCommit,
+  label,
+  neutral,
+  rail,
+  min = 0,
+  max = 100,
+  step = 1,
+  className,
+  'aria-labelledby': labelledBy,
+  ...props
+}: SliderProps) {
+  const shown = Math.min(Math.max(value, min), max);
+  const part = (point: number) => (max > min ? ((point - min) / (max - min)) * 100 : 0);
+  const origin = part(Math.min(Math.max(neutral ?? 0, min), max));
+  const knob = part(shown);
+  // The knob's centre keeps 6 px from both ends; marks and fill follow the same line.
+  const at = (percent: number) => `calc(6px + (100% - 12px) * ${percent / 100})`;
+  return (
+    <Toolkit.Root
+      value={[shown]}
+      onValueChange={([next]) => next !== undefined && onValueChange(next)}
+      onValueCommit={([next]) => next !== undefined && onValueCommit?.(next)}
+      min={min}
+      max={max}
+      step={step}
+      className={cn(
+        'group relative flex h-6 min-w-0 flex-1 touch-none select-none items-center data-disabled:pointer-events-none data-disabled:opacity-50',
+        className,
+      )}
+      {...props}
+    >
+      <Toolkit.Track
+        className={cn('relative w-full grow rounded-full', rail ? 'h-1.5' : 'h-0.5 bg-track')}
+        style={rail ? { background: rail } : undefined}
+      >
+        {!rail && (
+          <span
+            className="absolute inset-y-0 rounded-full bg-fg-faint transition-colors group-focus-within:bg-primary group-hover:bg-primary"
+            style={{ left: at(Math.min(origin, knob)), right: `calc(100% - ${at(Math.max(origin, knob))})` }}
+          />
+        )}
+        {neutral !== undefined && neutral > min && neutral < max && (
+          <span className="absolute -inset-y-[3px] w-px bg-fg-faint" style={{ left: at(origin) }} />
+        )}
+      </Toolkit.Track>
+      <Toolkit.Thumb
+        aria-label={label}
+        aria-labelledby={labelledBy}
+        className="block size-3 rounded-full bg-knob transition-colors group-hover:bg-white"
+      />
+    </Toolkit.Root>
+  );
+}

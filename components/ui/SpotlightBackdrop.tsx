@@ -1,0 +1,26 @@
+import { cn } from '@/lib/utils/cn';
+
+export interface SpotlightBackdropProps {
+  intensity?: 'subtle' | 'normal';
+  className?: string;
+}
+
+const light = 'absolute size-[70%] animate-blob rounded-full mix-blend-overlay blur-[80px]';
+
+/** Three faint lights that drift behind a dialog or brand screen. */
+export function SpotlightBackdrop({ intensity = 'normal', className }: SpotlightBackdropProps) {
+  return (
+    <div
+      aria-hidden="true"
+      className={cn(
+        'pointer-events-none absolute inset-0 overflow-hidden rounded-[inherit]',
+        intensity === 'subtle' ? 'opacity-40' : 'opacity-80',
+        className,
+      )}
+    >
+      <div className={cn(light, '-top-1/4 -left-1/4 bg-white/20')} />
+      <div className={cn(light, '-top-1/4 -right-1/4 bg-fg-faint/20 [animation-delay:2s]')} />
+      <div className={cn(light, '-bottom-1/3 left-[15%] bg-white/15 [animation-delay:4s]')} />
+    </div>
+  );
+}

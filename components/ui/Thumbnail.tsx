@@ -1,0 +1,33 @@
+import type { ComponentProps } from 'react';
+import { cn } from '@/lib/utils/cn';
+
+export interface ThumbnailProps extends ComponentProps<'button'> {
+  /** Accessible name and tooltip. */
+  label: string;
+  selected?: boolean;
+  /** 64 px in strips, 88 px for results; `fill` takes the width of its grid cell. */
+  size?: 'md' | 'lg' | 'fill';
+}
+
+const sizes = { md: 'size-16', lg: 'size-22', fill: 'aspect-square w-full' };
+
+/** A picture that can be chosen, on a grey ground that also shows black artwork. The child is the image. */
+export function Thumbnail({ label, selected = false, size = 'md', className, children, ...props }: ThumbnailProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      aria-pressed={selected}
+      title={label}
+      className={cn(
+        'checkered relative shrink-0 overflow-hidden rounded-card transition-shadow disabled:pointer-events-none disabled:opacity-50 [&_img]:size-full [&_img]:object-cover',
+        sizes[size],
+        selected && 'outline-2 outline-primary outline-offset-2',
+        className,
+      )}
+      {...props}
+    >
+      {children}
+    </button>
+  );
+}

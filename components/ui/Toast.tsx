@@ -1,0 +1,75 @@
+import { CircleAlert, CircleCheck, Info, X } from 'lucide-react';
+import { Toast as Toolkit } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from '@/lib/utils/cn';
+import { Button, type ButtonProps } from './Button';
+
+export type ToastVariant = 'default' | 'destructive' | 'success';
+
+export const ToastProvider = Toolkit.Provider;
+
+export function ToastViewport({ className, ...props }: ComponentProps<typeof Toolkit.Viewport>) {
+  return (
+    <Toolkit.Viewport
+      className={cn(
+        'fixed top-0 right-0 z-(--z-over-dialog) flex w-full max-w-80 flex-col gap-2 outline-none sm:top-auto sm:right-4 sm:bottom-4',
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+const icons = { default: Info, destructive: CircleAlert, success: CircleCheck };
+const colours = { default: 'text-fg-muted', destructive: 'text-destructive', success: 'text-success' };
+
+export interface ToastProps extends ComponentProps<typeof Toolkit.Root> {
+  variant?: ToastVariant;
+}
+
+export function Toast({ variant = 'default', className, children, ...props }: ToastProps) {
+  const Icon = icons[variant];
+  return (
+    <Toolkit.Root
+      className={cn(
+        'relative flex gap-2.5 rounded-float bg-float py-3.5 pr-9 pl-3.5 shadow-menu data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[state=closed]:animate-toast-out data-[state=open]:animate-toast-in',
+        className,
+      )}
+      {...props}
+    >
+      <Icon className={cn('size-4.5 shrink-0', colours[variant])} />
+      {children}
+    </Toolkit.Root>
+  );
+}
+
+export function ToastTitle({ className, ...props }: ComponentProps<typeof Toolkit.Title>) {
+  return <Toolkit.Title className={cn('font-semibold text-body text-fg', className)} {...props} />;
+}
+
+export function ToastDescription({ className, ...props }: ComponentProps<typeof Toolkit.Description>) {
+  return <Toolkit.Description className={cn('text-fg-muted text-ui', className)} {...props} />;
+}
+
+/** `altText` says where else the same can be done, for those who can't reach the toast in time. */
+export function ToastAction({ altText, size = 'sm', ...props }: ButtonProps & { altText: string }) {
+  return (
+    <Toolkit.Action altText={altText} asChild>
+      <Button size={size} {...props} />
+    </Toolkit.Action>
+  );
+}
+
+export function ToastClose({ className, ...props }: ComponentProps<typeof Toolkit.Close>) {
+  return (
+    <Toolkit.Close
+      className={cn(
+        'absolute top-2.5 right-2.5 flex size-6 items-center justify-center rounded-chip text-fg-muted transition-colors hover:text-fg',
+        className,
+      )}
+      {...props}
+    >
+      <X className="size-4" />
+    </Toolkit.Close>
+  );
+}

@@ -1,0 +1,61 @@
+import { Tooltip as Toolkit } from 'radix-ui';
+import { type ComponentProps, createContext, type ReactNode, use } from 'react';
+import { cn } from '@/lib/utils/cn';
+import { layers } from './layers';
+
+const Provided = createContext(false);
+
+/** Lets neighbouring tooltips follow each other without a new delay. Mounted once, near the root. */
+export function TooltipProvider({ children }: { children: ReactNode }) {
+  return (
+    <Provided value={true}>
+      <Toolkit.Provider delayDuration={500}>{children}</Toolkit.Provider>
+    </Provided>
+  );
+}
+
+export interface TooltipProps extends Omit<ComponentProps<typeof Toolkit.Content>, 'content' | 'children'> {
+  /** What the tooltip says; without it the child stands alone. */
+  content: ReactNode;
+  /** The one element that is explained. */
+  children: ReactNode;
+  /** Milliseconds until it shows; 0 for at once. */
+  delay?: number;
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+}
+
+export function Tooltip({
+  content,
+  children,
+  delay,
+  open,
+  onOpenChange,
+  className,
+  sideOffset = 6,
+  style,
+  ...props
+}: TooltipProps) {
+  const provided = use(Provided);
+  if (!content) return children;
+  const tooltip = (
+    <Toolkit.Root delayDuration={delay} open={open} onOpenChange={onOpenChange}>
+      <Toolkit.Trigger asChild>{children}</Toolkit.Trigger>
+      <Toolkit.Portal>
+        <Toolkit.Content
+          sideOffset={sideOffset}
+          collisionPadding={8}
+          className={cn(
+            'max-w-72 select-none rounded-control bg-float px-2 py-1.5 font-medium text-fg text-ui shadow-menu',
+            className,
+          )}
+          style={{ zIndex: layers.menuOverDialog, ...style }}
+          {...props}
+        >
+          {content}
+        </Toolkit.Content>
+      </Toolkit.Portal>
+    </Toolkit.Root>
+  );
+  return provided ? tooltip : <TooltipProvider>{tooltip}</TooltipProvider>;
+}

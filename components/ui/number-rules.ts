@@ -1,0 +1,29 @@
+/** How a number field reads what is typed. */
+export interface NumberRules {
+  min?: number;
+  max?: number;
+  /** A number outside the limits is moved to the nearer one, or goes round (max counts as min: 360° is 0°). */
+  outside?: 'clamp' | 'wrap';
+  /** A text without a number counts as 0, or changes nothing. */
+  badText?: 'zero' | 'ignore';
+}
+
+/** The whole number that a text starts with, or null. */
+export function leadingInteger(text: string): number | null {
+  const digits = /^\s*([+-]?\d+)/.exec(text.replace('−', '-'))?.[1];
+  return digits === undefined ? null : Number(digits) + 0;
+}
+
+export function applyLimits(value: number, { min, max, outside = 'clamp' }: NumberRules): number {
+  if (outside === 'wrap' && min !== undefined && max !== undefined) {
+    const span = max - min;
+    return min + ((((value - min) % span) + span) % span);
+  }
+  return Math.min(Math.max(value, min ?? -Infinity), max ?? Infinity);
+}
+
+/** The value that a typed text stands for; null when it changes nothing. */
+export function readNumber(text: string, rules: NumberRules): number | null {
+  const value = leadingInteger(text) ?? (rules.badText === 'ignore' ? null : 0);
+  return value === null ? null : applyLimits(value, rules);
+}

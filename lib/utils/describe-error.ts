@@ -1,0 +1,6 @@
+/** The text that tells a user what a thrown value says. */
+export function describeError(value: unknown): string {
+  if (value instanceof Error) return value.message;
+  if (typeof value === 'string') return value;
+  return 'An unknown error occurred';
+}

@@ -1,0 +1,114 @@
+import type { Toast as ToolkitToast } from 'radix-ui';
+import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import { create } from 'zustand';
+
+const DEFAULT_DURATION = 5000;
+/** A dismissed toast stays listed while its closing animation runs. */
+const REMOVE_DELAY = 5000;
+
+/** Further fields go to the drawn toast as they are. */
+export interface ToastOptions
+  extends Omit<ComponentProps<typeof ToolkitToast.Root>, 'title' | 'id' | 'open' | 'defaultOpen' | 'onOpenChange'> {
+  title?: ReactNode;
+  description?: ReactNode;
+  variant?: 'default' | 'destructive' | 'success';
+  /** A `ToastAction`. */
+  action?: ReactElement;
+  /** Milliseconds until it goes, 5000 when absent; without a positive, finite number it stays. */
+  duration?: number;
+}
+
+export interface ToastRecord extends ToastOptions {
+  id: string;
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+export interface ToastHandle {
+  id: string;
+  dismiss: () => void;
+  update: (fields: ToastOptions) => void;
+}
+
+type Action =
+  | { type: 'ADD_TOAST'; toast: ToastRecord }
+  | { type: 'UPDATE_TOAST'; id: string; fields: ToastOptions }
+  | { type: 'DISMISS_TOAST'; id?: string }
+  | { type: 'REMOVE_TOAST'; id: string };
+
+type Timer = ReturnType<typeof setTimeout>;
+
+const useToastStore = create<{ toasts: readonly ToastRecord[] }>(() => ({ toasts: [] }));
+const dismissTimers = new Map<string, Timer>();
+const removeTimers = new Map<string, Timer>();
+let lastId = 0;
+
+function nextToasts(toasts: readonly ToastRecord[], action: Action): readonly ToastRecord[] {
+  switch (action.type) {
+    case 'ADD_TOAST':
+      return [action.toast];
+    case 'UPDATE_TOAST':
+      return toasts.map((toast) => (toast.id === action.id ? { ...toast, ...action.fields } : toast));
+    case 'DISMISS_TOAST':
+      return toasts.map((toast) =>
+        action.id === undefined || toast.id === action.id ? { ...toast, open: false } : toast,
+      );
+    case 'REMOVE_TOAST':
+      return toasts.filter((toast) => toast.id !== action.id);
+  }
+}
+
+function dispatch(action: Action) {
+  useToastStore.setState(({ toasts }) => ({ toasts: nextToasts(toasts, action) }));
+}
+
+function clearTimer(timers: Map<string, Timer>, id: string) {
+  clearTimeout(timers.get(id));
+  timers.delete(id);
+}
+
+function remove(id: string) {
+  clearTimer(dismissTimers, id);
+  removeTimers.delete(id);
+  dispatch({ type: 'REMOVE_TOAST', id });
+}
+
+/** Dismisses one toast, or all. */
+function dismiss(id?: string) {
+  const ids = id === undefined ? useToastStore.getState().toasts.map((toast) => toast.id) : [id];
+  for (const each of ids) {
+    clearTimer(dismissTimers, each);
+    if (!removeTimers.has(each)) removeTimers.set(each, setTimeout(remove, REMOVE_DELAY, each));
+  }
+  dispatch({ type: 'DISMISS_TOAST', id });
+}
+
+/** Shows a notice in the corner of the window; it takes the place of the one that is there. */
+export function toast(options: ToastOptions): ToastHandle {
+  lastId = (lastId + 1) % Number.MAX_SAFE_INTEGER;
+  const id = String(lastId);
+  const { duration = DEFAULT_DURATION } = options;
+  dispatch({
+    type: 'ADD_TOAST',
+    toast: {
+      ...options,
+      id,
+      open: true,
+      onOpenChange: (open) => {
+        if (!open) dismiss(id);
+      },
+    },
+  });
+  clearTimer(dismissTimers, id);
+  if (Number.isFinite(duration) && duration > 0) dismissTimers.set(id, setTimeout(dismiss, duration, id));
+  return {
+    id,
+    dismiss: () => dismiss(id),
+    update: (fields) => dispatch({ type: 'UPDATE_TOAST', id, fields }),
+  };
+}
+
+export function useToast() {
+  const toasts = useToastStore((state) => state.toasts);
+  return { toasts, toast, dismiss };
+}
