@@ -20,9 +20,9 @@ export interface PixelBounds {
 }
 
 /**
- * One finished image. It never changes: `quantized` and `shrunk` give a new raster. Nothing is computed before it is
- * asked for, everything is computed in the workers and only once, so asking again costs nothing. Rendering errors
- * come out of whichever method is called first.
+ * One finished image. It never changes: `quantized`, `shrunk` and `silhouette` give a new raster, the same one for
+ * equal arguments. Nothing is computed before it is asked for, everything is computed in the workers and only once, so
+ * asking again costs nothing. Rendering errors come out of whichever method is called first.
  */
 export interface IconRaster {
   readonly width: number;
@@ -43,6 +43,8 @@ export interface IconRaster {
   quantized(options?: QuantizeOptions): IconRaster;
   /** The whole image drawn smaller by `scale` about the centre, on a transparent canvas of the same size. */
   shrunk(scale: number): IconRaster;
+  /** Every pixel black, with the alpha it has. */
+  silhouette(): IconRaster;
 }
 
 /** One size of a preset at one scale. */
