@@ -1,4 +1,4 @@
 export * from './bundle-sizes';
 export { getAllPresets, getPreset, getPresetNames, presets } from './catalogue';
 export { presetDisplayOrder, presetDisplayOrderMap, sortPresetNames } from './display-order';
-export type { BundledOutput, IconFormat, PlatformPreset, PresetSize } from './types';
+export type { BundledOutput, PlatformPreset, PresetSize } from './types';

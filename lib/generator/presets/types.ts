@@ -1,6 +1,6 @@
 /** The records that describe what an export writes for one target platform. */
 
-export type IconFormat = 'png' | 'webp';
+import type { IconFormat } from '../processing-options';
 
 /** One output image. Custom sizes of the user have the same shape. */
 export interface PresetSize {

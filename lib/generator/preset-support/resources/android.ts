@@ -1,4 +1,5 @@
-import type { IconFormat, PresetSize } from '../../presets/types';
+import type { PresetSize } from '../../presets/types';
+import type { IconFormat } from '../../processing-options';
 
 /** Launcher icons of an Android project: one folder for each screen density. */
 export const androidLegacyIconSpecs = [

@@ -1,0 +1,104 @@
+import { postProcessIcnsBundleIconForPreset } from '../finishing';
+import type { BundledOutput } from '../presets';
+import type { IconFormat } from '../processing-options';
+import { convertToICNS, pickIcnsIcons } from './icns';
+import { type BundleBlob, convertToICO, pickIcoIcons } from './ico';
+
+/** A rendered icon; width and height are those of its pixels. */
+export interface BundleIcon {
+  readonly name: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface BundleSourceIcon extends BundleIcon {
+  readonly blob: Blob;
+  readonly preset: string;
+  readonly format?: IconFormat;
+}
+
+export interface BundledFile {
+  readonly name: string;
+  readonly blob: Blob;
+  /** The preset's name. */
+  readonly folder: string;
+}
+
+/** How to get at the PNG file of an icon that goes into a bundle of the given format. */
+type ReadPng<Icon> = (icon: Icon, format: BundledOutput['format']) => Promise<Blob>;
+
+/**
+ * The ICO and ICNS files of a preset, in the order in which they stand before its icons: the last one listed comes
+ * first. One that can't be made is logged and left out.
+ */
+export async function createBundles<Icon extends BundleIcon>(
+  icons: readonly Icon[],
+  outputs: readonly BundledOutput[],
+  readPng: ReadPng<Icon>,
+): Promise<BundleBlob[]> {
+  const bundles = await Promise.all(
+    outputs.map((output) =>
+      createBundle(icons, output, readPng).catch((error: unknown) => {
+        console.warn(`Failed to generate ${output.format} file:`, error);
+        return null;
+      }),
+    ),
+  );
+  return bundles.filter((bundle) => bundle !== null).reverse();
+}
+
+async function createBundle<Icon extends BundleIcon>(
+  icons: readonly Icon[],
+  { format, filename, includeSizes = [] }: BundledOutput,
+  readPng: ReadPng<Icon>,
+): Promise<BundleBlob | null> {
+  const candidates = includeSizes.length
+    ? icons.filter(({ width, height }) => width === height && includeSizes.includes(width))
+    : icons;
+  switch (format) {
+    case 'ico': {
+      const images = pickIcoIcons(candidates).map(async (icon) => ({
+        blob: await readPng(icon, format),
+        size: icon.width,
+      }));
+      return images.length ? convertToICO(await Promise.all(images), filename.replace(/\.ico$/i, '')) : null;
+    }
+    case 'icns': {
+      const images = pickIcnsIcons(candidates).map(async (icon) => ({
+        blob: await readPng(icon, format),
+        name: icon.name,
+        size: icon.width,
+      }));
+      return images.length ? convertToICNS(await Promise.all(images), filename.replace(/\.icns$/i, '')) : null;
+    }
+    default:
+      return null;
+  }
+}
+
+/** The preset's ICO and ICNS files, made from `allIcons`, and behind them the given icons as files. */
+export async function processBundledOutputs(
+  icons: readonly BundleSourceIcon[],
+  allIcons: readonly BundleSourceIcon[],
+  outputs: readonly BundledOutput[] | undefined,
+  presetName: string,
+): Promise<BundledFile[]> {
+  const bundles = await createBundles(allIcons, outputs ?? [], async (icon, format) =>
+    format === 'icns' ? (await postProcessIcnsBundleIconForPreset(presetName, icon)).blob : icon.blob,
+  );
+  return [
+    ...bundles.map(({ blob, filename }) => ({ name: filename, blob, folder: presetName })),
+    ...icons.map(({ name, blob, preset }) => ({ name, blob, folder: preset })),
+  ];
+}
+
+/** All icons in one file of the given format, or as they are. */
+export function processOutputFormat(
+  icons: readonly BundleSourceIcon[],
+  format: string,
+  baseName: string,
+): Promise<BundledFile[]> {
+  const outputs: BundledOutput[] =
+    format === 'ico' || format === 'icns' ? [{ format, filename: `${baseName}.${format}` }] : [];
+  return processBundledOutputs(icons, icons, outputs, baseName);
+}

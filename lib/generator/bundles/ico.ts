@@ -1,0 +1,67 @@
+// Windows icon files: a directory of images, each a whole PNG file.
+
+export interface IcoImage {
+  readonly blob: Blob;
+  /** Pixels; an icon image is square. */
+  readonly size: number;
+}
+
+export interface BundleBlob {
+  readonly blob: Blob;
+  readonly filename: string;
+}
+
+const ICO_IMAGE_SIZES = new Set([16, 20, 24, 28, 30, 32, 40, 48, 60, 64, 72, 128, 256]);
+
+const HEADER_LENGTH = 6;
+const ENTRY_LENGTH = 16;
+
+interface NamedSize {
+  readonly name: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** One icon for each size an ICO file can hold, those made for the purpose first. */
+export function pickIcoIcons<Icon extends NamedSize>(icons: readonly Icon[]): Icon[] {
+  const picked = new Map<number, Icon>();
+  for (const icon of icons) {
+    if (icon.width !== icon.height || !ICO_IMAGE_SIZES.has(icon.width)) continue;
+    const rival = picked.get(icon.width);
+    if (!rival || rank(icon.name) > rank(rival.name)) picked.set(icon.width, icon);
+  }
+  return [...picked.values()];
+}
+
+function rank(name: string): number {
+  if (/(^|\/)icon-\d/.test(name)) return 2;
+  return /(^|\/)icon_/.test(name) ? 1 : 0;
+}
+
+export function selectICOSizes(icons: readonly (NamedSize & { readonly blob: Blob })[]): IcoImage[] {
+  return pickIcoIcons(icons).map(({ blob, width }) => ({ blob, size: width }));
+}
+
+/** Writes the images smallest first, and sorts the given list so. */
+export async function convertToICO(images: IcoImage[], baseName = 'icon'): Promise<BundleBlob> {
+  images.sort((a, b) => a.size - b.size);
+  const payloads = await Promise.all(images.map(({ blob }) => blob.arrayBuffer()));
+
+  const directory = new DataView(new ArrayBuffer(HEADER_LENGTH + ENTRY_LENGTH * images.length));
+  directory.setUint16(2, 1, true);
+  directory.setUint16(4, images.length, true);
+  let payloadOffset = directory.byteLength;
+  for (const [index, { size }] of images.entries()) {
+    const entry = HEADER_LENGTH + ENTRY_LENGTH * index;
+    const length = payloads[index]?.byteLength ?? 0;
+    // One byte each for width and height: 0 stands for 256.
+    directory.setUint8(entry, size % 256);
+    directory.setUint8(entry + 1, size % 256);
+    directory.setUint16(entry + 4, 1, true);
+    directory.setUint16(entry + 6, 32, true);
+    directory.setUint32(entry + 8, length, true);
+    directory.setUint32(entry + 12, payloadOffset, true);
+    payloadOffset += length;
+  }
+  return { blob: new Blob([directory.buffer, ...payloads], { type: 'image/x-icon' }), filename: `${baseName}.ico` };
+}
