@@ -1,0 +1,58 @@
+import { constants, type Dirent } from 'node:fs';
+import { access, readdir, readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** A folder as its user has it. Whatever can't be read counts as absent. */
+export class ProjectFolder {
+  readonly path: string;
+  // Several searches walk the same tree.
+  readonly #listings = new Map<string, Promise<readonly Dirent[]>>();
+
+  constructor(path: string) {
+    this.path = path;
+  }
+
+  /** Any kind of entry. */
+  exists(relativePath: string): Promise<boolean> {
+    return access(join(this.path, relativePath), constants.F_OK).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  hasDirectory(relativePath: string): Promise<boolean> {
+    return stat(join(this.path, relativePath)).then(
+      (entry) => entry.isDirectory(),
+      () => false,
+    );
+  }
+
+  readText(relativePath: string): Promise<string | null> {
+    return readFile(join(this.path, relativePath), 'utf8').catch(() => null);
+  }
+
+  async readJsonRecord(relativePath: string): Promise<Readonly<Record<string, unknown>> | null> {
+    try {
+      const value: unknown = JSON.parse((await this.readText(relativePath)) ?? '');
+      return isRecord(value) ? value : null;
+    } catch {
+      return null;
+    }
+  }
+
+  list(relativePath = ''): Promise<readonly Dirent[]> {
+    let listing = this.#listings.get(relativePath);
+    if (!listing) {
+      listing = readdir(join(this.path, relativePath), { withFileTypes: true }).catch(() => []);
+      this.#listings.set(relativePath, listing);
+    }
+    return listing;
+  }
+}
+
+export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export async function anyOf(answers: readonly Promise<boolean>[]): Promise<boolean> {
+  return (await Promise.all(answers)).includes(true);
+}

@@ -1,0 +1,36 @@
+// Looks for platform projects in the folder that the user exports into.
+import { resolve } from 'node:path';
+import {
+  DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS,
+  isProjectPreset,
+  type ProjectPreset,
+} from '@/lib/desktop/export/root-folders';
+import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export/types';
+import { PROJECT_DETECTORS } from './detectors';
+import { ProjectFolder } from './folder';
+import { createNativeApplePathRewrites } from './native-apple-layout';
+
+/** Null when the folder holds no project of the selected presets. Never fails. */
+export async function createDesktopExportFilterContext(
+  outputDirectory: string,
+  selectedPresets: readonly string[],
+): Promise<DesktopExportFilterContext | null> {
+  const folder = new ProjectFolder(resolve(outputDirectory));
+  const detections: DesktopExportProjectDetection[] = [];
+  for (const preset of new Set(selectedPresets.filter(isProjectPreset))) {
+    if (await PROJECT_DETECTORS[preset](folder)) detections.push(await detectLayout(folder, preset));
+  }
+  return detections.length > 0 ? { outputDirectory: folder.path, detections } : null;
+}
+
+async function detectLayout(folder: ProjectFolder, preset: ProjectPreset): Promise<DesktopExportProjectDetection> {
+  const isNativeApple = preset === 'ios' || preset === 'macos';
+  const pathRewrites = isNativeApple ? await createNativeApplePathRewrites(folder) : {};
+  const allowedRootFolders: string[] = [];
+  const skippedRootFolders: string[] = [];
+  for (const rootFolder of DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS[preset]) {
+    const exists = await folder.hasDirectory(pathRewrites[rootFolder] ?? rootFolder);
+    (exists ? allowedRootFolders : skippedRootFolders).push(rootFolder);
+  }
+  return { preset, projectRoot: true, allowedRootFolders, skippedRootFolders, pathRewrites };
+}

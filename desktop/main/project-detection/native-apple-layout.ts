@@ -1,0 +1,136 @@
+// Finds where an Xcode project keeps its app icon set and its ICNS file.
+import { basename, posix } from 'node:path';
+import {
+  NATIVE_IOS_APP_ICON_BASE_PATH,
+  NATIVE_MACOS_ICNS_FILENAME,
+  NATIVE_MACOS_RESOURCES_BASE_PATH,
+} from '@/lib/generator/preset-support/resources/apple';
+import type { ProjectFolder } from './folder';
+import {
+  compareByDepth,
+  findNativeAppleDirectoryMatches,
+  findNativeAppleFileMatches,
+  isIgnoredFolder,
+  joinRelative,
+} from './native-apple-search';
+import { findBundleIconFile, findXcodeBuildSetting, isXcodeEntry } from './xcode-project';
+
+const DEFAULT_ICON_SET = 'AppIcon';
+const DEFAULT_ICNS = 'AppIcon.icns';
+const PREFERRED_CATALOGS = ['Assets.xcassets', 'Images.xcassets'];
+
+interface IcnsLocation {
+  /** Empty: the project folder itself. */
+  readonly folder: string;
+  readonly fileName: string;
+}
+
+interface NativeAppleLayout {
+  readonly iconSet: string | null;
+  readonly icns: IcnsLocation | null;
+}
+
+interface XcodeSettings {
+  readonly iconSetName: string;
+  readonly infoPlist: string | null;
+}
+
+export async function createNativeApplePathRewrites(folder: ProjectFolder): Promise<Readonly<Record<string, string>>> {
+  const { iconSet, icns } = await findNativeAppleTargetLayout(folder);
+  return {
+    ...(iconSet !== null && {
+      [posix.dirname(NATIVE_IOS_APP_ICON_BASE_PATH)]: posix.dirname(iconSet),
+      [NATIVE_IOS_APP_ICON_BASE_PATH]: iconSet,
+    }),
+    ...(icns !== null && {
+      [NATIVE_MACOS_RESOURCES_BASE_PATH]: icns.folder,
+      [NATIVE_MACOS_ICNS_FILENAME]: joinRelative(icns.folder, icns.fileName),
+    }),
+  };
+}
+
+async function findNativeAppleTargetLayout(folder: ProjectFolder): Promise<NativeAppleLayout> {
+  const names = (await folder.list()).map((entry) => entry.name);
+  const projects = names.filter((name) => name.endsWith('.xcodeproj'));
+  const settings = await readXcodeSettings(folder, projects);
+  // A target's folder mostly has the project's name; then anything below the project, then its single folders.
+  const candidates = new Set([
+    ...projects.map((name) => name.slice(0, -'.xcodeproj'.length)),
+    '',
+    ...names.filter((name) => !isXcodeEntry(name) && !isIgnoredFolder(name)),
+  ]);
+  let iconSet: string | null = null;
+  let icns: IcnsLocation | null = null;
+  for (const candidate of candidates) {
+    if (!(await folder.hasDirectory(candidate))) continue;
+    iconSet ??= await findAppIconSet(folder, candidate, settings.iconSetName);
+    icns ??= await findIcns(folder, candidate, settings.infoPlist);
+    if (iconSet !== null && icns !== null) break;
+  }
+  return { iconSet, icns };
+}
+
+async function readXcodeSettings(folder: ProjectFolder, projects: readonly string[]): Promise<XcodeSettings> {
+  const texts = await Promise.all(projects.map((name) => folder.readText(`${name}/project.pbxproj`)));
+  const readable = texts.filter((text) => text !== null);
+  return {
+    iconSetName: findXcodeBuildSetting(readable, 'ASSETCATALOG_COMPILER_APPICON_NAME') ?? DEFAULT_ICON_SET,
+    infoPlist: findXcodeBuildSetting(readable, 'INFOPLIST_FILE'),
+  };
+}
+
+function rankCatalog(path: string): number {
+  const rank = PREFERRED_CATALOGS.indexOf(posix.basename(path));
+  return rank < 0 ? PREFERRED_CATALOGS.length : rank;
+}
+
+async function findAppIconSet(folder: ProjectFolder, candidate: string, iconSetName: string): Promise<string | null> {
+  const found = await findNativeAppleDirectoryMatches(folder, candidate, '.xcassets');
+  const catalogs = found
+    .toSorted((a, b) => compareByDepth(a, b) || rankCatalog(a) - rankCatalog(b) || a.localeCompare(b))
+    .map((path) => joinRelative(candidate, path));
+  for (const catalog of catalogs) {
+    for (const name of [iconSetName, DEFAULT_ICON_SET]) {
+      const iconSet = `${catalog}/${name}.appiconset`;
+      if (await folder.hasDirectory(iconSet)) return iconSet;
+    }
+  }
+  for (const catalog of catalogs) {
+    const names = (await folder.list(catalog)).map((entry) => entry.name);
+    const first = names.filter((name) => name.endsWith('.appiconset')).toSorted()[0];
+    if (first) return `${catalog}/${first}`;
+  }
+  // The catalogue has no icon yet: the export makes the set.
+  return catalogs[0] ? `${catalogs[0]}/${iconSetName}.appiconset` : null;
+}
+
+async function findIcns(
+  folder: ProjectFolder,
+  candidate: string,
+  infoPlist: string | null,
+): Promise<IcnsLocation | null> {
+  const bundleIcon = await findBundleIcon(folder, [infoPlist, joinRelative(candidate, 'Info.plist')]);
+  const isInResources = (path: string) => posix.basename(posix.dirname(path)) === 'Resources';
+  const found = await findNativeAppleFileMatches(folder, candidate, '.icns');
+  const matches = found.toSorted(
+    (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
+  );
+  const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`]
+    .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
+    .find(Boolean);
+  const match = preferred ?? matches[0];
+  if (match) {
+    const { dir, base } = posix.parse(joinRelative(candidate, match));
+    return { folder: dir, fileName: base };
+  }
+  const resources = joinRelative(candidate, 'Resources');
+  return (await folder.hasDirectory(resources)) ? { folder: resources, fileName: bundleIcon ?? DEFAULT_ICNS } : null;
+}
+
+async function findBundleIcon(folder: ProjectFolder, infoPlists: readonly (string | null)[]): Promise<string | null> {
+  for (const path of infoPlists) {
+    const name = path && findBundleIconFile((await folder.readText(path)) ?? '');
+    if (name) return name;
+  }
+  return null;
+}

@@ -1,0 +1,32 @@
+import { isAbsolute, win32 } from 'node:path';
+
+export const isXcodeEntry = (name: string): boolean => name.endsWith('.xcodeproj') || name.endsWith('.xcworkspace');
+
+/** A value that we can use as a path or a name; null when Xcode would have to work it out, or when it leads away. */
+export function normalizeXcodeBuildSettingValue(value: string): string | null {
+  const text = value.trim().replace(/^"(.*)"$/s, '$1');
+  const isUnusable = text === '' || /\$\(|\.\.|\\/.test(text) || isAbsolute(text) || win32.isAbsolute(text);
+  return isUnusable ? null : text;
+}
+
+/** Looks at the first assignment in each project file: the others belong to further targets or configurations. */
+export function findXcodeBuildSetting(projects: readonly string[], name: string): string | null {
+  const assignment = new RegExp(`\\b${name}\\s*=\\s*("[^"]*"|[^;\\r\\n]*?)\\s*;`);
+  for (const project of projects) {
+    const value = normalizeXcodeBuildSettingValue(assignment.exec(project)?.[1] ?? '');
+    if (value !== null) return value;
+  }
+  return null;
+}
+
+/** The ICNS file that an Info.plist names, with or without its ending. */
+export function normalizeIcnsFileName(value: string): string | null {
+  const name = normalizeXcodeBuildSettingValue(value)?.split('/').at(-1);
+  if (!name || name === '.') return null;
+  return name.toLowerCase().endsWith('.icns') ? name : `${name}.icns`;
+}
+
+export function findBundleIconFile(infoPlist: string): string | null {
+  const value = /<key>\s*CFBundleIconFile\s*<\/key>\s*<string>([^<]*)<\/string>/.exec(infoPlist)?.[1];
+  return normalizeIcnsFileName(value ?? '');
+}
