@@ -1,2 +1,19 @@
 // Gives our pages the bridge object. Runs before the first script of a page.
-export {};
+import { connectTransport, runsInApplicationPage } from '@/desktop/shell/page/transport.page';
+import { createBridge } from './create-bridge.page';
+
+if (runsInApplicationPage()) {
+  Object.defineProperty(window, 'glimbra', { value: createBridge(connectTransport()), enumerable: true });
+  markSystemFrame();
+}
+
+/** The system draws our windows' frame and buttons. Style sheets hide those that pages would draw themselves. */
+function markSystemFrame(): void {
+  const mark = () => document.documentElement?.setAttribute('data-system-frame', '');
+  // This early, a document has no root element yet.
+  new MutationObserver((_, observer) => {
+    mark();
+    observer.disconnect();
+  }).observe(document, { childList: true });
+  mark();
+}

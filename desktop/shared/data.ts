@@ -8,3 +8,8 @@ export type JsonData = object | string | number | boolean | null;
  * never use `.buffer` bare.
  */
 export type Bytes = Uint8Array<ArrayBuffer>;
+
+/** The message of a thrown value, or the fallback when it has none. */
+export function errorMessage(error: unknown, fallback: string): string {
+  return (error instanceof Error && error.message) || fallback;
+}

@@ -3,6 +3,7 @@ import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '
 import type { ExportPathOptions } from '@/lib/generator/export-paths';
 import type { PlatformPreset, PresetSize } from '@/lib/generator/presets/types';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { errorMessage } from './data';
 
 export interface ExportWorkerImageRequest {
   readonly kind: 'preview' | 'png';
@@ -43,3 +44,7 @@ export interface ExportWorkerRenderMessage {
 /** A page's answer to a render message. */
 export type ExportWorkerRenderAnswer =
   { readonly id: string; readonly result: ExportWorkerResult } | { readonly id: string; readonly error: string };
+
+export function failedRender(id: string, error: unknown): ExportWorkerRenderAnswer {
+  return { id, error: errorMessage(error, 'Desktop export worker failed') };
+}

@@ -1,4 +1,5 @@
 /** Tool calls of outside agents that a page answers. */
+import { errorMessage } from './data';
 import type { GenerationMeta } from './materials';
 
 export type McpToolContent =
@@ -22,6 +23,12 @@ export interface McpToolCallMessage {
 export interface McpToolResultMessage {
   readonly id: string;
   readonly result: McpToolResult;
+}
+
+export function failedToolCall(id: string, error: unknown): McpToolResultMessage {
+  const text = errorMessage(error, 'Desktop MCP tool failed');
+  const structuredContent = { error: 'desktop_mcp_tool_failed' };
+  return { id, result: { isError: true, content: [{ type: 'text', text }], structuredContent } };
 }
 
 /** A tool has queued an AI job. */

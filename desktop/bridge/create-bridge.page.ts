@@ -1,0 +1,62 @@
+/** Makes the object through which a page reaches the host: the channel table on one side, a transport on the other. */
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { BRIDGE_TABLE } from '@/desktop/shared/channels';
+import type { CallOperation, Operation, RequestOperation } from '@/desktop/shared/operations';
+import type { PageTransport } from '@/desktop/shell/page/transport.page';
+
+export function createBridge(transport: PageTransport): DesktopBridge {
+  const groups = Object.entries(BRIDGE_TABLE).map(([group, operations]) => {
+    const functions = Object.entries<Operation>(operations).map(([name, operation]) => [
+      name,
+      toFunction(operation, transport),
+    ]);
+    return [group, Object.freeze(Object.fromEntries(functions))];
+  });
+  // The table gives the object its type as well as its functions; the compiler can't follow that through entries.
+  return Object.freeze(Object.fromEntries(groups)) as DesktopBridge;
+}
+
+function toFunction(operation: Operation, transport: PageTransport) {
+  switch (operation.kind) {
+    case 'call':
+      return (...args: readonly unknown[]) => transport.call(operation.channel, toMessage(operation, args));
+    case 'message':
+      return (message: unknown) => transport.send(operation.channel, message);
+    case 'event':
+      return (listener: (...payload: readonly unknown[]) => void) =>
+        transport.on(operation.channel, (payload) => {
+          try {
+            if (payload === undefined) listener();
+            else listener(payload);
+          } catch (error) {
+            reportError(error); // the other listeners still get the event
+          }
+        });
+    case 'request':
+      return (handler: (message: unknown) => unknown) =>
+        transport.on(operation.channel, (message) => answer(operation, handler, message, transport));
+  }
+}
+
+/** Optional arguments that were left out keep their key, without a value. */
+function toMessage({ form }: CallOperation, args: readonly unknown[]): unknown {
+  if (form === 'none') return undefined;
+  if (form === 'as-is') return args[0];
+  const fields = form.map((name, i) => (name.startsWith('...') ? args[i] : { [name]: args[i] }));
+  return Object.assign({}, ...fields);
+}
+
+/** The host waits for an answer to every request, so a failure is one too. */
+async function answer(
+  { resultChannel, failed }: RequestOperation,
+  handler: (message: unknown) => unknown,
+  message: unknown,
+  transport: PageTransport,
+): Promise<void> {
+  const { id } = message as { readonly id: string }; // every request of the table has one
+  try {
+    await transport.call(resultChannel, { id, result: await handler(message) });
+  } catch (error) {
+    await transport.call(resultChannel, failed(id, error)).catch(reportError);
+  }
+}

@@ -1,0 +1,48 @@
+/** The host's typed end of the bridge. Channel names and types come from the table that pages use too. */
+import type { BridgeCalls, BridgeEvents, BridgeMessages } from '@/desktop/shared/bridge';
+import type { Messaging, Sender, ShellPage, Unsubscribe } from '@/desktop/shell/types';
+
+export type CallChannel = keyof BridgeCalls;
+
+type Message<Channel extends CallChannel> = BridgeCalls[Channel]['message'];
+type Answer<Channel extends CallChannel> = BridgeCalls[Channel]['answer'];
+
+export type CallHandler<Channel extends CallChannel> = (
+  message: Message<Channel>,
+  sender: Sender,
+) => Answer<Channel> | Promise<Answer<Channel>>;
+
+/** Makes the channel's message out of what a page sent. What it throws rejects the page's call. */
+export type ParseMessage<Channel extends CallChannel> = (message: unknown) => Message<Channel>;
+
+export interface HostBridge {
+  /** What the handler throws rejects the page's promise with exactly that message. */
+  handle<Channel extends CallChannel>(
+    channel: Channel,
+    handler: CallHandler<Channel>,
+    parse?: ParseMessage<Channel>,
+  ): Unsubscribe;
+  /** Hears one-way messages. They arrive unchecked. */
+  listen(channel: keyof BridgeMessages, listener: (message: unknown, sender: Sender) => void): Unsubscribe;
+}
+
+export function createHostBridge(messaging: Messaging): HostBridge {
+  return {
+    handle: <Channel extends CallChannel>(
+      channel: Channel,
+      handler: CallHandler<Channel>,
+      // Only our own pages get this far, and they are compiled against the same table.
+      parse: ParseMessage<Channel> = (message) => message as Message<Channel>,
+    ) => messaging.handle(channel, (sender, message) => handler(parse(message), sender)),
+    listen: (channel, listener) => messaging.listen(channel, (sender, message) => listener(message, sender)),
+  };
+}
+
+/** Sends an event or a request. Throws when the page is gone. */
+export function sendToPage<Channel extends keyof BridgeEvents>(
+  page: Pick<ShellPage, 'send'>,
+  channel: Channel,
+  ...payload: [BridgeEvents[Channel]] extends [undefined] ? [] : [payload: BridgeEvents[Channel]]
+): void {
+  page.send(channel, payload[0]);
+}

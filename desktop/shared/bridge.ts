@@ -1,0 +1,58 @@
+/** The channel table's types from both ends: the object that pages call, and what the host hears and says. */
+import type { BRIDGE_TABLE } from './channels';
+import type {
+  CallMessage,
+  CallOperation,
+  EventOperation,
+  MessageOperation,
+  OperationFunction,
+  RequestOperation,
+} from './operations';
+
+type Table = typeof BRIDGE_TABLE;
+
+/** What a page sees of the host. */
+export type DesktopBridge = {
+  readonly [Group in keyof Table]: {
+    readonly [Name in keyof Table[Group]]: OperationFunction<Table[Group][Name]>;
+  };
+};
+
+type TableOperation = { [Group in keyof Table]: Table[Group][keyof Table[Group]] }[keyof Table];
+
+type Exchange<Message, Answer> = { readonly message: Message; readonly answer: Answer };
+
+type ExchangeOf<Op> =
+  Op extends CallOperation<string, infer Call, infer Form>
+    ? Exchange<CallMessage<Parameters<Call>, Form>, ReturnType<Call>>
+    : never;
+
+type AnswerOf<Op> = Op extends RequestOperation<string, string, infer _, infer Answer> ? Answer : never;
+
+type PayloadOf<Op> =
+  Op extends EventOperation<string, infer Payload>
+    ? Payload
+    : Op extends RequestOperation<string, string, infer Handler, unknown>
+      ? Parameters<Handler>[0]
+      : never;
+
+type MessageOf<Op> = Op extends MessageOperation<string, infer Message> ? Message : never;
+
+type Requests = Extract<TableOperation, { kind: 'request' }>;
+
+/** Channels that the host answers, also those on which pages answer its requests. */
+export type BridgeCalls = {
+  readonly [Op in Extract<TableOperation, { kind: 'call' }> as Op['channel']]: ExchangeOf<Op>;
+} & {
+  readonly [Op in Requests as Op['resultChannel']]: Exchange<AnswerOf<Op>, void>;
+};
+
+/** Channels on which pages tell the host something and get no answer. */
+export type BridgeMessages = {
+  readonly [Op in Extract<TableOperation, { kind: 'message' }> as Op['channel']]: MessageOf<Op>;
+};
+
+/** Channels on which the host speaks to pages: events, and requests that they answer. */
+export type BridgeEvents = {
+  readonly [Op in Extract<TableOperation, { kind: 'event' }> | Requests as Op['channel']]: PayloadOf<Op>;
+};
