@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { offlineIconsPlugin } from './scripts/build/offline-icons.ts';
 
 const from = (path: string) => resolve(import.meta.dirname, path);
 
@@ -9,7 +10,7 @@ const from = (path: string) => resolve(import.meta.dirname, path);
 export default defineConfig({
   root: 'app',
   publicDir: '../public',
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), offlineIconsPlugin()],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   worker: { format: 'es' },

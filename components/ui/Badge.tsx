@@ -2,8 +2,8 @@ import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 
 export interface BadgeProps extends ComponentProps<'span'> {
-  /** `chip` names a property, `count` holds a number, `accent` a number of chosen things, `outline` a tag. */
-  variant?: 'chip' | 'count' | 'accent' | 'outline' | 'warning' | 'destructive' | 'success';
+  /** `chip` names a property, `count` holds a number, `accent` a number of chosen things, `outline` a tag, `on-primary` a number on the main button. */
+  variant?: 'chip' | 'count' | 'accent' | 'outline' | 'warning' | 'destructive' | 'success' | 'on-primary';
 }
 
 const looks = {
@@ -14,6 +14,7 @@ const looks = {
   warning: 'rounded-chip bg-warning-soft px-1.25 text-warning',
   destructive: 'rounded-chip bg-destructive-soft px-1.25 text-destructive',
   success: 'rounded-chip bg-control px-1.25 text-success',
+  'on-primary': 'h-5 min-w-5 justify-center rounded-full bg-on-primary px-1.5 font-semibold text-primary tabular-nums',
 };
 
 export function Badge({ variant = 'chip', className, ...props }: BadgeProps) {

@@ -9,6 +9,7 @@ export * from './Dialog';
 export * from './DropdownMenu';
 export * from './EmptyState';
 export * from './HoverCard';
+export * from './Icon';
 export * from './IconButton';
 export * from './Input';
 export * from './Label';

@@ -1,0 +1,20 @@
+import { TooltipProvider } from '@/components/ui';
+import { Buttons, Fields, Tiles } from './controls';
+import { Dialogs, Floats, Languages } from './surfaces';
+
+export function Gallery() {
+  return (
+    <TooltipProvider>
+      <main className="mx-auto flex max-w-340 flex-col gap-5 p-8">
+        <div className="grid grid-cols-[748fr_528fr] gap-5">
+          <Buttons />
+          <Fields />
+        </div>
+        <Tiles />
+        <Floats />
+        <Dialogs />
+        <Languages />
+      </main>
+    </TooltipProvider>
+  );
+}

@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { cn } from '@/lib/utils/cn';
+
+/** A titled sheet of samples. */
+export function Sheet({ title, className, children }: { title: string; className?: string; children: ReactNode }) {
+  return (
+    <section className={cn('rounded-float bg-panel p-5', className)}>
+      <h2 className="mb-4 font-semibold text-body">{title}</h2>
+      {children}
+    </section>
+  );
+}
+
+/** A sample with a word below it. */
+export function Sample({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <figure className="flex flex-col items-center gap-1.5">
+      {children}
+      <figcaption className="text-fg-faint text-meta">{name}</figcaption>
+    </figure>
+  );
+}
+
+export const Column = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section className="min-w-0">
+    <h2 className="mb-3 font-semibold text-body">{title}</h2>
+    {children}
+  </section>
+);
