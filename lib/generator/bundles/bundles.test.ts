@@ -1,0 +1,83 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { getPreset } from '../presets';
+import { convertToICNS, pickIcnsIcons, selectICNSSizes } from './icns';
+import { convertToICO, selectICOSizes } from './ico';
+
+const folder = mkdtempSync(join(tmpdir(), 'bundles-'));
+const pngs = new Map<number, Blob>();
+
+beforeAll(async () => {
+  for (const size of [16, 20, 24, 28, 30, 32, 40, 48, 60, 64, 72, 128, 256, 512, 1024]) {
+    const image = sharp({ create: { width: size, height: size, channels: 4, background: '#3080ff80' } });
+    pngs.set(size, new Blob([new Uint8Array(await image.png().toBuffer())]));
+  }
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+function icon(name: string, width: number, height = width) {
+  return { name, width, height, blob: pngs.get(width) ?? new Blob([name]) };
+}
+
+function presetIcons(preset: string) {
+  return (getPreset(preset)?.sizes ?? []).map(({ name, width }) => icon(name, width));
+}
+
+async function run(program: string, args: string[], file: Blob): Promise<string> {
+  const path = join(folder, 'bundle');
+  writeFileSync(path, new Uint8Array(await file.arrayBuffer()));
+  return execFileSync(program, [...args, path], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
+}
+
+it('writes an ICO that icotool reads image by image', async () => {
+  const { blob, filename } = await convertToICO(selectICOSizes(presetIcons('windows').reverse()), 'app');
+  expect(filename).toBe('app.ico');
+  const widths = [...(await run('icotool', ['--list'], blob)).matchAll(/--width=(\d+).*--bit-depth=32/g)];
+  expect(widths.map(([, width]) => Number(width))).toEqual([16, 20, 24, 28, 30, 32, 40, 48, 60, 64, 72, 128, 256]);
+
+  await run('icotool', ['--extract', '--index=13', `--output=${folder}/256.png`], blob);
+  const { data } = await sharp(readFileSync(`${folder}/256.png`))
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  expect([...data.subarray(0, 4)]).toEqual([0x30, 0x80, 0xff, 0x80]);
+});
+
+it('prefers images made for the ICO, then the first', () => {
+  const images = selectICOSizes([
+    icon('favicon-16x16.png', 16),
+    icon('icon_16x16.png', 16),
+    icon('__bundle__/icon-16.png', 16),
+    icon('other/icon-16.png', 16),
+    icon('wide.png', 32, 16),
+    icon('icon-1024.png', 1024),
+    icon('b.png', 32),
+    icon('a.png', 32),
+  ]);
+  expect(images.map(({ size }) => size)).toEqual([16, 32]);
+  const names = [icon('x-icon-16.png', 16), icon('icon_a.png', 16), icon('icon-new.png', 16)];
+  expect(selectICOSizes(names)[0]?.blob).toBe(names[1]?.blob);
+});
+
+it.each([
+  ['macos', 'icp4 icp5 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
+  ['electron', 'icp4 icp5 icp6 ic07 ic08 ic09 ic10'],
+  ['tauri', 'icp4 icp5 icp6 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
+  ['qt', 'icp4 icp5 icp6 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
+])('writes an ICNS for %s that icns2png reads', async (preset, types) => {
+  const { blob } = await convertToICNS(selectICNSSizes(presetIcons(preset)));
+  const bytes = Buffer.from(await blob.arrayBuffer());
+  expect(bytes.readUInt32BE(4)).toBe(bytes.length);
+  const listing = await run('icns2png', ['--list'], blob);
+  const found = [...listing.matchAll(/'(\w{4})'/g)].map(([, type]) => type);
+  expect(found.sort()).toEqual(types.split(' ').sort());
+  expect(pickIcnsIcons(presetIcons(preset))).toHaveLength(types.split(' ').length);
+});
+
+it('refuses an ICNS without any image that has a type', async () => {
+  const image = { ...icon('icon.png', 20), size: 20 };
+  await expect(convertToICNS([image])).rejects.toThrow('No valid icons for ICNS conversion');
+});

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { getAllPresets } from '../presets';
+import { shouldForceOpaqueRgbPng } from './opaque-files';
+
+it('flattens the icons of Apple platforms and no others', () => {
+  const flattened = getAllPresets().flatMap(({ name, sizes }) => {
+    const count = sizes.filter((size) => shouldForceOpaqueRgbPng(name, size.name)).length;
+    return count ? [[name, count]] : [];
+  });
+  expect(Object.fromEntries(flattened)).toEqual({
+    ios: 15,
+    macos: 10,
+    ionic: 15,
+    expo: 1,
+    flutter: 25,
+    'react-native': 9,
+    'kotlin-compose': 15,
+    xamarin: 15,
+    unity: 11,
+    unreal: 11,
+  });
+});
+
+it.each([
+  ['ios', 'My.xcassets/AppIcon.appiconset/a.png', false],
+  ['ios', 'MyAssets.xcassets/AppIcon.appiconset/a.png', false],
+  ['react-native', 'ios/My App/Images.xcassets/AppIcon.appiconset/a.png', true],
+  ['expo', 'assets/images/adaptive-icon.png', false],
+  ['toString', 'assets/images/icon.png', false],
+])('%s: %s → %s', (preset, path, expected) => {
+  expect(shouldForceOpaqueRgbPng(preset, path)).toBe(expected);
+});

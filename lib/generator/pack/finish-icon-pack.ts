@@ -1,0 +1,146 @@
+import { createBundles } from '../bundles';
+import { applyExportPathOptions } from '../export-paths';
+import {
+  type FileContent,
+  getEffectiveExportOptionsForPreset,
+  insetForDock,
+  isDockIconInIcns,
+  isProjectReadyPreset,
+  shouldForceOpaqueRgbPng,
+  toBlob,
+} from '../finishing';
+import type { PlatformPreset } from '../presets';
+import type { IconFormat } from '../processing-options';
+import { createSideFiles } from '../side-files';
+import { getSelectedPresets } from './render-icon-pack';
+import type { IconPackFile, IconPackRequest, PackImage, RenderedIconPack } from './types';
+
+/**
+ * Every file of the pack, in the order in which they are written: for each preset its bundles and icons, then the
+ * files that come with them. All are made side by side.
+ */
+export async function finishIconPack({ request, images }: RenderedIconPack): Promise<IconPackFile[]> {
+  const files = await Promise.all(
+    getSelectedPresets(request).flatMap((preset) => {
+      const presetImages = images.filter((image) => image.preset === preset.name);
+      return [
+        ...getPasses(request, preset, presetImages).map((pass) => createIconFiles(request, preset, pass)),
+        createPresetSideFiles(request, preset, presetImages),
+      ];
+    }),
+  );
+  return files.flat();
+}
+
+/** The images of one scale and format. */
+interface Pass extends Pick<PackImage, 'scale' | 'format'> {
+  readonly images: readonly PackImage[];
+  /** Folders that tell the passes apart. */
+  readonly folders: readonly string[];
+}
+
+function getPasses({ processingOptions }: IconPackRequest, preset: PlatformPreset, images: readonly PackImage[]) {
+  const { scales, formats } = getEffectiveExportOptionsForPreset(preset.name, processingOptions.exportOptions);
+  // A size can insist on a format that the export didn't choose.
+  const renderedFormats = [...new Set(images.map(({ format }) => format))];
+  return scales.flatMap((scale) =>
+    renderedFormats.map((format): Pass => {
+      const folders = [...(scales.length > 1 ? [`${scale}x`] : []), ...(formats.length > 1 ? [format] : [])];
+      return {
+        scale,
+        format,
+        folders,
+        images: images.filter((image) => image.scale === scale && image.format === format),
+      };
+    }),
+  );
+}
+
+async function createIconFiles(
+  request: IconPackRequest,
+  preset: PlatformPreset,
+  { images, scale, format, folders }: Pass,
+): Promise<IconPackFile[]> {
+  const place = (path: string, blob: Blob): IconPackFile => ({
+    preset: preset.name,
+    path: getPackPath(request, preset.name, path, folders),
+    blob,
+    isSideFile: false,
+  });
+  const bundles = createBundles(
+    images,
+    format === 'png' && scale === 1 ? (preset.bundledOutputs ?? []) : [],
+    async (image, bundleFormat) => {
+      const inset = bundleFormat === 'icns' && isDockIconInIcns(preset.name, image);
+      return (inset ? await insetForDock(image.raster) : image.raster).toPng();
+    },
+  );
+  const icons = images
+    .filter((image) => isWritten(request, preset, image))
+    .map(async (image) => {
+      const path = applyExportPathOptions(replaceExtension(image.name, format), request.pathOptions);
+      return place(path, await encode(request, preset.name, path, image));
+    });
+  const [bundleFiles, iconFiles] = await Promise.all([bundles, Promise.all(icons)]);
+  return [
+    ...bundleFiles.map(({ filename, blob }) => place(applyExportPathOptions(filename, request.pathOptions), blob)),
+    ...iconFiles,
+  ];
+}
+
+async function createPresetSideFiles(
+  request: IconPackRequest,
+  preset: PlatformPreset,
+  images: readonly PackImage[],
+): Promise<IconPackFile[]> {
+  if (!images.some(({ scale }) => scale === 1)) return [];
+  const files = await createSideFiles({
+    presetName: preset.name,
+    icons: images.map((image) => ({ ...image, content: image })),
+    sourceImageDataUrl: request.sourceImageDataUrl,
+    processingOptions: request.processingOptions,
+  });
+  return Promise.all(
+    files.map(async ({ name, content }) => {
+      const path = applyExportPathOptions(name, request.pathOptions);
+      return {
+        preset: preset.name,
+        path: getPackPath(request, preset.name, path),
+        blob: await encode(request, preset.name, path, content),
+        isSideFile: true,
+      };
+    }),
+  );
+}
+
+function isWritten({ selectedSizes }: IconPackRequest, preset: PlatformPreset, image: PackImage): boolean {
+  if (image.bundleOnly) return false;
+  const selection = selectedSizes[preset.name];
+  if (!selection?.size || selection.has(image.name)) return true;
+  return isProjectReadyPreset(preset.name) && preset.sizes.some(({ name }) => name === image.name);
+}
+
+function encode({ processingOptions }: IconPackRequest, preset: string, path: string, content: FileContent) {
+  const isPng = path.endsWith('.png');
+  return toBlob(content, {
+    quantize: isPng && processingOptions.exportOptions.pngQuantize,
+    opaque: isPng && shouldForceOpaqueRgbPng(preset, path),
+  });
+}
+
+function replaceExtension(name: string, format: IconFormat): string {
+  const bundleExtension = /\.(ico|icns)$/.exec(name)?.[1];
+  const extension = format === 'png' && bundleExtension ? bundleExtension : format;
+  return `${name.replace(/\.[^/.]+$/, '')}.${extension}`;
+}
+
+/** Paths with a folder of their own are made for a project and stay as they are; others would meet in one folder. */
+function getPackPath(
+  { selectedPresets }: IconPackRequest,
+  preset: string,
+  path: string,
+  folders: readonly string[] = [],
+): string {
+  const presetFolder = selectedPresets.length > 1 && !/[/\\]/.test(path) ? [preset] : [];
+  return [...presetFolder, ...folders, path].join('/');
+}

@@ -1,0 +1,30 @@
+import { zipSync } from 'fflate';
+import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export/types';
+import { finishIconPack } from './finish-icon-pack';
+import { placePackFiles } from './place-pack-files';
+import { renderIconPack } from './render-icon-pack';
+import type { IconPackRequest } from './types';
+
+export interface IconPackZipRequest extends IconPackRequest {
+  readonly filterContext?: DesktopExportFilterContext | null;
+}
+
+export interface IconPackZipResult {
+  readonly blob: Blob;
+  /** Null when the request had no filter context. */
+  readonly filtering: DesktopExportFilteringSummary | null;
+}
+
+export async function createDesktopIconPackZip({
+  filterContext,
+  ...request
+}: IconPackZipRequest): Promise<IconPackZipResult> {
+  const packFiles = await finishIconPack(await renderIconPack(request));
+  const { files, filtering } = await placePackFiles(packFiles, filterContext);
+  const entries = await Promise.all(
+    [...files].map(async ([path, { blob }]) => [path, new Uint8Array(await blob.arrayBuffer())] as const),
+  );
+  // Images are compressed already: storing them saves the time.
+  const archive = zipSync(Object.fromEntries(entries), { level: 0 });
+  return { blob: new Blob([archive], { type: 'application/zip' }), filtering };
+}

@@ -1,0 +1,53 @@
+import { isSingleFolderName } from '../export-paths';
+import {
+  getEffectiveExportOptionsForPreset,
+  insetForDock,
+  isDockIcon,
+  normalizeProcessingOptionsForPreset,
+} from '../finishing';
+import type { PlatformPreset, PresetSize } from '../presets';
+import type { ProcessingOptions } from '../processing-options';
+import { renderRastersForPreset } from '../raster';
+import type { IconPackRequest, PackImage, RenderedIconPack } from './types';
+
+/** The selected presets in the order of the selection; names without a preset are passed over. */
+export function getSelectedPresets({ presets, selectedPresets }: IconPackRequest): PlatformPreset[] {
+  return selectedPresets.flatMap((name) => presets.find((preset) => preset.name === name) ?? []);
+}
+
+/** Draws every icon of the pack. What is written, where and how, is decided when the pack is finished. */
+export async function renderIconPack(request: IconPackRequest): Promise<RenderedIconPack> {
+  if (!isSingleFolderName(request.pathOptions?.reactNativeIosAppName ?? '')) {
+    throw new Error('reactNativeIosAppName cannot contain path separators.');
+  }
+  const images = await Promise.all(getSelectedPresets(request).map((preset) => renderPreset(preset, request)));
+  return { request, images: images.flat() };
+}
+
+async function renderPreset(preset: PlatformPreset, request: IconPackRequest): Promise<PackImage[]> {
+  const { processingOptions, customSizes } = request;
+  const exportOptions = getEffectiveExportOptionsForPreset(preset.name, processingOptions.exportOptions);
+  const style = normalizeProcessingOptionsForPreset(preset.name, { ...processingOptions, exportOptions });
+  const sizes = preset.sizes.filter(({ bundleOnly }) => !bundleOnly);
+  const bundleSizes = preset.sizes.filter(({ bundleOnly }) => bundleOnly);
+  const bundlesNeedThem = exportOptions.formats.includes('png') && exportOptions.scales.includes(1);
+
+  const render = async (wanted: readonly PresetSize[], options: ProcessingOptions, bundleOnly: boolean) => {
+    const rendered = await renderRastersForPreset(request.sourceImageDataUrl, wanted, options);
+    return Promise.all(
+      rendered.map(async (icon) => ({
+        ...icon,
+        raster: isDockIcon(preset.name, icon) ? await insetForDock(icon.raster) : icon.raster,
+        preset: preset.name,
+        bundleOnly,
+      })),
+    );
+  };
+  const images = await Promise.all([
+    render([...sizes, ...(customSizes[preset.name] ?? [])], style, false),
+    bundlesNeedThem
+      ? render(bundleSizes, { ...style, exportOptions: { ...exportOptions, scales: [1], formats: ['png'] } }, true)
+      : [],
+  ]);
+  return images.flat();
+}

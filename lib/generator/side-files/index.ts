@@ -1,0 +1,2 @@
+export { createSideFiles, generatePresetExtraFiles } from './side-files';
+export type { IconPackEntry, PresetExtraFile, PresetExtraFilesRequest, SideFile } from './types';
