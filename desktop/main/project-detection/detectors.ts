@@ -1,5 +1,6 @@
 import type { ProjectPreset } from '@/lib/desktop/export/root-folders';
-import { anyOf, isRecord, type ProjectFolder } from './folder';
+import { isRecord } from '@/lib/utils/records';
+import { anyOf, type ProjectFolder } from './folder';
 import { isXcodeEntry } from './xcode-project';
 
 type Detector = (folder: ProjectFolder) => Promise<boolean>;

@@ -1,6 +1,7 @@
 import { constants, type Dirent } from 'node:fs';
 import { access, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isRecord } from '@/lib/utils/records';
 
 /** A folder as its user has it. Whatever can't be read counts as absent. */
 export class ProjectFolder {
@@ -49,9 +50,6 @@ export class ProjectFolder {
     return listing;
   }
 }
-
-export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export async function anyOf(answers: readonly Promise<boolean>[]): Promise<boolean> {
   return (await Promise.all(answers)).includes(true);

@@ -1,0 +1,48 @@
+// Project files come from other versions, other programs and people with an editor: what they hold is checked here.
+import { isRecord } from '@/lib/utils/records';
+import type { PresetSize } from '../presets/types';
+import { normalizeProcessingOptions } from '../processing-options';
+import type { ProjectFileData, ProjectFileMeta } from './types';
+
+export const PROJECT_FILE_VERSION = '1.0';
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+const isNumber = (value: unknown): value is number => typeof value === 'number';
+
+export function normalizeMeta(value: unknown): ProjectFileMeta {
+  const { version, createdAt, imageName, imageWidth, imageHeight, imageHash } = isRecord(value) ? value : {};
+  return {
+    version: isText(version) ? version : PROJECT_FILE_VERSION,
+    createdAt: isNumber(createdAt) ? createdAt : Date.now(),
+    imageName: isText(imageName) && imageName.trim() ? imageName : 'untitled-image',
+    ...(isNumber(imageWidth) && { imageWidth }),
+    ...(isNumber(imageHeight) && { imageHeight }),
+    ...(isText(imageHash) && { imageHash }),
+  };
+}
+
+export function normalizeData(value: unknown): ProjectFileData {
+  const data = isRecord(value) ? value : {};
+  if (!isText(data.imageDataUrl) || !data.imageDataUrl) throw new Error('Invalid file: image data missing');
+  return {
+    processingOptions: normalizeProcessingOptions(isRecord(data.processingOptions) ? data.processingOptions : null),
+    selectedPresets: Array.isArray(data.selectedPresets) ? data.selectedPresets.filter(isText) : [],
+    selectedSizes: keepLists(data.selectedSizes, isText),
+    customSizes: keepLists(data.customSizes, isPresetSize),
+    imageDataUrl: data.imageDataUrl,
+  };
+}
+
+function keepLists<Item>(
+  value: unknown,
+  isItem: (item: unknown) => item is Item,
+): Readonly<Record<string, readonly Item[]>> {
+  return Object.fromEntries(
+    Object.entries(isRecord(value) ? value : {}).flatMap(([preset, list]) =>
+      Array.isArray(list) ? [[preset, list.filter(isItem)]] : [],
+    ),
+  );
+}
+
+const isPresetSize = (value: unknown): value is PresetSize =>
+  isRecord(value) && isText(value.name) && isNumber(value.width) && isNumber(value.height);

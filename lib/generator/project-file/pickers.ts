@@ -1,0 +1,83 @@
+// Opening and saving files with the browser's own dialogs.
+
+interface FileType {
+  readonly description: string;
+  /** MIME type → endings with their dot. */
+  readonly accept: Readonly<Record<string, readonly string[]>>;
+}
+
+declare global {
+  interface Window {
+    /** Not in every browser, and not in the DOM types yet. */
+    showSaveFilePicker?(options: {
+      readonly suggestedName: string;
+      readonly types: readonly [FileType];
+    }): Promise<FileSystemFileHandle>;
+  }
+}
+
+/** False when the user canceled. */
+export async function saveFileWithPicker(
+  blob: Blob,
+  suggestedName: string,
+  { description = 'File', accept = { '*/*': [] } }: Partial<FileType> = {},
+): Promise<boolean> {
+  if (window.showSaveFilePicker) {
+    try {
+      const types = [{ description, accept }] as const;
+      const handle = await window.showSaveFilePicker({ suggestedName, types }).catch(unlessCanceled);
+      if (!handle) return false;
+      const file = await handle.createWritable();
+      await file.write(blob);
+      await file.close();
+      return true;
+    } catch (error) {
+      console.warn('File System Access API failed, falling back to download:', error);
+    }
+  }
+  downloadFile(blob, suggestedName);
+  return true;
+}
+
+function unlessCanceled(error: unknown): null {
+  if (error instanceof DOMException && error.name === 'AbortError') return null;
+  throw error;
+}
+
+export const saveGlimbraFileWithPicker = (blob: Blob, name: string): Promise<boolean> =>
+  saveFileWithPicker(blob, name, {
+    description: 'Glimbra Edit File',
+    accept: { 'application/octet-stream': ['.glimbra'] },
+  });
+
+export const savePngFileWithPicker = (blob: Blob, name: string): Promise<boolean> =>
+  saveFileWithPicker(blob, name, { description: 'PNG Image', accept: { 'image/png': ['.png'] } });
+
+export function downloadFile(blob: Blob, fileName: string): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(blob);
+  link.download = fileName;
+  document.body.append(link);
+  link.click();
+  link.remove();
+  URL.revokeObjectURL(link.href);
+}
+
+/** Asks for a project file; null when the user chose none. */
+export function openFilePicker(): Promise<File | null> {
+  return new Promise((resolve) => {
+    const input = document.createElement('input');
+    input.type = 'file';
+    input.accept = '.glimbra';
+    const settle = () => {
+      window.removeEventListener('focus', settleSoon);
+      resolve(input.files?.[0] ?? null);
+    };
+    // Older browsers don't tell of a cancel: the window only gets the focus back, a moment before the choice arrives.
+    const settleSoon = () => setTimeout(settle, 300);
+    input.addEventListener('change', settle);
+    input.addEventListener('cancel', settle);
+    window.addEventListener('focus', settleSoon);
+    input.click();
+  });
+}

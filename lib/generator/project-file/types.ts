@@ -1,0 +1,36 @@
+/** What a project file holds: one state of the editor, to be opened again later or elsewhere. */
+import type { PresetSize } from '../presets/types';
+import type { ProcessingOptions } from '../processing-options';
+
+/** Readable without the key. Written with its fields in this order. */
+export interface ProjectFileMeta {
+  readonly version: string;
+  /** Milliseconds since 1970. */
+  readonly createdAt: number;
+  readonly imageName: string;
+  /** Only pages know the size of an image. */
+  readonly imageWidth?: number;
+  readonly imageHeight?: number;
+  /** SHA-256 of the image's bytes, in lower-case hex. */
+  readonly imageHash?: string;
+}
+
+/** Written with its fields in this order. */
+export interface ProjectFileData {
+  readonly processingOptions: ProcessingOptions;
+  readonly selectedPresets: readonly string[];
+  readonly selectedSizes: Readonly<Record<string, readonly string[]>>;
+  readonly customSizes: Readonly<Record<string, readonly PresetSize[]>>;
+  readonly imageDataUrl: string;
+}
+
+export interface ProjectFileContent {
+  readonly meta: ProjectFileMeta;
+  readonly data: ProjectFileData;
+}
+
+export interface ProjectFileSource {
+  /** As the user sees it. */
+  readonly imageName: string;
+  readonly data: ProjectFileData;
+}
