@@ -9,11 +9,10 @@ if (runsInApplicationPage()) {
 
 /** The system draws our windows' frame and buttons. Style sheets hide those that pages would draw themselves. */
 function markSystemFrame(): void {
-  const mark = () => document.documentElement?.setAttribute('data-system-frame', '');
-  // This early, a document has no root element yet.
-  new MutationObserver((_, observer) => {
-    mark();
+  // This early, the document has no root element yet.
+  const observer = new MutationObserver(() => {
+    document.documentElement?.setAttribute('data-system-frame', '');
     observer.disconnect();
-  }).observe(document, { childList: true });
-  mark();
+  });
+  observer.observe(document, { childList: true });
 }

@@ -16,9 +16,17 @@ export interface DesktopUser {
 /** How the host keeps its secrets. */
 export type CredentialStorage = 'development' | 'plaintext-fallback' | 'keychain' | 'safeStorage';
 
-export interface DesktopAuthStatus {
+export interface DesktopAuthState {
   readonly mode: AuthMode;
+  /** Only a signed-in state has one. */
   readonly user: DesktopUser | null;
+}
+
+export function toStorageNamespace({ mode, user }: DesktopAuthState): StorageNamespace {
+  return mode === 'signed-in' && user?.id ? `user:${user.id}` : 'guest';
+}
+
+export interface DesktopAuthStatus extends DesktopAuthState {
   readonly remoteApiBaseUrl: string | null;
   readonly hasRemoteSession: boolean;
   readonly hasDeviceCredential: boolean;

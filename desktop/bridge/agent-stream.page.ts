@@ -1,0 +1,63 @@
+/** The agent's streamed answer: the host holds the stream, and the page asks for one piece after the other. */
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
+import { toResponse } from './response.page';
+
+export async function fetchAgentStream(
+  api: DesktopBridge['api'],
+  request: RemoteApiRequest,
+  signal?: AbortSignal,
+): Promise<Response> {
+  const id = crypto.randomUUID();
+  let isOpen = true;
+
+  const end = () => {
+    isOpen = false;
+    signal?.removeEventListener('abort', cancel);
+  };
+  const cancel = () => {
+    if (!isOpen) return;
+    end();
+    api.cancelStream(id).catch(() => {}); // the stream is gone either way
+  };
+  /** Cancels, and tells what the caller should see: after an abort always its reason. */
+  const fail = (error: unknown) => {
+    cancel();
+    return signal?.aborted ? signal.reason : error;
+  };
+
+  const readPiece = async (controller: ReadableStreamDefaultController<Uint8Array>) => {
+    while (true) {
+      signal?.throwIfAborted();
+      const { done, data } = await api.readStream(id);
+      signal?.throwIfAborted();
+      if (!isOpen) return;
+      if (done) {
+        end();
+        return controller.close();
+      }
+      // After a piece without bytes the reader still waits, and nobody would ask again for it.
+      if (data) return controller.enqueue(data);
+    }
+  };
+
+  signal?.addEventListener('abort', cancel, { once: true });
+  try {
+    const head = await api.openStream(id, request);
+    signal?.throwIfAborted();
+    const body = new ReadableStream<Uint8Array>(
+      {
+        pull: (controller) =>
+          readPiece(controller).catch((error) => {
+            throw fail(error);
+          }),
+        cancel,
+      },
+      // Nothing read ahead: after an abort no piece is left over.
+      { highWaterMark: 0 },
+    );
+    return toResponse(head, body);
+  } catch (error) {
+    throw fail(error);
+  }
+}

@@ -1,0 +1,31 @@
+/** Sends JSON with the time and a checksum of its text, by which the service notices damaged bodies. */
+import { type UniversalFetchOptions, universalFetch } from './universal-fetch.page';
+
+export interface ChecksumFetchOptions extends Omit<UniversalFetchOptions, 'body' | 'headers'> {
+  /** A text is sent as it is, anything else as its JSON. */
+  readonly body?: unknown;
+  readonly headers?: Readonly<Record<string, string>>;
+}
+
+export async function fetchJsonWithChecksum(
+  input: RequestInfo | URL,
+  { body, headers = {}, ...options }: ChecksumFetchOptions,
+): Promise<Response> {
+  const text = typeof body === 'string' ? body : (JSON.stringify(body ?? undefined) ?? '');
+  const given = new Set(Object.keys(headers).map((name) => name.toLowerCase()));
+  const own = Object.entries({
+    'Content-Type': 'application/json',
+    'X-Request-Timestamp': String(Date.now()),
+    'X-Request-Checksum': await sha256(text),
+  }).filter(([name]) => !given.has(name.toLowerCase()));
+  return universalFetch(input, {
+    ...options,
+    body: text || undefined,
+    headers: { ...Object.fromEntries(own), ...headers },
+  });
+}
+
+async function sha256(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}

@@ -1,0 +1,52 @@
+/** `fetch` for the remote service. In the desktop application the host makes the request: only it has the session. */
+import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
+import { type StorageNamespace, toStorageNamespace } from '@/desktop/shared/status';
+import { fetchAgentStream } from './agent-stream.page';
+import { getDesktopBridge } from './client.page';
+import { encodeBody } from './request-body.page';
+import { toResponse } from './response.page';
+
+export interface UniversalFetchOptions extends RequestInit {
+  /** The account that the request belongs to; the current one when absent. */
+  readonly expectedNamespace?: StorageNamespace;
+}
+
+export async function universalFetch(input: RequestInfo | URL, options: UniversalFetchOptions = {}): Promise<Response> {
+  const request = input instanceof Request ? input : null;
+  const signal = options.signal ?? request?.signal;
+  signal?.throwIfAborted();
+
+  const bridge = getDesktopBridge();
+  if (!bridge) return fetch(input, options);
+
+  const { auth } = await bridge.app.getStatus();
+  const url = new URL(request ? request.url : String(input), location.href);
+  const remoteRequest: RemoteApiRequest = {
+    url: url.origin === location.origin ? url.pathname + url.search : url.href,
+    method: options.method ?? request?.method ?? 'GET',
+    headers: mergeHeaders(request?.headers, options.headers),
+    body: await encodeBody(options.body ?? (request && (await copyBody(request)))),
+    expectedNamespace: options.expectedNamespace ?? toStorageNamespace(auth),
+  };
+  signal?.throwIfAborted();
+
+  if (url.pathname === '/api/agent/chat' && remoteRequest.method === 'POST') {
+    return fetchAgentStream(bridge.api, remoteRequest, signal);
+  }
+  const answer = await bridge.api.request(remoteRequest);
+  signal?.throwIfAborted();
+  return toResponse(answer, answer.data);
+}
+
+/** Names in lower case; where both give a header, the options win. */
+function mergeHeaders(own: HeadersInit | undefined, options: HeadersInit | undefined): Record<string, string> {
+  const headers = new Headers(own);
+  new Headers(options).forEach((value, name) => {
+    headers.set(name, value);
+  });
+  return Object.fromEntries(headers);
+}
+
+async function copyBody(request: Request): Promise<Blob | null> {
+  return request.body && request.clone().blob();
+}
