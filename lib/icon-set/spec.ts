@@ -1,5 +1,6 @@
 // What an icon set is made of, and the one rule set that checks it. The host's store and the pages
 // share this module: a record that one side accepts is never refused by the other.
+import { isRecord } from '../utils/records';
 
 export type IconSetAppearance = 'monochrome' | 'color';
 export type IconSetOutputFormat = 'png' | 'svg';
@@ -224,10 +225,6 @@ function readBatch(value: unknown, iconCount: number): IconSetBatch {
   rule(isId(id) && id.length <= 80);
   rule(isIntegerWithin(offset, 0) && isIntegerWithin(total, offset + iconCount));
   return { id, offset, total };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** The limit counts the text as it was given, blanks at its ends included. */

@@ -1,0 +1,19 @@
+import type { AuthMode } from '@/desktop/shared/status';
+
+export interface BrowserSignInCompletion {
+  readonly authModeAtStart: AuthMode;
+  readonly currentAuthMode: AuthMode;
+  readonly authStateVersionAtStart: number;
+  readonly currentAuthStateVersion: number;
+  readonly intentCanceled: boolean;
+}
+
+/** A sign-in may finish after the user has chosen otherwise: then it is dropped. */
+export function shouldCancelDesktopBrowserSignInCompletion(completion: BrowserSignInCompletion): boolean {
+  const { authModeAtStart, currentAuthMode, authStateVersionAtStart, currentAuthStateVersion } = completion;
+  return (
+    currentAuthStateVersion !== authStateVersionAtStart ||
+    completion.intentCanceled ||
+    (currentAuthMode !== authModeAtStart && currentAuthMode === 'guest')
+  );
+}

@@ -1,0 +1,69 @@
+// Who is signed in, and with which remote service. The owner of every record follows from it.
+import type { AuthMode, DesktopUser, StorageNamespace } from '@/desktop/shared/status';
+import { isRecord } from '@/lib/utils/records';
+import { normalizeBaseUrl } from '../configuration';
+import type { Settings } from './settings';
+import { parseStored } from './stored-json';
+
+const MODE_KEY = 'auth_mode';
+const USER_KEY = 'auth_user';
+const BASE_URL_KEY = 'remote_api_base_url';
+
+export interface DesktopAuthState {
+  readonly mode: AuthMode;
+  /** Only a signed-in state has one. */
+  readonly user: DesktopUser | null;
+}
+
+/** For work that was begun for one owner: an account switch meanwhile must not redirect it. */
+export function assertExpectedNamespace(expected: StorageNamespace | null | undefined, actual: StorageNamespace): void {
+  if (expected && expected !== actual) throw new Error('Desktop account changed during sync');
+}
+
+export class Account {
+  readonly #settings: Settings;
+
+  constructor(settings: Settings) {
+    this.#settings = settings;
+  }
+
+  state(): DesktopAuthState {
+    const mode = this.#settings.get(MODE_KEY);
+    if (mode === 'signed-in') return { mode, user: readUser(this.#settings.get(USER_KEY)) };
+    return { mode: mode === 'guest' ? mode : 'unknown', user: null };
+  }
+
+  namespace(): StorageNamespace {
+    const { user } = this.state();
+    return user?.id ? `user:${user.id}` : 'guest';
+  }
+
+  continueAsGuest(): void {
+    this.#settings.set(MODE_KEY, 'guest');
+  }
+
+  signIn({ id, email, name }: DesktopUser): void {
+    this.#settings.set(MODE_KEY, 'signed-in');
+    this.#settings.set(USER_KEY, JSON.stringify({ id, email, name }));
+  }
+
+  signOut(): void {
+    this.#settings.set(MODE_KEY, 'unknown');
+    this.#settings.set(USER_KEY, 'null');
+  }
+
+  remoteApiBaseUrl(): string | null {
+    return this.#settings.get(BASE_URL_KEY);
+  }
+
+  setRemoteApiBaseUrl(baseUrl: string): void {
+    this.#settings.set(BASE_URL_KEY, normalizeBaseUrl(baseUrl));
+  }
+}
+
+function readUser(stored: string | null): DesktopUser | null {
+  const user = parseStored<unknown>(stored);
+  if (!isRecord(user) || typeof user.id !== 'string') return null;
+  const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
+  return { id: user.id, email: textOrNull(user.email), name: textOrNull(user.name) };
+}

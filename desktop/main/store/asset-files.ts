@@ -1,0 +1,126 @@
+// The files of the user's images. Each is named by the hash of its bytes, so that equal images share one.
+import { mkdirSync, statSync, unlinkSync } from 'node:fs';
+import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { extname, isAbsolute, join, relative, resolve } from 'node:path';
+import { generateId } from '../storage-helpers';
+
+/** Files that are being written. No finished one begins like this. */
+const UNFINISHED = 'unfinished';
+const WRITE_ATTEMPTS = 3;
+
+const MIME_TYPES = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+  ['.avif', 'image/avif'],
+  ['.gif', 'image/gif'],
+  ['.apng', 'image/apng'],
+  ['.svg', 'image/svg+xml'],
+  ['.ico', 'image/x-icon'],
+  ['.icns', 'image/icns'],
+]);
+
+const EXTENSIONS = new Map([
+  ['image/gif', '.gif'],
+  ['image/apng', '.apng'],
+  ['image/avif', '.avif'],
+  ['image/png', '.png'],
+  ['image/jpeg', '.jpg'],
+  ['image/webp', '.webp'],
+  ['image/svg+xml', '.svg'],
+]);
+
+/** The type of an imported image. The addresses that pages load have a table of their own. */
+export const guessMimeType = (path: string): string =>
+  MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
+
+/** The extension under which an image is kept; it decides as what the image is served. */
+export function safeExt(sourcePath: string, mimeType: string): string {
+  const extension = extname(sourcePath)
+    .toLowerCase()
+    .replace(/[^.a-z0-9]/g, '');
+  return extension.length > 1 ? extension : (EXTENSIONS.get(mimeType) ?? '.bin');
+}
+
+export class AssetFiles {
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  /** Clears away what a killed process left half written. */
+  async init(): Promise<void> {
+    await mkdir(this.#folder, { recursive: true });
+    const unfinished = (await readdir(this.#folder)).filter((name) => name.startsWith(UNFINISHED));
+    await Promise.all(unfinished.map((name) => rm(join(this.#folder, name), { force: true })));
+  }
+
+  /**
+   * Runs the step once the bytes lie whole under the name. Nothing happens in between: an image with the same bytes
+   * may be deleted while this one is written, and then it is written again.
+   */
+  async keep<T>(name: string, bytes: Uint8Array, step: (path: string) => T): Promise<T> {
+    const path = join(this.#folder, name);
+    for (let attempt = 1; !isWhole(path, bytes); attempt++) {
+      if (attempt > WRITE_ATTEMPTS) throw new Error('Desktop material file disappeared during import');
+      await this.#write(path, bytes);
+    }
+    return step(path);
+  }
+
+  /** Fails for a path outside the folder: a damaged record must not lead to other files. */
+  resolve(assetPath: string): string {
+    const path = resolve(assetPath);
+    const inside = relative(resolve(this.#folder), path);
+    if (inside.startsWith('..') || isAbsolute(inside)) {
+      throw new Error('Material asset path is outside the Desktop asset store');
+    }
+    return path;
+  }
+
+  /** A file that can't be removed, or isn't ours, stays. */
+  remove(assetPath: string): void {
+    try {
+      unlinkSync(this.resolve(assetPath));
+    } catch {
+      // It only takes up space.
+    }
+  }
+
+  /** The name appears when all bytes are on the disk. */
+  async #write(path: string, bytes: Uint8Array): Promise<void> {
+    mkdirSync(this.#folder, { recursive: true });
+    const unfinished = join(this.#folder, generateId(UNFINISHED));
+    try {
+      const file = await open(unfinished, 'wx');
+      try {
+        await file.writeFile(bytes);
+        await file.sync();
+      } finally {
+        await file.close();
+      }
+      await rename(unfinished, path);
+      await syncFolder(this.#folder);
+    } catch (error) {
+      await rm(unfinished, { force: true }).catch(() => undefined);
+      throw error;
+    }
+  }
+}
+
+/** A file of another length was cut short, by a full disk or a power cut. */
+const isWhole = (path: string, bytes: Uint8Array): boolean =>
+  statSync(path, { throwIfNoEntry: false })?.size === bytes.byteLength;
+
+/** Puts new names on the disk. Windows has no such call and does it by itself. */
+async function syncFolder(folder: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  const handle = await open(folder, 'r');
+  try {
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
+}

@@ -1,0 +1,416 @@
+// The host's one local store: a database file and the folders beside it. Each concern has a module of its own;
+// this class joins them and says whose records an operation is about.
+import { mkdir, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { JsonData } from '@/desktop/shared/data';
+import type {
+  DesktopEditorSnapshot,
+  DesktopHistoryEntry,
+  DesktopProject,
+  DesktopProjectSaveRequest,
+  DesktopRemoteHistoryRequest,
+} from '@/desktop/shared/editor-records';
+import type {
+  DesktopMaterial,
+  DesktopMaterialBytesRequest,
+  DesktopRemoteMaterialMetadata,
+  DesktopRemoteMaterialRequest,
+  GenerationMeta,
+} from '@/desktop/shared/materials';
+import type { DesktopPlatform, DesktopStatus, DesktopUser, StorageNamespace } from '@/desktop/shared/status';
+import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
+import type { SecretStorage } from '@/desktop/shell/types';
+import { getPaymentCallbackBaseUrl } from '../configuration';
+import type { StoredCookie } from '../storage-helpers';
+import type { DesktopAuthState } from './account';
+import { guessMimeType } from './asset-files';
+import { atomically, type Connection, openDatabase } from './database';
+import type { DesktopDeviceCredential } from './device-identity';
+import type { ExportLogKind } from './export-log';
+import type { MaterialImportOptions } from './material-import';
+import type { MaterialRow } from './material-record';
+import { assembleStore } from './parts';
+import { initializeDesktopSchema } from './schema';
+import { toAssetUrl } from './snapshot-references';
+import { describeSignIn } from './status';
+
+export interface DesktopStoreOptions {
+  readonly appVersion: string;
+  readonly appBuildNumber: string | null;
+  readonly isPackaged: boolean;
+  readonly platform: DesktopPlatform;
+  readonly userDataPath: string;
+  readonly secrets: SecretStorage;
+}
+
+/** What callers of `importMaterialBytes` know about an image. */
+export interface MaterialBytesOptions extends Omit<DesktopMaterialBytesRequest, 'data' | 'expectedNamespace'> {
+  readonly namespace?: StorageNamespace;
+}
+
+/** `init` comes before everything else. Records of other owners count as missing. */
+export class DesktopStore {
+  readonly userDataPath: string;
+  readonly assetsPath: string;
+  readonly exportsPath: string;
+  readonly databasePath: string;
+  readonly db: Connection;
+
+  readonly #options: DesktopStoreOptions;
+  readonly #parts: ReturnType<typeof assembleStore>;
+
+  constructor(options: DesktopStoreOptions) {
+    this.#options = options;
+    this.userDataPath = options.userDataPath;
+    this.assetsPath = join(options.userDataPath, 'assets');
+    this.exportsPath = join(options.userDataPath, 'exports');
+    this.databasePath = join(options.userDataPath, 'glimbra-desktop.sqlite');
+    this.db = openDatabase(this.databasePath);
+    this.#parts = assembleStore(this.db, this.assetsPath, options);
+  }
+
+  async init(): Promise<void> {
+    await this.#parts.assets.init();
+    await mkdir(this.exportsPath, { recursive: true });
+    initializeDesktopSchema(this.db);
+    atomically(this.db, () => {
+      this.ensureLocalMcpToken();
+      this.ensureInstallationFingerprint();
+    });
+  }
+
+  /** For the end of a test or of the host; SQLite also copes without. */
+  close(): void {
+    this.db.close();
+  }
+
+  // ---------------------------------------------------------------- settings
+
+  getSetting(key: string): string | null {
+    return this.#parts.settings.get(key);
+  }
+
+  setSetting(key: string, value: string): void {
+    this.#parts.settings.set(key, value);
+  }
+
+  deleteSetting(key: string): void {
+    this.#parts.sensitive.delete(key);
+  }
+
+  getSensitiveSetting(key: string): string | null {
+    return this.#parts.sensitive.get(key);
+  }
+
+  setSensitiveSetting(key: string, value: string): void {
+    this.#parts.sensitive.set(key, value);
+  }
+
+  // ---------------------------------------------------------------- account
+
+  getAuthState(): DesktopAuthState {
+    return this.#parts.account.state();
+  }
+
+  getActiveNamespace(): StorageNamespace {
+    return this.#parts.account.namespace();
+  }
+
+  continueAsGuest(): void {
+    this.#parts.account.continueAsGuest();
+  }
+
+  setSignedInUser(user: DesktopUser): void {
+    atomically(this.db, () => this.#parts.account.signIn(user));
+  }
+
+  /** Ends the sign-in. The user's records stay, under their owner. */
+  clearAuth(): void {
+    atomically(this.db, () => {
+      this.#parts.account.signOut();
+      this.#parts.cookies.clear();
+      this.#parts.device.clearCredential();
+    });
+  }
+
+  getRemoteApiBaseUrl(): string | null {
+    return this.#parts.account.remoteApiBaseUrl();
+  }
+
+  setRemoteApiBaseUrl(baseUrl: string): void {
+    this.#parts.account.setRemoteApiBaseUrl(baseUrl);
+  }
+
+  getRemoteCookies(): StoredCookie[] {
+    return this.#parts.cookies.list();
+  }
+
+  mergeRemoteSetCookieHeaders(headers: readonly string[], remoteApiBaseUrl: string): void {
+    if (headers.length === 0) return;
+    atomically(this.db, () => {
+      this.#parts.cookies.merge(headers, new URL(remoteApiBaseUrl).hostname);
+      this.setRemoteApiBaseUrl(remoteApiBaseUrl);
+    });
+  }
+
+  setRemoteCookies(cookies: readonly StoredCookie[], remoteApiBaseUrl: string): void {
+    atomically(this.db, () => {
+      if (this.#parts.cookies.replace(cookies)) this.setRemoteApiBaseUrl(remoteApiBaseUrl);
+    });
+  }
+
+  getRemoteCookieHeader(): string | null {
+    return this.#parts.cookies.header();
+  }
+
+  hasRemoteSession(): boolean {
+    return this.#parts.cookies.header() !== null;
+  }
+
+  getRemoteSessionExpiresAt(): number | null {
+    return this.#parts.cookies.sessionExpiresAt();
+  }
+
+  getDeviceCredential(): DesktopDeviceCredential | null {
+    return this.#parts.device.credential();
+  }
+
+  setDeviceCredential(credential: DesktopDeviceCredential): void {
+    this.#parts.device.setCredential(credential);
+  }
+
+  clearDeviceCredential(): void {
+    this.#parts.device.clearCredential();
+  }
+
+  hasDeviceCredentialSetting(): boolean {
+    return this.#parts.device.hasCredentialSetting();
+  }
+
+  getDeviceCredentialExpiresAt(): number | null {
+    return this.#parts.device.credentialExpiresAt();
+  }
+
+  ensureInstallationFingerprint(): string {
+    return this.#parts.device.ensureFingerprint();
+  }
+
+  ensureLocalMcpToken(): string {
+    return this.#parts.mcpToken.ensure();
+  }
+
+  validateLocalMcpToken(token: string | null | undefined): boolean {
+    return this.#parts.mcpToken.validate(token);
+  }
+
+  getStatus(endpoint: string | null): DesktopStatus {
+    const { appVersion, appBuildNumber, isPackaged, platform } = this.#options;
+    return {
+      appVersion,
+      appBuildNumber,
+      isPackaged,
+      platform,
+      userDataPath: this.userDataPath,
+      assetsPath: this.assetsPath,
+      exportsPath: this.exportsPath,
+      databasePath: this.databasePath,
+      paymentCallbackBaseUrl: getPaymentCallbackBaseUrl(),
+      auth: describeSignIn(this.#parts, this.#options),
+      localMcp: { enabled: true, endpoint, token: this.ensureLocalMcpToken() },
+      capabilities: {
+        localStorage: true,
+        nativeFileSystem: true,
+        localMcp: true,
+        styleEditorMcp: true,
+        hiddenRendererExport: true,
+      },
+    };
+  }
+
+  // ---------------------------------------------------------------- materials
+
+  async importMaterialFromPath(sourcePath: string, namespace = this.getActiveNamespace()): Promise<DesktopMaterial> {
+    const bytes = await readFile(sourcePath);
+    const mimeType = guessMimeType(sourcePath);
+    return this.importMaterialBuffer(bytes, { sourcePath, originalName: basename(sourcePath), mimeType, namespace });
+  }
+
+  async importMaterialBytes(bytes: Uint8Array, options: MaterialBytesOptions): Promise<DesktopMaterial> {
+    const { fileName, mimeType = guessMimeType(fileName), namespace = this.getActiveNamespace(), ...given } = options;
+    const file = { sourcePath: fileName, originalName: fileName, mimeType, namespace };
+    return this.importMaterialBuffer(bytes, { ...given, ...file });
+  }
+
+  async importMaterialBuffer(bytes: Uint8Array, options: MaterialImportOptions): Promise<DesktopMaterial> {
+    return this.#parts.imports.run(bytes, options);
+  }
+
+  importRemoteMaterial(
+    request: DesktopRemoteMaterialRequest,
+    namespace = this.getActiveNamespace(),
+  ): Promise<DesktopMaterial> {
+    return this.#parts.remoteMaterials.import(request, namespace);
+  }
+
+  updateRemoteMaterialMetadata(
+    request: DesktopRemoteMaterialMetadata,
+    namespace = this.getActiveNamespace(),
+  ): DesktopMaterial | null {
+    return this.#parts.remoteMaterials.updateMetadata(request, namespace);
+  }
+
+  updateMaterialGenerationMeta(
+    id: string,
+    generationMeta: GenerationMeta | null,
+    namespace = this.getActiveNamespace(),
+  ): DesktopMaterial | null {
+    return this.#parts.materials.updateGenerationMeta(id, generationMeta, namespace);
+  }
+
+  getMaterialById(id: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
+    return this.#parts.materials.get(id, namespace);
+  }
+
+  getMaterialByRemoteId(remoteId: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
+    return this.#parts.remoteMaterials.get(remoteId, namespace);
+  }
+
+  getMaterialAssetPath(id: string, namespace = this.getActiveNamespace()): string | null {
+    return this.#parts.materials.assetPath(id, namespace);
+  }
+
+  resolveMaterialAssetPath(row: Pick<MaterialRow, 'asset_path'>): string {
+    return this.#parts.assets.resolve(row.asset_path);
+  }
+
+  listMaterials(namespace = this.getActiveNamespace()): DesktopMaterial[] {
+    return this.#parts.materials.list(namespace);
+  }
+
+  touchMaterial(id: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
+    return this.#parts.materials.touch(id, namespace);
+  }
+
+  renameMaterial(id: string, displayName: string, namespace = this.getActiveNamespace()): DesktopMaterial {
+    return this.#parts.materials.rename(id, displayName, namespace);
+  }
+
+  async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
+    return this.#parts.materials.delete(id, namespace);
+  }
+
+  replaceMaterialReferences(from: string, to: string, namespace = this.getActiveNamespace()): void {
+    this.#parts.references.replace(from, to, namespace);
+  }
+
+  toAssetUrl(id: string): string {
+    return toAssetUrl(id);
+  }
+
+  // ---------------------------------------------------------------- projects, history, the editor
+
+  createProject(request: DesktopProjectSaveRequest, namespace = this.getActiveNamespace()): DesktopProject {
+    return this.#parts.projects.save({ ...request, id: undefined }, namespace);
+  }
+
+  saveProject(request: DesktopProjectSaveRequest, namespace = this.getActiveNamespace()): DesktopProject {
+    return this.#parts.projects.save(request, namespace);
+  }
+
+  listProjects(limit = 100, namespace = this.getActiveNamespace()): DesktopProject[] {
+    return this.#parts.projects.list(limit, namespace);
+  }
+
+  createHistorySnapshot(
+    displayName: string | null,
+    snapshot: DesktopEditorSnapshot,
+    exportId: string | null = null,
+    previewImage: string | null = null,
+    namespace = this.getActiveNamespace(),
+  ): DesktopHistoryEntry {
+    return this.#parts.history.create({ displayName, snapshot, exportId, previewImage }, namespace);
+  }
+
+  createRemoteHistory(
+    request: DesktopRemoteHistoryRequest,
+    namespace = this.getActiveNamespace(),
+  ): DesktopHistoryEntry {
+    return this.#parts.history.createRemote(request, namespace);
+  }
+
+  listHistory(limit = 100, namespace = this.getActiveNamespace(), offset = 0): DesktopHistoryEntry[] {
+    return this.#parts.history.list(limit, offset, namespace);
+  }
+
+  getHistorySnapshot(id: string, namespace = this.getActiveNamespace()): DesktopHistoryEntry | null {
+    return this.#parts.history.get(id, namespace);
+  }
+
+  renameHistorySnapshot(id: string, displayName: string, namespace = this.getActiveNamespace()): DesktopHistoryEntry {
+    return this.#parts.history.rename(id, displayName, namespace);
+  }
+
+  deleteHistorySnapshot(id: string, namespace = this.getActiveNamespace()): boolean {
+    return this.#parts.history.delete(id, namespace);
+  }
+
+  getCurrentEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
+    return this.#parts.ownerRecords.editorSnapshot(namespace);
+  }
+
+  setCurrentEditorSnapshot(
+    snapshot: DesktopEditorSnapshot,
+    namespace = this.getActiveNamespace(),
+  ): DesktopEditorSnapshot {
+    this.#parts.ownerRecords.setEditorSnapshot(snapshot, namespace);
+    return snapshot;
+  }
+
+  recordExport(
+    outputPath: string,
+    bytesWritten: number,
+    kind: ExportLogKind = 'mcp',
+    namespace = this.getActiveNamespace(),
+  ): void {
+    this.#parts.exportLog.record(outputPath, bytesWritten, kind, namespace);
+  }
+
+  // ---------------------------------------------------------------- sync
+
+  recordSyncJob(request: DesktopSyncJobRequest, namespace = this.getActiveNamespace()): DesktopSyncJob {
+    return this.#parts.jobs.record(request, namespace);
+  }
+
+  listSyncJobs(status = 'failed', limit = 100, namespace = this.getActiveNamespace()): DesktopSyncJob[] {
+    return this.#parts.jobs.list(status, limit, namespace);
+  }
+
+  markSyncJobFailed(id: string, payload?: JsonData, namespace = this.getActiveNamespace()): DesktopSyncJob | null {
+    return this.#parts.jobs.markFailed(id, payload, namespace);
+  }
+
+  deleteSyncJob(id: string, namespace = this.getActiveNamespace(), expectedPayload?: JsonData): boolean {
+    return this.#parts.jobs.delete(id, expectedPayload, namespace);
+  }
+
+  clearSyncJobs(namespace = this.getActiveNamespace()): void {
+    this.#parts.jobs.clear(namespace);
+  }
+
+  isRemoteDeleted(kind: string, remoteId: string, namespace = this.getActiveNamespace()): boolean {
+    return this.#parts.jobs.has(kind, remoteId, namespace);
+  }
+
+  getSyncState(namespace = this.getActiveNamespace()): DesktopSyncProgress | null {
+    return this.#parts.ownerRecords.syncState(namespace);
+  }
+
+  setSyncState(state: DesktopSyncProgress, namespace = this.getActiveNamespace()): DesktopSyncProgress {
+    this.#parts.ownerRecords.setSyncState(state, namespace);
+    return state;
+  }
+
+  resetSyncState(namespace = this.getActiveNamespace()): void {
+    this.#parts.ownerRecords.resetSyncState(namespace);
+  }
+}

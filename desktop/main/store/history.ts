@@ -1,0 +1,176 @@
+// Export history: the editor's state at each export, with a preview.
+import type {
+  DesktopEditorSnapshot,
+  DesktopHistoryEntry,
+  DesktopRemoteHistoryRequest,
+} from '@/desktop/shared/editor-records';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { generateId, now } from '../storage-helpers';
+import { assertExpectedNamespace } from './account';
+import { atomically, type Connection, clampLimit, prepareOnce } from './database';
+import { type HistoryRow, prepareHistoryStatements } from './history-statements';
+import { replaceSnapshotMaterial } from './snapshot-references';
+import type { SyncJobs } from './sync-jobs';
+
+interface NewHistoryEntry {
+  readonly displayName: string | null;
+  readonly snapshot: DesktopEditorSnapshot;
+  readonly exportId: string | null;
+  readonly previewImage: string | null;
+}
+
+export class History {
+  readonly #db: Connection;
+  readonly #jobs: SyncJobs;
+  readonly #sql;
+
+  constructor(db: Connection, jobs: SyncJobs) {
+    this.#db = db;
+    this.#jobs = jobs;
+    this.#sql = prepareOnce(() => prepareHistoryStatements(db));
+  }
+
+  /** Exporting the same state again renews its entry, which keeps its place in the list. */
+  create(entry: NewHistoryEntry, namespace: StorageNamespace): DesktopHistoryEntry {
+    const { displayName, exportId, previewImage } = entry;
+    const snapshot = JSON.stringify(entry.snapshot);
+    const time = now();
+    const renewed = this.#sql().renew.get({ namespace, snapshot, displayName, exportId, previewImage, time });
+    if (renewed) return toHistoryEntry(renewed);
+    return this.#insert({ ...entry, remoteId: null, createdAt: time }, namespace);
+  }
+
+  /** Takes in an entry of the cloud, or the cloud id of an entry that was just uploaded. */
+  createRemote(request: DesktopRemoteHistoryRequest, namespace: StorageNamespace): DesktopHistoryEntry {
+    assertExpectedNamespace(request.expectedNamespace, namespace);
+    const { remoteId, localHistoryId } = request;
+    if (this.#jobs.has('history-delete', remoteId, namespace)) throw new Error('Desktop history was deleted');
+    if (localHistoryId && !this.get(localHistoryId, namespace)) {
+      this.#recordDeletion(remoteId, namespace);
+      throw new Error('Desktop history was deleted during upload');
+    }
+    const stored = this.#findMatch(request, namespace);
+    if (stored) return this.#takeOver(stored, request, namespace);
+    const { displayName = null, exportId = null, previewImage = null, snapshot } = request;
+    const createdAt = request.createdAt ?? now();
+    return this.#insert({ displayName, exportId, previewImage, snapshot, remoteId, createdAt }, namespace);
+  }
+
+  list(limit: number, offset: number, namespace: StorageNamespace): DesktopHistoryEntry[] {
+    const start = Math.max(0, Math.floor(offset) || 0);
+    return this.#sql().list.all(namespace, clampLimit(limit), start).map(toHistoryEntry);
+  }
+
+  get(id: string, namespace: StorageNamespace): DesktopHistoryEntry | null {
+    const row = this.#sql().get.get(id, namespace);
+    return row ? toHistoryEntry(row) : null;
+  }
+
+  rename(id: string, displayName: string, namespace: StorageNamespace): DesktopHistoryEntry {
+    return atomically(this.#db, () => {
+      const row = this.#sql().rename.get(displayName, id, namespace);
+      if (!row) throw new Error('History entry not found');
+      if (row.remote_id)
+        this.#jobs.record({ kind: 'history-rename', remoteId: id, payload: { displayName } }, namespace);
+      return toHistoryEntry(row);
+    });
+  }
+
+  delete(id: string, namespace: StorageNamespace): boolean {
+    return atomically(this.#db, () => {
+      const row = this.#sql().delete.get(id, namespace);
+      if (row?.remote_id) this.#recordDeletion(row.remote_id, namespace);
+      return row !== undefined;
+    });
+  }
+
+  deleteByMaterial(materialId: string, namespace: StorageNamespace): void {
+    for (const { id } of this.#sql().findByMaterial.all({ namespace, materialId })) this.delete(id, namespace);
+  }
+
+  replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {
+    for (const row of this.#sql().findMentions.all(namespace, from)) {
+      const snapshot = replaceSnapshotMaterial(JSON.parse(row.snapshot_json), from, to);
+      const { currentSourceImageId, currentAiImageId } = snapshot;
+      this.#sql().setSnapshot.run(JSON.stringify(snapshot), currentSourceImageId, currentAiImageId, row.id);
+    }
+  }
+
+  #recordDeletion(remoteId: string, namespace: StorageNamespace): void {
+    this.#jobs.record({ kind: 'history-delete', remoteId, payload: {} }, namespace);
+  }
+
+  /** The same cloud entry, else the same export, else the entry that was uploaded or one that looks the same. */
+  #findMatch(request: DesktopRemoteHistoryRequest, namespace: StorageNamespace): HistoryRow | undefined {
+    const { remoteId, exportId, localHistoryId, snapshot } = request;
+    const sql = this.#sql();
+    return (
+      sql.findRemote.get(namespace, remoteId) ??
+      (exportId ? sql.findExport.get(namespace, exportId) : undefined) ??
+      (localHistoryId ? sql.get.get(localHistoryId, namespace) : undefined) ??
+      sql.findSame.get({ namespace, snapshot: JSON.stringify(snapshot) })
+    );
+  }
+
+  #takeOver(stored: HistoryRow, request: DesktopRemoteHistoryRequest, namespace: StorageNamespace) {
+    const snapshot = request.preserveExportSelections
+      ? keepExportSelections(request.snapshot, JSON.parse(stored.snapshot_json))
+      : request.snapshot;
+    const isRenamed = this.#jobs.has('history-rename', stored.id, namespace);
+    const row: HistoryRow = {
+      ...stored,
+      remote_id: request.remoteId,
+      export_id: request.exportId ?? stored.export_id,
+      source_material_id: request.snapshot.currentSourceImageId,
+      ai_image_id: request.snapshot.currentAiImageId,
+      display_name: isRenamed ? stored.display_name : (request.displayName ?? stored.display_name),
+      preview_image: request.previewImage ?? stored.preview_image,
+      snapshot_json: JSON.stringify(snapshot),
+      created_at: request.createdAt ?? stored.created_at,
+      updated_at: now(),
+    };
+    this.#sql().update.run(row);
+    return toHistoryEntry(row);
+  }
+
+  #insert(
+    entry: NewHistoryEntry & { readonly remoteId: string | null; readonly createdAt: number },
+    namespace: StorageNamespace,
+  ): DesktopHistoryEntry {
+    const row: HistoryRow = {
+      id: generateId('hist'),
+      namespace,
+      remote_id: entry.remoteId,
+      export_id: entry.exportId,
+      project_id: null,
+      source_material_id: entry.snapshot.currentSourceImageId,
+      ai_image_id: entry.snapshot.currentAiImageId,
+      display_name: entry.displayName,
+      preview_image: entry.previewImage,
+      snapshot_json: JSON.stringify(entry.snapshot),
+      created_at: entry.createdAt,
+      updated_at: now(),
+    };
+    this.#sql().insert.run(row);
+    return toHistoryEntry(row);
+  }
+}
+
+const keepExportSelections = (
+  snapshot: DesktopEditorSnapshot,
+  { selectedSizes, customSizes }: DesktopEditorSnapshot,
+): DesktopEditorSnapshot => ({ ...snapshot, selectedSizes, customSizes });
+
+function toHistoryEntry(row: HistoryRow): DesktopHistoryEntry {
+  return {
+    id: row.id,
+    namespace: row.namespace,
+    exportId: row.export_id,
+    remoteId: row.remote_id,
+    displayName: row.display_name,
+    previewImage: row.preview_image,
+    snapshot: JSON.parse(row.snapshot_json),
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+  };
+}

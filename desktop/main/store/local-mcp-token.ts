@@ -1,0 +1,44 @@
+// The token that agents on this machine show to the local MCP server.
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import { generateId, now } from '../storage-helpers';
+import { type Connection, prepareOnce } from './database';
+import type { SensitiveSettings } from './sensitive-settings';
+import type { Settings } from './settings';
+
+const TOKEN_KEY = 'local_mcp_token';
+
+const digest = (token: string) => createHash('sha256').update(token).digest();
+
+export class LocalMcpToken {
+  readonly #settings: Settings;
+  readonly #sensitive: SensitiveSettings;
+  readonly #log;
+  /** Stands in for a stored token that can't be read: agents keep that one for the next start. */
+  #tokenOfThisRun: string | null = null;
+
+  constructor(db: Connection, settings: Settings, sensitive: SensitiveSettings) {
+    this.#settings = settings;
+    this.#sensitive = sensitive;
+    this.#log = prepareOnce(() =>
+      db.prepare<[string, string, string, number]>(
+        'INSERT INTO local_mcp_tokens (id, token_hash, label, created_at) VALUES (?, ?, ?, ?)',
+      ),
+    );
+  }
+
+  ensure(): string {
+    if (this.#tokenOfThisRun) return this.#tokenOfThisRun;
+    const stored = this.#sensitive.get(TOKEN_KEY);
+    if (stored) return stored;
+    const token = `glb_local_${randomBytes(32).toString('base64url')}`;
+    if (this.#settings.get(TOKEN_KEY)) this.#tokenOfThisRun = token;
+    else this.#sensitive.set(TOKEN_KEY, token);
+    this.#log().run(generateId('lmcp'), digest(token).toString('hex'), 'Default local MCP token', now());
+    return token;
+  }
+
+  /** Takes the same time wherever the texts differ. */
+  validate(token: string | null | undefined): boolean {
+    return Boolean(token) && timingSafeEqual(digest(token ?? ''), digest(this.ensure()));
+  }
+}

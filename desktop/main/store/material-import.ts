@@ -1,0 +1,143 @@
+// The one writer of new materials.
+import { createHash } from 'node:crypto';
+import { parse } from 'node:path';
+import type {
+  CloudMaterialKind,
+  DesktopMaterial,
+  GenerationMeta,
+  MaterialDetails,
+  MaterialKind,
+} from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { generateId, now } from '../storage-helpers';
+import { type AssetFiles, safeExt } from './asset-files';
+import { atomically, type Connection, prepareOnce } from './database';
+import { writeGenerationMeta } from './generation-meta';
+import { type MaterialRow, rowToMaterial } from './material-record';
+import type { SyncJobs } from './sync-jobs';
+
+export interface MaterialImportOptions {
+  /** Names the extension under which the bytes are kept. */
+  readonly sourcePath: string;
+  readonly originalName: string;
+  readonly mimeType: string;
+  readonly namespace: StorageNamespace;
+  readonly kind?: MaterialKind | null;
+  readonly remoteId?: string | null;
+  readonly remoteKind?: CloudMaterialKind | null;
+  readonly remoteUrl?: string | null;
+  readonly displayName?: string | null;
+  readonly createdAt?: number | null;
+  readonly generationMeta?: GenerationMeta | null;
+  readonly details?: MaterialDetails | null;
+}
+
+export class MaterialImport {
+  readonly #db: Connection;
+  readonly #assets: AssetFiles;
+  readonly #jobs: SyncJobs;
+  readonly #getActiveNamespace: () => StorageNamespace;
+  readonly #sql;
+
+  constructor(db: Connection, assets: AssetFiles, jobs: SyncJobs, getActiveNamespace: () => StorageNamespace) {
+    this.#db = db;
+    this.#assets = assets;
+    this.#jobs = jobs;
+    this.#getActiveNamespace = getActiveNamespace;
+    this.#sql = prepareOnce(() => prepareStatements(db));
+  }
+
+  /** The step completes the new record in the same transaction. */
+  run(
+    bytes: Uint8Array,
+    options: MaterialImportOptions,
+    complete: (material: DesktopMaterial) => DesktopMaterial = (material) => material,
+  ): Promise<DesktopMaterial> {
+    const hash = createHash('sha256').update(bytes).digest('hex');
+    const fileName = hash + safeExt(options.sourcePath, options.mimeType);
+    return this.#assets.keep(fileName, bytes, (assetPath) => {
+      this.#assertStillWanted(options);
+      const file = { hash, assetPath, size: bytes.byteLength };
+      return atomically(this.#db, () => complete(this.#save(file, options)));
+    });
+  }
+
+  /** The user may have signed out or deleted the image while its file was written. */
+  #assertStillWanted({ namespace, remoteId }: MaterialImportOptions): void {
+    if (namespace !== this.#getActiveNamespace()) throw new Error('Desktop account changed during material import');
+    if (remoteId && this.#jobs.has('material-delete', remoteId, namespace)) {
+      throw new Error('Desktop material was deleted during import');
+    }
+  }
+
+  #save(file: AssetFile, options: MaterialImportOptions): DesktopMaterial {
+    const { namespace, kind = null, remoteId = null, remoteKind = null, remoteUrl = null, createdAt = null } = options;
+    const sql = this.#sql();
+    const known =
+      (remoteId && sql.findRemote.get(namespace, remoteId)) ||
+      sql.findLocal.get(namespace, file.hash, kind ?? 'uploaded');
+    const values = {
+      ...file,
+      id: known ? known.id : generateId('mat'),
+      namespace,
+      kind,
+      remoteId,
+      remoteKind,
+      remoteUrl,
+      mimeType: options.mimeType,
+      originalName: options.originalName,
+      displayName: options.displayName ?? parse(options.originalName).name,
+      generationMeta: writeGenerationMeta(options.generationMeta),
+      details: options.details ? JSON.stringify(options.details) : null,
+      createdAt,
+      time: now(),
+    };
+    const row = (known ? sql.update : sql.insert).get(values);
+    if (!row) throw new Error('Failed to record material');
+    return rowToMaterial(row);
+  }
+}
+
+interface AssetFile {
+  readonly hash: string;
+  readonly assetPath: string;
+  readonly size: number;
+}
+
+type ImportValues = Readonly<Record<string, string | number | null>>;
+
+function prepareStatements(db: Connection) {
+  return {
+    findRemote: db.prepare<[string, string], { id: string }>(
+      'SELECT id FROM materials WHERE namespace = ? AND remote_id = ?',
+    ),
+    findLocal: db.prepare<[string, string, string], { id: string }>(
+      'SELECT id FROM materials WHERE namespace = ? AND hash = ? AND remote_id IS NULL AND kind = ?',
+    ),
+    insert: db.prepare<ImportValues, MaterialRow>(`
+      INSERT INTO materials (
+        id, namespace, kind, remote_id, remote_kind, remote_url, sync_status, display_name, original_name, mime_type,
+        size_bytes, generation_meta_json, details_json, hash, asset_path, created_at, updated_at, last_used_at, synced_at
+      ) VALUES (
+        @id, @namespace, coalesce(@kind, 'uploaded'), @remoteId, @remoteKind, @remoteUrl,
+        iif(@remoteId IS NULL, 'local', 'synced'), @displayName, @originalName, @mimeType,
+        @size, @generationMeta, @details, @hash, @assetPath, coalesce(@createdAt, @time), @time,
+        iif(@remoteId IS NULL, @time, coalesce(@createdAt, @time)), iif(@remoteId IS NULL, NULL, @time)
+      )
+      RETURNING *`),
+    // What is given replaces what was stored; names and the time of creation stay.
+    update: db.prepare<ImportValues, MaterialRow>(`
+      UPDATE materials SET
+        kind = coalesce(@kind, kind), remote_id = coalesce(@remoteId, remote_id),
+        remote_kind = coalesce(@remoteKind, remote_kind), remote_url = coalesce(@remoteUrl, remote_url),
+        sync_status = iif(@remoteId IS NULL, sync_status, 'synced'), sync_error = NULL,
+        synced_at = iif(@remoteId IS NULL, synced_at, @time),
+        generation_meta_json = coalesce(@generationMeta, generation_meta_json),
+        details_json = coalesce(@details, details_json),
+        hash = @hash, asset_path = @assetPath, mime_type = @mimeType, size_bytes = @size,
+        last_used_at = iif(@remoteId IS NULL, @time, coalesce(last_used_at, @createdAt, created_at)),
+        updated_at = @time
+      WHERE id = @id
+      RETURNING *`),
+  };
+}

@@ -1,0 +1,122 @@
+// The user's images: what pages and tools ask about them and change in them.
+import type { DesktopMaterial, GenerationMeta } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { IconSetItemEdits } from '@/lib/icon-set/spec';
+import { now } from '../storage-helpers';
+import type { AssetFiles } from './asset-files';
+import { atomically, type Connection, prepareOnce } from './database';
+import { writeGenerationMeta } from './generation-meta';
+import type { History } from './history';
+import { type MaterialRow, rowToMaterial } from './material-record';
+import type { SyncJobs } from './sync-jobs';
+
+export class Materials {
+  readonly #db: Connection;
+  readonly #assets: AssetFiles;
+  readonly #history: History;
+  readonly #jobs: SyncJobs;
+  readonly #sql;
+
+  constructor(db: Connection, assets: AssetFiles, history: History, jobs: SyncJobs) {
+    this.#db = db;
+    this.#assets = assets;
+    this.#history = history;
+    this.#jobs = jobs;
+    this.#sql = prepareOnce(() => prepareStatements(db));
+  }
+
+  get(id: string, namespace: StorageNamespace): DesktopMaterial | null {
+    const row = this.#sql().get.get(id, namespace);
+    return row ? rowToMaterial(row) : null;
+  }
+
+  assetPath(id: string, namespace: StorageNamespace): string | null {
+    const row = this.#sql().get.get(id, namespace);
+    return row ? this.#assets.resolve(row.asset_path) : null;
+  }
+
+  list(namespace: StorageNamespace): DesktopMaterial[] {
+    return this.#sql().list.all(namespace).map(rowToMaterial);
+  }
+
+  touch(id: string, namespace: StorageNamespace): DesktopMaterial | null {
+    const row = this.#sql().touch.get({ id, namespace, time: now() });
+    return row ? rowToMaterial(row) : null;
+  }
+
+  rename(id: string, displayName: string, namespace: StorageNamespace): DesktopMaterial {
+    return atomically(this.#db, () => {
+      const row = this.#sql().rename.get(displayName, now(), id, namespace);
+      if (!row) throw new Error('Material not found');
+      if (row.remote_id) {
+        this.#jobs.record({ kind: 'material-rename', remoteId: id, payload: { displayName } }, namespace);
+      }
+      return rowToMaterial(row);
+    });
+  }
+
+  updateGenerationMeta(id: string, meta: GenerationMeta | null, namespace: StorageNamespace): DesktopMaterial | null {
+    return atomically(this.#db, () => {
+      const before = this.get(id, namespace);
+      const row = this.#sql().setGenerationMeta.get(writeGenerationMeta(meta), now(), id, namespace);
+      if (!row) return null;
+      const material = rowToMaterial(row);
+      if (material.remoteId) this.#recordIconEdits(material, before?.generationMeta?.iconSet?.edits ?? {});
+      return material;
+    });
+  }
+
+  /** Also deletes the history entries that show the image. Projects and the editor keep its id. */
+  delete(id: string, namespace: StorageNamespace): boolean {
+    const row = this.#sql().get.get(id, namespace);
+    if (!row) return false;
+    atomically(this.#db, () => {
+      if (row.remote_id) {
+        const payload = { remoteKind: row.remote_kind };
+        this.#jobs.record({ kind: 'material-delete', remoteId: row.remote_id, payload }, namespace);
+      }
+      this.#history.deleteByMaterial(id, namespace);
+      this.#sql().deleteLinks.run(namespace, id);
+      this.#sql().delete.run(id);
+    });
+    if (!this.#sql().findByAsset.get(row.asset_path)) this.#assets.remove(row.asset_path);
+    return true;
+  }
+
+  /** Only what differs from before is sent to the cloud, on top of what still waits. */
+  #recordIconEdits({ id, namespace, generationMeta }: DesktopMaterial, before: IconSetItemEdits): void {
+    const changed = Object.entries(generationMeta?.iconSet?.edits ?? {}).filter(
+      ([index, edit]) => JSON.stringify(edit) !== JSON.stringify(before[index]),
+    );
+    if (changed.length === 0) return;
+    const edits = { ...this.#jobs.pendingIconEdits(id, namespace), ...Object.fromEntries(changed) };
+    this.#jobs.record({ kind: 'iconset-items', remoteId: id, payload: { edits } }, namespace);
+  }
+}
+
+function prepareStatements(db: Connection) {
+  return {
+    get: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE id = ? AND namespace = ?'),
+    // A cloud copy that wasn't used since its download stands where its creation puts it.
+    list: db.prepare<[string], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ?
+      ORDER BY
+        CASE WHEN remote_id IS NOT NULL AND last_used_at = synced_at THEN created_at
+          ELSE coalesce(last_used_at, created_at) END DESC,
+        coalesce(remote_id, id) DESC`),
+    touch: db.prepare<{ id: string; namespace: string; time: number }, MaterialRow>(`
+      UPDATE materials SET last_used_at = @time, updated_at = @time
+      WHERE id = @id AND namespace = @namespace RETURNING *`),
+    rename: db.prepare<[string, number, string, string], MaterialRow>(
+      'UPDATE materials SET display_name = ?, updated_at = ? WHERE id = ? AND namespace = ? RETURNING *',
+    ),
+    setGenerationMeta: db.prepare<[string | null, number, string, string], MaterialRow>(
+      'UPDATE materials SET generation_meta_json = ?, updated_at = ? WHERE id = ? AND namespace = ? RETURNING *',
+    ),
+    deleteLinks: db.prepare<[string, string]>(
+      'DELETE FROM material_remote_refs WHERE namespace = ? AND material_id = ?',
+    ),
+    delete: db.prepare<[string]>('DELETE FROM materials WHERE id = ?'),
+    findByAsset: db.prepare<[string]>('SELECT 1 FROM materials WHERE asset_path = ? LIMIT 1'),
+  };
+}

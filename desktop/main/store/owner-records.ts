@@ -1,0 +1,45 @@
+// Records of which each owner has one, kept among the settings under the owner's key.
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { assertExpectedNamespace } from './account';
+import type { Settings } from './settings';
+import { replaceSnapshotMaterial } from './snapshot-references';
+import { parseStored } from './stored-json';
+
+const snapshotKey = (namespace: StorageNamespace) => `desktop_current_editor_snapshot:${namespace}`;
+const syncStateKey = (namespace: StorageNamespace) => `desktop_sync_state:${namespace}`;
+
+export class OwnerRecords {
+  readonly #settings: Settings;
+
+  constructor(settings: Settings) {
+    this.#settings = settings;
+  }
+
+  editorSnapshot(namespace: StorageNamespace): DesktopEditorSnapshot | null {
+    return parseStored(this.#settings.get(snapshotKey(namespace)));
+  }
+
+  setEditorSnapshot(snapshot: DesktopEditorSnapshot, namespace: StorageNamespace): void {
+    this.#settings.set(snapshotKey(namespace), JSON.stringify(snapshot));
+  }
+
+  replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {
+    const snapshot = this.editorSnapshot(namespace);
+    if (snapshot) this.setEditorSnapshot(replaceSnapshotMaterial(snapshot, from, to), namespace);
+  }
+
+  syncState(namespace: StorageNamespace): DesktopSyncProgress | null {
+    return parseStored(this.#settings.get(syncStateKey(namespace)));
+  }
+
+  setSyncState(state: DesktopSyncProgress, namespace: StorageNamespace): void {
+    assertExpectedNamespace(state.expectedNamespace, namespace);
+    this.#settings.set(syncStateKey(namespace), JSON.stringify(state));
+  }
+
+  resetSyncState(namespace: StorageNamespace): void {
+    this.#settings.delete(syncStateKey(namespace));
+  }
+}

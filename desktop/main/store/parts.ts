@@ -1,0 +1,54 @@
+// How the store's concerns stand on each other.
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { SecretsHost } from '../storage-helpers';
+import { Account } from './account';
+import { AssetFiles } from './asset-files';
+import { CookieJar } from './cookie-jar';
+import type { Connection } from './database';
+import { DeviceIdentity } from './device-identity';
+import { ExportLog } from './export-log';
+import { History } from './history';
+import { LocalMcpToken } from './local-mcp-token';
+import { MaterialImport } from './material-import';
+import { MaterialReferences } from './material-references';
+import { Materials } from './materials';
+import { OwnerRecords } from './owner-records';
+import { Projects } from './projects';
+import { RemoteMaterials } from './remote-materials';
+import { SensitiveSettings } from './sensitive-settings';
+import { Settings } from './settings';
+import { SyncJobs } from './sync-jobs';
+
+export function assembleStore(db: Connection, assetsPath: string, host: SecretsHost) {
+  const settings = new Settings(db);
+  const sensitive = new SensitiveSettings(settings, host);
+  const account = new Account(settings);
+  const getActiveNamespace = (): StorageNamespace => account.namespace();
+
+  const ownerRecords = new OwnerRecords(settings);
+  const projects = new Projects(db);
+  const jobs = new SyncJobs(db);
+  const history = new History(db, jobs);
+  const references = new MaterialReferences(db, history, projects, ownerRecords);
+
+  const assets = new AssetFiles(assetsPath);
+  const imports = new MaterialImport(db, assets, jobs, getActiveNamespace);
+  return {
+    settings,
+    sensitive,
+    account,
+    cookies: new CookieJar(sensitive),
+    device: new DeviceIdentity(settings, sensitive),
+    mcpToken: new LocalMcpToken(db, settings, sensitive),
+    ownerRecords,
+    projects,
+    jobs,
+    history,
+    exportLog: new ExportLog(db),
+    references,
+    assets,
+    imports,
+    materials: new Materials(db, assets, history, jobs),
+    remoteMaterials: new RemoteMaterials(db, imports, jobs, references),
+  };
+}

@@ -1,0 +1,161 @@
+// Images that also lie in the cloud.
+import type {
+  DesktopMaterial,
+  DesktopRemoteMaterialMetadata,
+  DesktopRemoteMaterialRequest,
+  GenerationMeta,
+} from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { now } from '../storage-helpers';
+import { assertExpectedNamespace } from './account';
+import { guessMimeType } from './asset-files';
+import { atomically, type Connection, prepareOnce } from './database';
+import { writeGenerationMeta } from './generation-meta';
+import type { MaterialImport } from './material-import';
+import { type MaterialRow, rowToMaterial } from './material-record';
+import type { MaterialReferences } from './material-references';
+import type { SyncJobs } from './sync-jobs';
+
+export class RemoteMaterials {
+  readonly #db: Connection;
+  readonly #imports: MaterialImport;
+  readonly #jobs: SyncJobs;
+  readonly #references: MaterialReferences;
+  readonly #sql;
+
+  constructor(db: Connection, imports: MaterialImport, jobs: SyncJobs, references: MaterialReferences) {
+    this.#db = db;
+    this.#imports = imports;
+    this.#jobs = jobs;
+    this.#references = references;
+    this.#sql = prepareOnce(() => prepareStatements(db));
+  }
+
+  get(remoteId: string, namespace: StorageNamespace): DesktopMaterial | null {
+    const row = this.#sql().get.get(namespace, remoteId) ?? this.#sql().getLinked.get(namespace, remoteId);
+    return row ? rowToMaterial(row) : null;
+  }
+
+  async import(request: DesktopRemoteMaterialRequest, namespace: StorageNamespace): Promise<DesktopMaterial> {
+    this.#assertWanted(request, namespace);
+    if (request.localMaterialId) return this.#adopt(request.localMaterialId, request, namespace);
+    const { data, remoteId, remoteKind, remoteUrl, displayName = null, createdAt, generationMeta } = request;
+    const fallbackName = (remoteKind === 'uploaded' && request.originalName) || `${remoteId}.png`;
+    const options = {
+      sourcePath: fallbackName,
+      originalName: request.originalName ?? fallbackName,
+      mimeType: request.mimeType ?? guessMimeType(fallbackName),
+      namespace,
+      kind: remoteKind,
+      remoteId,
+      remoteKind,
+      remoteUrl,
+      displayName,
+      createdAt,
+      generationMeta,
+    };
+    return this.#imports.run(data, options, (material) => {
+      const link = { namespace, remoteId, materialId: material.id, remoteKind, remoteUrl, displayName, time: now() };
+      this.#sql().link.run(link);
+      return this.updateMetadata(request, namespace) ?? material;
+    });
+  }
+
+  /** Null when the owner has no copy of the cloud image. */
+  updateMetadata(request: DesktopRemoteMaterialMetadata, namespace: StorageNamespace): DesktopMaterial | null {
+    this.#assertWanted(request, namespace);
+    const stored = this.get(request.remoteId, namespace);
+    if (!stored) return null;
+    const isRenamed = this.#jobs.has('material-rename', stored.id, namespace);
+    const meta = this.#withPendingEdits(request.generationMeta ?? stored.generationMeta, stored);
+    const row = this.#sql().update.get({
+      id: stored.id,
+      remoteUrl: request.remoteUrl,
+      displayName: isRenamed ? null : (request.displayName ?? null),
+      originalName: request.originalName ?? null,
+      generationMeta: writeGenerationMeta(meta),
+      width: request.width ?? null,
+      height: request.height ?? null,
+      details: JSON.stringify({ ...stored.details, ...request.details }),
+      createdAt: request.createdAt ?? null,
+      lastUsedAt: request.lastUsedAt ?? null,
+      time: now(),
+    });
+    return row ? rowToMaterial(row) : null;
+  }
+
+  #assertWanted(request: DesktopRemoteMaterialMetadata, namespace: StorageNamespace): void {
+    assertExpectedNamespace(request.expectedNamespace, namespace);
+    if (this.#jobs.has('material-delete', request.remoteId, namespace)) throw new Error('Desktop material was deleted');
+  }
+
+  /** An uploaded material gets its cloud id. A copy that a sync has downloaded meanwhile gives way to it. */
+  #adopt(localId: string, request: DesktopRemoteMaterialRequest, namespace: StorageNamespace): DesktopMaterial {
+    const { remoteId, remoteKind, remoteUrl } = request;
+    const sql = this.#sql();
+    if (!sql.exists.get(localId, namespace)) {
+      // Deleted during its upload: without this the next sync would bring it back.
+      this.#jobs.record({ kind: 'material-delete', remoteId, payload: { remoteKind } }, namespace);
+      throw new Error('Desktop material no longer exists');
+    }
+    return atomically(this.#db, () => {
+      const copy = sql.get.get(namespace, remoteId);
+      if (copy && copy.id !== localId) {
+        this.#references.replace(copy.id, localId, namespace);
+        sql.deleteLinks.run(namespace, copy.id);
+        sql.delete.run(copy.id);
+      }
+      sql.adopt.run({ id: localId, remoteId, remoteKind, remoteUrl });
+      const material = this.updateMetadata(request, namespace);
+      if (!material) throw new Error('Desktop material no longer exists');
+      return material;
+    });
+  }
+
+  /** What the user changed here and the cloud doesn't know yet wins. */
+  #withPendingEdits(meta: GenerationMeta | null, { id, namespace }: DesktopMaterial): GenerationMeta | null {
+    if (!meta?.iconSet) return meta;
+    const edits = { ...meta.iconSet.edits, ...this.#jobs.pendingIconEdits(id, namespace) };
+    return Object.keys(edits).length > 0 ? { ...meta, iconSet: { ...meta.iconSet, edits } } : meta;
+  }
+}
+
+type MetadataValues = Readonly<Record<string, string | number | null>>;
+
+function prepareStatements(db: Connection) {
+  return {
+    get: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE namespace = ? AND remote_id = ?'),
+    getLinked: db.prepare<[string, string], MaterialRow>(`
+      SELECT materials.* FROM material_remote_refs AS link
+      JOIN materials ON materials.id = link.material_id AND materials.namespace = link.namespace
+      WHERE link.namespace = ? AND link.remote_id = ?`),
+    exists: db.prepare<[string, string]>('SELECT 1 FROM materials WHERE id = ? AND namespace = ?'),
+    link: db.prepare<MetadataValues>(`
+      INSERT INTO material_remote_refs (
+        namespace, remote_id, material_id, remote_kind, remote_url, display_name, synced_at
+      ) VALUES (@namespace, @remoteId, @materialId, @remoteKind, @remoteUrl, @displayName, @time)
+      ON CONFLICT (namespace, remote_id) DO UPDATE SET
+        material_id = excluded.material_id, remote_kind = excluded.remote_kind, remote_url = excluded.remote_url,
+        display_name = excluded.display_name, synced_at = excluded.synced_at`),
+    deleteLinks: db.prepare<[string, string]>(
+      'DELETE FROM material_remote_refs WHERE namespace = ? AND material_id = ?',
+    ),
+    delete: db.prepare<[string]>('DELETE FROM materials WHERE id = ?'),
+    adopt: db.prepare<MetadataValues>(`
+      UPDATE materials SET
+        remote_id = @remoteId, remote_kind = @remoteKind, remote_url = @remoteUrl, kind = @remoteKind,
+        sync_status = 'synced', sync_error = NULL
+      WHERE id = @id`),
+    // Of the two last uses the later one counts, null standing for none.
+    update: db.prepare<MetadataValues, MaterialRow>(`
+      UPDATE materials SET
+        remote_url = @remoteUrl, display_name = coalesce(@displayName, display_name),
+        original_name = coalesce(@originalName, original_name), generation_meta_json = @generationMeta,
+        width = coalesce(@width, width), height = coalesce(@height, height), details_json = @details,
+        created_at = coalesce(@createdAt, created_at),
+        last_used_at = max(coalesce(@lastUsedAt, last_used_at), coalesce(last_used_at, @lastUsedAt)),
+        synced_at = @time, updated_at = @time
+      WHERE id = @id
+      RETURNING *`),
+  };
+}

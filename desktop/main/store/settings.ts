@@ -1,0 +1,29 @@
+import { now } from '../storage-helpers';
+import { type Connection, prepareOnce } from './database';
+
+/** Settings of the whole installation, as text by key. */
+export class Settings {
+  readonly #sql;
+
+  constructor(db: Connection) {
+    this.#sql = prepareOnce(() => ({
+      get: db.prepare<[string], { value: string }>('SELECT value FROM settings WHERE key = ?'),
+      set: db.prepare<[string, string, number]>(`
+        INSERT INTO settings (key, value, updated_at) VALUES (?, ?, ?)
+        ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`),
+      delete: db.prepare<[string]>('DELETE FROM settings WHERE key = ?'),
+    }));
+  }
+
+  get(key: string): string | null {
+    return this.#sql().get.get(key)?.value ?? null;
+  }
+
+  set(key: string, value: string): void {
+    this.#sql().set.run(key, value, now());
+  }
+
+  delete(key: string): void {
+    this.#sql().delete.run(key);
+  }
+}

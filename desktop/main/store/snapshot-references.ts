@@ -1,0 +1,19 @@
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+
+export const toAssetUrl = (materialId: string): string => `glimbra-local://material/${encodeURIComponent(materialId)}`;
+
+/** The snapshot with one material in the place of another. */
+export function replaceSnapshotMaterial(
+  snapshot: DesktopEditorSnapshot,
+  from: string,
+  to: string,
+): DesktopEditorSnapshot {
+  const replace = (id: string | null) => (id === from ? to : id);
+  const url = snapshot.currentSourceImageUrl;
+  return {
+    ...snapshot,
+    currentSourceImageUrl: url === toAssetUrl(from) ? toAssetUrl(to) : url,
+    currentSourceImageId: replace(snapshot.currentSourceImageId),
+    currentAiImageId: replace(snapshot.currentAiImageId),
+  };
+}
