@@ -56,7 +56,9 @@ export async function fetchAgentStream(
       // Nothing read ahead: after an abort no piece is left over.
       { highWaterMark: 0 },
     );
-    return toResponse(head, body);
+    const response = toResponse(head, body);
+    if (!response.body) cancel();
+    return response;
   } catch (error) {
     throw fail(error);
   }

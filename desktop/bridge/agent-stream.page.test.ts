@@ -1,0 +1,86 @@
+import { expect, test, vi } from 'vitest';
+import type { AgentStreamChunk } from '@/desktop/shared/remote-api';
+import { type FakeHost, installFakeBridge } from './fake-bridge.page';
+import { sampleAnswer, sampleStatus } from './samples.page';
+import { universalFetch } from './universal-fetch.page';
+
+const head = { status: 200, statusText: 'OK', headers: { 'content-type': 'text/event-stream' } };
+const piece = (text: string): AgentStreamChunk => ({ done: false, data: new TextEncoder().encode(text) });
+
+/** A host that gives these pieces, and after them what `then` gives. */
+function startAgent(pieces: AgentStreamChunk[], then: () => AgentStreamChunk = () => ({ done: true })): FakeHost {
+  const rest = [...pieces];
+  return installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'user_1' }),
+    'api.openStream': head,
+    'api.readStream': () => rest.shift() ?? then(),
+    'api.cancelStream': undefined,
+  });
+}
+
+const ask = (signal?: AbortSignal) => universalFetch('/api/agent/chat', { method: 'POST', body: '{}', signal });
+
+test('the answer arrives piece by piece, and its end cancels nothing', async () => {
+  const host = startAgent([piece('one '), { done: false }, piece('two')]);
+  const response = await ask();
+  expect([response.status, response.headers.get('content-type')]).toEqual([200, 'text/event-stream']);
+  expect(host.calls('api.readStream')).toEqual([]);
+  expect(await response.text()).toBe('one two');
+  expect(host.calls('api.cancelStream')).toEqual([]);
+
+  const [[id, request] = []] = host.calls('api.openStream');
+  expect(request).toMatchObject({ url: '/api/agent/chat', method: 'POST', expectedNamespace: 'user:user_1' });
+  expect(new Set(host.calls('api.readStream').flat())).toEqual(new Set([id]));
+});
+
+test('only the chat streams', async () => {
+  const host = startAgent([]);
+  host.answer('api.request', sampleAnswer({}));
+  await universalFetch('/api/agent/chat', { method: 'post', body: '{}' });
+  await universalFetch('/api/agent/chat/history', { method: 'POST', body: '{}' });
+  expect(host.log.filter((name) => name !== 'app.getStatus')).toEqual(['api.request', 'api.request']);
+});
+
+test('an abort cancels once and fails the body with its reason', async () => {
+  const host = startAgent([piece('one'), piece('two')]);
+  const control = new AbortController();
+  const reader = (await ask(control.signal)).body?.getReader();
+  expect((await reader?.read())?.value).toEqual(piece('one').data);
+  control.abort('left');
+  await expect(reader?.read()).rejects.toBe('left');
+  await reader?.cancel().catch(() => {});
+  expect(host.calls('api.cancelStream')).toEqual([host.calls('api.openStream')[0]?.slice(0, 1)]);
+});
+
+test('a reader that leaves cancels the stream', async () => {
+  const host = startAgent([piece('one')]);
+  await (await ask()).body?.cancel();
+  expect(host.calls('api.cancelStream')).toHaveLength(1);
+});
+
+test('failures of the host reach the caller, and cancel', async () => {
+  const host = startAgent([piece('one')], () => {
+    throw new Error('Agent stream unavailable');
+  });
+  const reader = (await ask()).body?.getReader();
+  await reader?.read();
+  await expect(reader?.read()).rejects.toThrow(new Error('Agent stream unavailable'));
+  expect(host.calls('api.cancelStream')).toHaveLength(1);
+
+  host.answer('api.openStream', () => {
+    throw new Error('Invalid or excessive Agent stream request');
+  });
+  await expect(ask()).rejects.toThrow(new Error('Invalid or excessive Agent stream request'));
+  expect(host.calls('api.cancelStream')).toHaveLength(2);
+});
+
+test('an abort while the stream opens fails with its reason', async () => {
+  const host = startAgent([]);
+  const control = new AbortController();
+  host.answer('api.openStream', () => {
+    control.abort('left');
+    throw new Error('The host gave up');
+  });
+  await expect(ask(control.signal)).rejects.toBe('left');
+  await vi.waitFor(() => expect(host.calls('api.cancelStream')).toHaveLength(1));
+});
