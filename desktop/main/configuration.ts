@@ -27,6 +27,8 @@ export function configureHost({ app }: { readonly app: HostApp }): void {
   hostApp = app;
 }
 
+export const isDesktopPackaged = (): boolean => hostApp.isPackaged;
+
 // ------------------------------------------------------------------ files beside the host's script
 
 export const getBridgeScriptPath = (): string => join(import.meta.dirname, 'bridge.js');

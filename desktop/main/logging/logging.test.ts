@@ -1,9 +1,7 @@
-import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'vite';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type BuiltModules, buildModules } from '../testing/run-script';
 
 // A process of its own: it is patched, and it dies.
 const SCRIPT = `
@@ -32,32 +30,19 @@ Promise.reject('nobody cares');
 setTimeout(() => { throw new Error('the end'); }, 20);
 `;
 
-let folder: string;
-beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'glimbra-log-'));
+let modules: BuiltModules;
+beforeAll(async () => {
+  modules = await buildModules({ index: 'logging/index.ts' });
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => modules.dispose());
 
 test('logs what the process prints, what goes wrong in it, and what its windows report', async () => {
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    resolve: { tsconfigPaths: true },
-    build: {
-      ssr: join(import.meta.dirname, 'index.ts'),
-      outDir: folder,
-      rolldownOptions: { output: { entryFileNames: 'index.js' } },
-    },
-  });
-  const script = join(folder, 'run.mjs');
-  writeFileSync(script, SCRIPT);
-  const env = { ...process.env, GLIMBRA_API_BASE_URL: 'nonsense' };
-  const run = spawnSync(process.execPath, [script], { encoding: 'utf8', env });
+  const run = await modules.run(SCRIPT, { GLIMBRA_API_BASE_URL: 'nonsense' });
   expect(run.status).toBe(1);
   expect(run.stdout).toBe('not mirrored\n');
   expect(run.stderr).toMatch(/printed \{ password: 'x' \}.*careful.*nobody cares.*the end/s);
 
-  const lines = readFileSync(join(folder, 'logs/glimbra-desktop.log'), 'utf8').trimEnd().split('\n');
+  const lines = readFileSync(join(modules.folder, 'logs/glimbra-desktop.log'), 'utf8').trimEnd().split('\n');
   const [started, ...others] = lines.map((line) => JSON.parse(line));
   const { sessionId, appVersion, buildNumber, isPackaged, platform, arch, remoteApiOrigin } = started;
   expect(started).toMatchObject({ level: 'info', scope: 'main.lifecycle', event: 'desktop_started' });

@@ -1,0 +1,133 @@
+// Sends errors, warnings and start-up times to a crash service, when one is configured. None is built in.
+import { createRequire } from 'node:module';
+import { arch, platform, release } from 'node:os';
+import type { Event } from '@sentry/node';
+import type { ShellApp, ShellPage } from '@/desktop/shell/types';
+import {
+  DESKTOP_APP_NAME,
+  getDesktopBuildNumber,
+  getDesktopCrashReportDsn,
+  getDesktopCrashReportTracesSampleRate,
+  getDesktopReleaseName,
+  isDesktopPackaged,
+  shouldEnableDesktopCrashReporting,
+} from './configuration';
+import { redactSensitiveText } from './logging';
+
+const STARTUP_TRACE = 'Startup';
+const STARTUP_TRACE_TIMEOUT_MS = 15_000;
+/** Says which of our processes an event comes from. */
+const PROCESS_KIND_TAG = 'process.kind';
+
+/** True when reports will be sent. */
+export function initDesktopCrashReporting(app: Pick<ShellApp, 'version' | 'whenReady'>): boolean {
+  const dsn = getDesktopCrashReportDsn();
+  if (!dsn || !shouldEnableDesktopCrashReporting()) return false;
+  try {
+    startClient(dsn, app);
+    return true;
+  } catch (error) {
+    console.error('[Desktop] Crash reporting could not start:', error);
+    return false;
+  }
+}
+
+function startClient(dsn: string, app: Pick<ShellApp, 'version' | 'whenReady'>): void {
+  // Loaded here, as most runs never need it: it takes as long as half the rest of the host.
+  const client: typeof import('@sentry/node') = createRequire(import.meta.url)('@sentry/node');
+  const buildNumber = getDesktopBuildNumber() ?? undefined;
+  const startupRate = getDesktopCrashReportTracesSampleRate();
+  client.init({
+    dsn,
+    environment: 'production',
+    release: getDesktopReleaseName(),
+    dist: buildNumber,
+    sampleRate: 1,
+    tracesSampler: ({ name }) => (name === STARTUP_TRACE ? startupRate : 0),
+    attachStacktrace: true,
+    debug: false,
+    integrations: (defaults) => [
+      // This one is for web servers: it would watch and count the requests of our own pages.
+      ...defaults.filter(({ name }) => name !== 'Http'),
+      client.captureConsoleIntegration({ levels: ['warn', 'error'] }),
+    ],
+    initialScope: {
+      tags: createRunTags(),
+      contexts: {
+        app: { app_name: DESKTOP_APP_NAME, app_version: app.version, app_build: buildNumber },
+        device: { arch: arch() },
+        os: { name: platform(), version: release() },
+      },
+    },
+    beforeSend: scrubEvent,
+    // Nothing that tells who the user is, and no change to what the host loads, sends or throws.
+    includeServerName: false,
+    dataCollection: {
+      userInfo: false,
+      cookies: false,
+      httpHeaders: false,
+      httpBodies: [],
+      urlQueryParams: false,
+      databaseQueryData: false,
+      stackFrameVariables: false,
+    },
+    tracePropagationTargets: [],
+    enhanceFetchErrorMessages: 'report-only',
+    enableRuntimeChannelInjection: false,
+  });
+  traceStartup(client, app);
+}
+
+/** From the start of the process until the shell is ready. */
+function traceStartup(client: typeof import('@sentry/node'), app: Pick<ShellApp, 'whenReady'>): void {
+  const startTime = new Date(performance.timeOrigin);
+  const span = client.startInactiveSpan({ name: STARTUP_TRACE, op: 'app.start', startTime, forceTransaction: true });
+  const timeout = setTimeout(() => span.end(), STARTUP_TRACE_TIMEOUT_MS).unref();
+  const finish = () => {
+    clearTimeout(timeout);
+    span.end();
+  };
+  app.whenReady().then(finish, finish);
+}
+
+const createRunTags = () => ({
+  runtime: 'desktop',
+  packaged: String(isDesktopPackaged()),
+  platform: platform(),
+  arch: arch(),
+});
+
+/** Under this name a page's reports appear. */
+export function getRendererName({ id, url }: Pick<ShellPage, 'id' | 'url'>): string {
+  if (url.includes('/desktop/export-worker') || url.includes('/export-worker/')) return 'desktop-export-worker';
+  if (url.includes('/desktop') || url.startsWith('glimbra-app://renderer/')) return 'desktop-renderer';
+  return `desktop-renderer-${id}`;
+}
+
+/** Completes an event's tags and hides the secrets that the log hides too. No event is dropped. */
+export function scrubEvent<Sent extends Event>(event: Sent): Sent {
+  redactTexts(event);
+  const processKind = event.tags?.[PROCESS_KIND_TAG] ?? 'main';
+  event.tags = {
+    ...event.tags,
+    [PROCESS_KIND_TAG]: processKind,
+    'event.process': event.tags?.['event.process'] ?? processKind,
+    ...createRunTags(),
+  };
+  return event;
+}
+
+function redactTexts(container: object): void {
+  for (const [key, value] of Object.entries(container)) {
+    // The client's own notes are never sent, and they lead everywhere.
+    if (key === 'sdkProcessingMetadata') continue;
+    if (typeof value === 'string') Reflect.set(container, key, redactField(key, value));
+    else if (typeof value === 'object' && value !== null) redactTexts(value);
+  }
+}
+
+/** In the log a field's name stands before its value and gives a secret away; here the two are apart. */
+function redactField(name: string, text: string): string {
+  const field = `${name}=secret`;
+  return redactSensitiveText(field) === field ? redactSensitiveText(text) : '[REDACTED]';
+}
