@@ -126,7 +126,7 @@ export function Fields() {
 export function Tiles() {
   const [fill, setFill] = useState('linear');
   const [scales, setScales] = useState(['1x', '2x']);
-  const cube = <Icon icon="ph:cube-fill" width={24} />;
+  const cube = <Icon icon="ph:cube-fill" width={22} />;
   const android = <Icon icon="devicon:android" width={20} />;
   const card = { media: android, title: 'Android', detail: <span className="font-mono">7 sizes</span> };
   return (
@@ -162,7 +162,7 @@ export function Tiles() {
           </Sample>
           <Sample name="Transparent">
             <Thumbnail label="Star">
-              <Icon icon="ph:star-fill" width={56} className="m-auto text-black" />
+              <Icon icon="ph:star-fill" width={56} className="m-auto text-[#111]" />
             </Thumbnail>
           </Sample>
         </div>

@@ -4,8 +4,8 @@ import { cn } from '@/lib/utils/cn';
 /** A titled sheet of samples. */
 export function Sheet({ title, className, children }: { title: string; className?: string; children: ReactNode }) {
   return (
-    <section className={cn('rounded-float bg-panel p-5', className)}>
-      <h2 className="mb-4 font-semibold text-body">{title}</h2>
+    <section className={cn('rounded-float bg-panel px-5 pt-3.75 pb-4', className)}>
+      <h2 className="mb-3 font-semibold text-body">{title}</h2>
       {children}
     </section>
   );

@@ -74,10 +74,10 @@ function ColourPanel() {
           background: `linear-gradient(to top, #000, transparent), linear-gradient(to right, #fff, hsl(${hue} 100% 50%))`,
         }}
       />
-      <Row label="Hue" className="gap-0 [&>span]:w-12">
+      <Row label="Hue" labelClassName="w-9">
         <Slider label="Hue" rail={hues} value={hue} max={360} onValueChange={setHue} />
       </Row>
-      <Row label="Alpha" className="[&>span]:-mr-3 [&>span]:w-12">
+      <Row label="Alpha" labelClassName="w-9">
         <Slider label="Alpha" value={alpha} onValueChange={setAlpha} />
         <NumberField label="Alpha" unit="%" min={0} max={100} value={alpha} onValueChange={setAlpha} />
       </Row>
@@ -89,7 +89,7 @@ function ColourPanel() {
         options={['hex', 'rgb', 'hsl'].map((value) => ({ value, label: value.toUpperCase() }))}
       />
       <div className="flex gap-1.5">
-        <Input className="flex-1 font-mono" aria-label="Color" defaultValue="#FFB978FF" />
+        <Input className="flex-1" inputClassName="font-mono text-meta" aria-label="Color" defaultValue="#FFB978FF" />
         <IconButton variant="secondary" label="Pick color from screen" icon={<Pipette />} />
       </div>
     </div>
@@ -157,18 +157,13 @@ function Cards() {
       <Card
         media={<span className="size-8 rounded-control bg-linear-135 from-[#fff3dc] to-[#ffb978]" />}
         title="Layer 1"
-        detail={
-          <span className="flex gap-1">
-            <Badge>Linear</Badge>
-            <Badge>Squircle</Badge>
-          </span>
-        }
+        badges={['Linear', 'Squircle']}
         selected
         onSelect={() => {}}
         actions={
           <>
-            <IconButton label="Hide layer" icon={<Eye />} />
-            <IconButton label="Remove layer" icon={<Trash2 />} />
+            <IconButton size="sm" label="Hide layer" icon={<Eye />} />
+            <IconButton size="sm" label="Remove layer" icon={<Trash2 />} />
           </>
         }
       />
@@ -180,12 +175,12 @@ export function Floats() {
   return (
     <div className="grid grid-cols-[218px_258px_320px_1fr] gap-7.5 pt-3">
       <Column title="Menu and tooltip">
-        <div className="h-52">
-          <Menu />
+        <Menu />
+        <div className="mt-48 ml-4">
+          <Tooltip content="Switch background" open side="bottom">
+            <Button>Background</Button>
+          </Tooltip>
         </div>
-        <Tooltip content="Switch background" open side="bottom">
-          <Button size="sm">Background</Button>
-        </Tooltip>
       </Column>
       <Column title="Colour picker">
         <ColourPanel />
@@ -208,7 +203,7 @@ export function Dialogs() {
   return (
     <div className="grid grid-cols-[640px_308px_1fr] gap-5 pt-3">
       <Column title="Dialog">
-        <div className="flex h-94 items-center justify-center rounded-float bg-black/50">
+        <div className="flex h-94 items-center justify-center rounded-float bg-[#000]/50">
           <Dialog>
             <DialogTrigger asChild>
               <Button>Open</Button>

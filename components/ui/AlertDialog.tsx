@@ -31,7 +31,7 @@ export function AlertDialogContent({ overlayClassName, className, children, ...p
 }
 
 export function AlertDialogTitle({ className, ...props }: ComponentProps<typeof Toolkit.Title>) {
-  return <Toolkit.Title className={cn('font-semibold text-fg text-title', className)} {...props} />;
+  return <Toolkit.Title className={cn('font-semibold text-fg text-title leading-5.5', className)} {...props} />;
 }
 
 export function AlertDialogDescription({ className, ...props }: ComponentProps<typeof Toolkit.Description>) {

@@ -1,13 +1,16 @@
 import { Check } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
+import { Badge } from './Badge';
 
 export interface CardProps extends Omit<ComponentProps<'div'>, 'title' | 'onSelect'> {
   /** A 20 px mark or 32 px swatch. */
   media?: ReactNode;
   title: string;
-  /** A second line: a size in mono, badges. */
+  /** A second line. */
   detail?: ReactNode;
+  /** Properties, in place of the second line. */
+  badges?: readonly string[];
   selected: boolean;
   onSelect: () => void;
   /** Shows a check mark in the corner while selected: for cards of which several may be chosen. */
@@ -22,6 +25,7 @@ export function Card({
   media,
   title,
   detail,
+  badges,
   selected,
   onSelect,
   checkMark,
@@ -33,7 +37,7 @@ export function Card({
   return (
     <div
       className={cn(
-        'relative flex h-12 min-w-0 items-center gap-2.5 rounded-card border px-2.5 transition-colors',
+        'relative flex h-12 min-w-0 items-center gap-2.5 rounded-card border px-2.25 text-left transition-colors',
         selected ? 'border-primary-line bg-primary-soft' : 'border-transparent bg-well hover:bg-control-hover',
         disabled && 'pointer-events-none opacity-50',
         className,
@@ -52,11 +56,18 @@ export function Card({
         >
           {title}
         </button>
-        {detail && <div className="truncate text-fg-faint text-meta">{detail}</div>}
+        {badges && (
+          <div className="mt-0.5 flex gap-1 overflow-hidden">
+            {badges.map((badge) => (
+              <Badge key={badge}>{badge}</Badge>
+            ))}
+          </div>
+        )}
+        {detail && <div className="-mt-px truncate text-fg-faint text-meta">{detail}</div>}
       </div>
-      {actions && <div className="relative flex items-center">{actions}</div>}
+      {actions && <div className="relative -mr-0.5 flex items-center gap-2.5">{actions}</div>}
       {checkMark && selected && (
-        <span className="pointer-events-none absolute top-1 right-1 flex size-3.5 items-center justify-center rounded-full bg-primary text-on-primary">
+        <span className="pointer-events-none absolute top-1.25 right-1.25 flex size-3.5 items-center justify-center rounded-full bg-primary text-on-primary">
           <Check className="size-2.5" strokeWidth={3} />
         </span>
       )}

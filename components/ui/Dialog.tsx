@@ -45,7 +45,7 @@ export function DialogContent({
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
-  return <div className={cn('relative flex flex-col gap-1 text-center sm:text-left', className)} {...props} />;
+  return <div className={cn('relative flex flex-col gap-0.5 text-center sm:text-left', className)} {...props} />;
 }
 DialogHeader.displayName = 'DialogHeader';
 
@@ -57,7 +57,7 @@ export function DialogFooter({ className, ...props }: ComponentProps<'div'>) {
 DialogFooter.displayName = 'DialogFooter';
 
 export function DialogTitle({ className, ...props }: ComponentProps<typeof Toolkit.Title>) {
-  return <Toolkit.Title className={cn('font-semibold text-fg text-title', className)} {...props} />;
+  return <Toolkit.Title className={cn('font-semibold text-fg text-title leading-5.5', className)} {...props} />;
 }
 
 export function DialogDescription({ className, ...props }: ComponentProps<typeof Toolkit.Description>) {

@@ -13,11 +13,11 @@ export interface EmptyStateProps {
 
 export function EmptyState({ title, description, media = <Keylines />, action, className }: EmptyStateProps) {
   return (
-    <div className={cn('flex flex-col items-center justify-center gap-4 p-4 text-center', className)}>
+    <div className={cn('flex flex-col items-center justify-center gap-3.5 p-4 text-center', className)}>
       {media}
       <div>
         <h3 className="font-semibold text-body text-fg">{title}</h3>
-        {description && <p className="mx-auto max-w-65 text-fg-muted text-ui leading-4.5">{description}</p>}
+        {description && <p className="mx-auto mt-0.5 max-w-65 text-fg-muted text-ui leading-4.5">{description}</p>}
       </div>
       {action}
     </div>
@@ -28,11 +28,11 @@ export function EmptyState({ title, description, media = <Keylines />, action, c
 function Keylines() {
   return (
     <svg viewBox="0 0 96 96" fill="none" aria-hidden="true" className="size-24 text-primary" stroke="currentColor">
-      <rect x="0.5" y="0.5" width="95" height="95" rx="22" opacity="0.6" />
-      <g opacity="0.3">
+      <rect x="0.5" y="0.5" width="95" height="95" rx="22" opacity="0.5" />
+      <g opacity="0.24">
         <circle cx="48" cy="48" r="38" />
         <circle cx="48" cy="48" r="24" />
-        <path d="M32 0v96M48 0v96M64 0v96M0 32h96M0 48h96M0 64h96" opacity="0.7" />
+        <path d="M32.5 1v94M48.5 1v94M63.5 1v94M1 32.5h94M1 48.5h94M1 63.5h94" opacity="0.75" />
         <path d="m7 7 82 82M89 7 7 89" />
       </g>
     </svg>

@@ -32,7 +32,12 @@ export function IconButton({
         aria-label={label}
         variant={variant}
         size={size}
-        className={cn('px-0 has-[>svg:first-child]:pl-0', squares[size], className)}
+        className={cn(
+          'px-0 has-[>svg:first-child]:pl-0',
+          variant === 'secondary' && 'text-fg-muted hover:text-fg',
+          squares[size],
+          className,
+        )}
         {...props}
       />
     </Tooltip>

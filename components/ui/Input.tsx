@@ -18,7 +18,7 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
     <span
       data-invalid={invalid || undefined}
       className={cn(
-        'flex min-w-0 items-center gap-1.5 rounded-control px-2.5 text-ui',
+        'flex min-w-0 items-center gap-1.5 rounded-control px-2.25 text-ui',
         size === 'lg' ? 'h-control-lg text-body' : 'h-control',
         fieldLook,
         className,
@@ -45,7 +45,7 @@ export function TextArea({ invalid, className, ...props }: TextAreaProps) {
       aria-invalid={invalid || undefined}
       data-invalid={invalid || undefined}
       className={cn(
-        'block w-full resize-none rounded-control px-2.5 py-2 text-ui outline-none disabled:pointer-events-none disabled:opacity-50',
+        'block w-full resize-none rounded-control px-2.25 py-1.75 text-ui outline-none disabled:pointer-events-none disabled:opacity-50',
         fieldLook,
         className,
       )}

@@ -84,7 +84,7 @@ export function NumberField({
       }}
       start={mark && <span className="text-fg-faint">{mark}</span>}
       end={unit && <span className="text-fg-faint">{unit}</span>}
-      className={cn('h-6.5 w-15 shrink-0 gap-0.5 px-2', className)}
+      className={cn('h-6.5 w-15 shrink-0 gap-[3px] px-1.75', className)}
       inputClassName="text-right tabular-nums"
     />
   );

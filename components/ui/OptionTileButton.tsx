@@ -24,9 +24,9 @@ export function OptionTileButton({
       aria-pressed={selected}
       title={label}
       className={cn(
-        'group relative flex aspect-square min-w-0 flex-col items-center justify-center gap-1 rounded-card border px-1.5 transition-all duration-(--duration-open) disabled:pointer-events-none disabled:opacity-50',
+        'group relative flex aspect-square min-w-0 flex-col items-center justify-center gap-0.5 rounded-card border px-1.5 transition-all duration-(--duration-open) disabled:pointer-events-none disabled:opacity-50',
         selected
-          ? 'border-primary bg-linear-135 from-primary/20 to-primary/20 text-primary ring-1 ring-primary/10'
+          ? 'border-primary bg-linear-135 from-primary/20 to-primary/6 text-primary shadow-tile'
           : 'border-line text-fg-muted hover:border-primary-line hover:bg-linear-135 hover:from-primary/10 hover:to-transparent hover:text-primary',
         className,
       )}
@@ -44,9 +44,12 @@ export function OptionTileButton({
       {selected && (
         <>
           <span
-            className={cn('absolute top-1.5 right-1.5 size-1.5 rounded-full bg-primary', animate && 'animate-open')}
+            className={cn(
+              'absolute top-1.25 right-1.25 size-1.5 rounded-full bg-primary shadow-[0_0_6px] shadow-primary/40',
+              animate && 'animate-open',
+            )}
           />
-          <span className="pointer-events-none absolute right-0 bottom-0 size-8 rounded-full bg-primary/10 blur-lg" />
+          <span className="pointer-events-none absolute inset-0 rounded-[inherit] bg-radial-[at_100%_100%] from-primary/15 to-60% to-transparent" />
         </>
       )}
     </button>

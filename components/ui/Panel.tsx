@@ -48,14 +48,15 @@ export interface RowProps extends ComponentProps<'div'> {
   label: ReactNode;
   /** Id of the control that the label names. */
   htmlFor?: string;
+  labelClassName?: string;
 }
 
 /** A label of 92 px and the control that fills the rest. */
-export function Row({ label, htmlFor, className, children, ...props }: RowProps) {
+export function Row({ label, htmlFor, className, labelClassName, children, ...props }: RowProps) {
   const Name = htmlFor ? 'label' : 'span';
   return (
     <div className={cn('flex min-h-row items-center gap-3 text-ui', className)} {...props}>
-      <Name htmlFor={htmlFor} className="w-23 shrink-0 truncate text-fg-muted">
+      <Name htmlFor={htmlFor} className={cn('w-23 shrink-0 truncate text-fg-muted', labelClassName)}>
         {label}
       </Name>
       {children}

@@ -15,7 +15,7 @@ export interface SliderProps
   onValueCommit?: (value: number) => void;
   /** Accessible name; or give `aria-labelledby`. */
   label?: string;
-  /** The value that changes nothing: marked on the rail, and where the fill starts. */
+  /** The value that changes nothing, 0 when absent: where the fill starts, marked when it lies inside the rail. */
   neutral?: number;
   /** A CSS background for the rail, in place of rail and fill (hues, alpha). */
   rail?: string;
@@ -40,7 +40,7 @@ export function Slider({
   const origin = part(Math.min(Math.max(neutral ?? 0, min), max));
   const knob = part(shown);
   // The knob's centre keeps 6 px from both ends; marks and fill follow the same line.
-  const at = (percent: number) => `calc(6px + (100% - 12px) * ${percent / 100})`;
+  const at = (percent: number) => (percent === 0 ? '0px' : `calc(6px + (100% - 12px) * ${percent / 100})`);
   return (
     <Toolkit.Root
       value={[shown]}
@@ -50,7 +50,7 @@ export function Slider({
       max={max}
       step={step}
       className={cn(
-        'group relative flex h-6 min-w-0 flex-1 touch-none select-none items-center data-disabled:pointer-events-none data-disabled:opacity-50',
+        'group relative flex h-6 min-w-0 before:absolute before:-inset-y-1 before:inset-x-0 flex-1 touch-none select-none items-center data-disabled:pointer-events-none data-disabled:opacity-50',
         className,
       )}
       {...props}
@@ -65,14 +65,17 @@ export function Slider({
             style={{ left: at(Math.min(origin, knob)), right: `calc(100% - ${at(Math.max(origin, knob))})` }}
           />
         )}
-        {neutral !== undefined && neutral > min && neutral < max && (
-          <span className="absolute -inset-y-[3px] w-px bg-fg-faint" style={{ left: at(origin) }} />
+        {!rail && origin > 0 && origin < 100 && (
+          <span className="absolute -inset-y-[3px] -ml-px w-0.5 bg-edge" style={{ left: at(origin) }} />
         )}
       </Toolkit.Track>
       <Toolkit.Thumb
         aria-label={label}
         aria-labelledby={labelledBy}
-        className="block size-3 rounded-full bg-knob transition-colors group-hover:bg-white"
+        className={cn(
+          'block size-3 rounded-full bg-knob transition-colors group-hover:bg-[#fff]',
+          rail && 'bg-[#fff] shadow-[0_0_0_1px_rgb(0_0_0/0.4)]',
+        )}
       />
     </Toolkit.Root>
   );

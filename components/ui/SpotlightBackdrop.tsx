@@ -18,9 +18,9 @@ export function SpotlightBackdrop({ intensity = 'normal', className }: Spotlight
         className,
       )}
     >
-      <div className={cn(light, '-top-1/4 -left-1/4 bg-white/20')} />
+      <div className={cn(light, '-top-1/4 -left-1/4 bg-[#fff]/20')} />
       <div className={cn(light, '-top-1/4 -right-1/4 bg-fg-faint/20 [animation-delay:2s]')} />
-      <div className={cn(light, '-bottom-1/3 left-[15%] bg-white/15 [animation-delay:4s]')} />
+      <div className={cn(light, '-bottom-1/3 left-[15%] bg-[#fff]/15 [animation-delay:4s]')} />
     </div>
   );
 }

@@ -32,7 +32,7 @@ export function Toast({ variant = 'default', className, children, ...props }: To
   return (
     <Toolkit.Root
       className={cn(
-        'relative flex gap-2.5 rounded-float bg-float py-3.5 pr-9 pl-3.5 shadow-menu data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[state=closed]:animate-toast-out data-[state=open]:animate-toast-in',
+        'relative flex gap-2.5 rounded-float bg-float py-3 pr-10 pl-3 shadow-menu data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[state=closed]:animate-toast-out data-[state=open]:animate-toast-in',
         className,
       )}
       {...props}
@@ -48,7 +48,7 @@ export function ToastTitle({ className, ...props }: ComponentProps<typeof Toolki
 }
 
 export function ToastDescription({ className, ...props }: ComponentProps<typeof Toolkit.Description>) {
-  return <Toolkit.Description className={cn('text-fg-muted text-ui', className)} {...props} />;
+  return <Toolkit.Description className={cn('text-fg-muted text-ui leading-4.5', className)} {...props} />;
 }
 
 /** `altText` says where else the same can be done, for those who can't reach the toast in time. */
@@ -64,12 +64,12 @@ export function ToastClose({ className, ...props }: ComponentProps<typeof Toolki
   return (
     <Toolkit.Close
       className={cn(
-        'absolute top-2.5 right-2.5 flex size-6 items-center justify-center rounded-chip text-fg-muted transition-colors hover:text-fg',
+        'absolute top-2.25 right-2 flex size-6 items-center justify-center rounded-chip text-fg-muted transition-colors hover:text-fg',
         className,
       )}
       {...props}
     >
-      <X className="size-4" />
+      <X className="size-3.5" />
     </Toolkit.Close>
   );
 }

@@ -13,6 +13,7 @@ export * from './Icon';
 export * from './IconButton';
 export * from './Input';
 export * from './Label';
+export * from './Logo';
 export * from './layers';
 export * from './Notice';
 export * from './NumberField';

@@ -7,7 +7,7 @@ const merge = extendTailwindMerge({
     theme: {
       text: ['meta', 'ui', 'body', 'title', 'display'],
       radius: ['chip', 'control', 'card', 'float', 'dialog'],
-      shadow: ['menu', 'dialog', 'stage'],
+      shadow: ['menu', 'tile', 'dialog', 'stage'],
       spacing: ['control-sm', 'control', 'control-lg', 'action', 'row', 'header', 'sidebar', 'side-panel'],
     },
   },
