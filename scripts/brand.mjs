@@ -15,7 +15,10 @@ const draw = (viewBox, content) =>
 /** Up to 64 px: no construction lines, the letter as large as the tile allows. */
 const small = draw(
   '64 64 896 896',
-  logo.replace(part('lines'), '').replace(mark, `<g transform="translate(-102 -102) scale(1.2)">${mark}</g>`),
+  logo
+    .replace(/<\/?svg.*?>|<title.*title>/g, '')
+    .replace(part('lines'), '')
+    .replace(mark, `<g transform="translate(-102 -102) scale(1.2)">${mark}</g>`),
 );
 /** One colour on nothing: the system tints it. */
 const template = draw('192 192 640 640', mark.replaceAll(/fill="#\w+"/g, 'fill="#000"'));
