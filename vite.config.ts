@@ -1,16 +1,24 @@
+import { cpSync } from 'node:fs';
 import { resolve } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { offlineIconsPlugin } from './scripts/build/offline-icons.ts';
 
 const from = (path: string) => resolve(import.meta.dirname, path);
+
+/** The host looks for its pictures beside its script. */
+const copyHostAssets: Plugin = {
+  name: 'copy-host-assets',
+  applyToEnvironment: (environment) => environment.name === 'host',
+  writeBundle: () => cpSync(from('desktop/main/assets'), from('dist/host/assets'), { recursive: true }),
+};
 
 // One build makes three outputs: the pages, the host, and the script that gives pages their bridge.
 export default defineConfig({
   root: 'app',
   publicDir: '../public',
-  plugins: [react(), tailwindcss(), offlineIconsPlugin()],
+  plugins: [react(), tailwindcss(), offlineIconsPlugin(), copyHostAssets],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   worker: { format: 'es' },
@@ -30,7 +38,12 @@ export default defineConfig({
         target: 'node20',
         outDir: '../dist/host',
         emptyOutDir: true,
-        rolldownOptions: { input: { main: from('desktop/main/main.ts') } },
+        copyPublicDir: false,
+        rolldownOptions: {
+          input: { main: from('desktop/main/main.ts') },
+          // All in one folder, so that each part finds the files beside the script.
+          output: { chunkFileNames: '[name]-[hash].js' },
+        },
       },
     },
     bridge: {
