@@ -1,10 +1,12 @@
 // Starts the application on the development server: pages reload by themselves. One process, so both end together.
+import { ensureBuild } from './setup/build.mjs';
 import { ensurePackages } from './setup/packages.mjs';
 import { root } from './setup/root.mjs';
 import { ensureBrowser } from './setup/system.mjs';
 
 ensurePackages();
 ensureBrowser();
+ensureBuild(); // the bridge script runs as built
 const { createServer } = await import('vite');
 const server = await createServer({ configFile: `${root}/vite.config.ts` });
 await server.listen();

@@ -1,21 +1,63 @@
-// What a page and the host say to each other over the bridge's socket. Both ends import this.
+// What a page and the host say to each other. Both ends import this.
 
-/** The lasting address of all pages. The engine maps the name to the page server's port. */
-export const PAGE_ORIGIN = 'http://renderer.glimbra.localhost';
+/** The host name of all pages. The engine maps it to the page server's port. */
+export const PAGE_HOST = 'renderer.glimbra.localhost';
+export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
-export const SOCKET_PATH = '/bridge';
+/** The shell's own addresses stand beside those of the pages. */
+export const SHELL_PATH = '/glimbra-shell/';
+export const SOCKET_PATH = `${SHELL_PATH}bridge`;
+export const QUESTION_PATH = `${SHELL_PATH}question`;
+
+/** What the shell hands to the bridge script: a name around its text, so that no other script ever sees it. */
+export interface ShellSettings {
+  /** Tells the host which page asks, and that it is no frame within that page. */
+  readonly ticket: string;
+  /** Leaves the keys for reloading and for developer tools to the engine. */
+  readonly isForDevelopers: boolean;
+}
+
+// ------------------------------------------------------------------ over the socket
 
 export type FrameFromPage =
   | { readonly kind: 'call'; readonly id: number; readonly channel: string; readonly message: unknown }
-  | { readonly kind: 'send'; readonly channel: string; readonly message: unknown };
+  | { readonly kind: 'send'; readonly channel: string; readonly message: unknown }
+  | PageReport;
+
+/** What a page tells about its window. */
+export type PageReport =
+  | { readonly kind: 'focused' }
+  /** Size or state. */
+  | { readonly kind: 'window-changed' }
+  | { readonly kind: 'new-window'; readonly url: string };
 
 export type FrameToPage =
   | { readonly kind: 'result'; readonly id: number; readonly result: unknown }
   | { readonly kind: 'error'; readonly id: number; readonly message: string }
-  | { readonly kind: 'event'; readonly channel: string; readonly payload: unknown };
+  | { readonly kind: 'event'; readonly channel: string; readonly payload: unknown }
+  | { readonly kind: 'wanted-keys'; readonly keys: WantedKeys };
 
-/** What the shell hands to the bridge script: a free name around its text, so that no page script ever sees it. */
-export interface ShellSettings {
-  /** Tells the host which page a socket belongs to, and that no frame within it opened the socket. */
-  readonly ticket: string;
+/** The keys that the host decides on before the page sees them. */
+export type WantedKeys = 'all' | readonly Shortcut[];
+
+/** `key` is in lower case. */
+export interface Shortcut {
+  readonly key: string;
+  readonly alt: boolean;
+  readonly control: boolean;
+  readonly meta: boolean;
+  readonly shift: boolean;
 }
+
+// ------------------------------------------------------------------ questions that hold the page until they are answered
+
+export interface KeyPress extends Shortcut {
+  readonly code: string;
+  readonly isAutoRepeat: boolean;
+}
+
+export type PageQuestion =
+  { readonly kind: 'key'; readonly press: KeyPress } | { readonly kind: 'navigate'; readonly url: string };
+
+/** `refuse`: what the page was about to do must not happen. */
+export type PageAnswer = 'refuse' | 'allow';

@@ -1,6 +1,10 @@
 // The page's end of the bridge: calls, messages and events over one socket to the host.
-import { Packr } from 'msgpackr';
-import { type FrameFromPage, type FrameToPage, PAGE_ORIGIN, type ShellSettings, SOCKET_PATH } from './protocol';
+import { reportKeys } from './keys.page';
+import { askBeforeLeaving } from './leaving.page';
+import { refuseNewWindows } from './new-window.page';
+import { type FrameToPage, PAGE_ORIGIN, type ShellSettings } from './protocol';
+import { openSocket } from './socket.page';
+import { reportWindow } from './window.page';
 
 export interface PageTransport {
   /** Rejects with exactly the message that the host's handler threw. */
@@ -25,20 +29,9 @@ export function runsInApplicationPage(): boolean {
 
 /** Call once, and only where `runsInApplicationPage` says yes. */
 export function connectTransport(): PageTransport {
-  const codec = new Packr({ structuredClone: true });
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<{ readonly listener: (payload: unknown) => void }>>();
   let lastId = 0;
-
-  const socket = new WebSocket(`${PAGE_ORIGIN.replace('http', 'ws')}${SOCKET_PATH}?${shellSettings.ticket}`);
-  socket.binaryType = 'arraybuffer';
-  const opened = new Promise((resolve) => socket.addEventListener('open', resolve, { once: true }));
-
-  const transmit = (frame: FrameFromPage) => {
-    const bytes = codec.pack(frame); // at once: the caller may change the message afterwards
-    if (socket.readyState === WebSocket.CONNECTING) opened.then(() => socket.send(bytes));
-    else socket.send(bytes);
-  };
 
   const settle = (id: number): Waiting | undefined => {
     const call = waiting.get(id);
@@ -46,7 +39,7 @@ export function connectTransport(): PageTransport {
     return call;
   };
 
-  const receive = (frame: FrameToPage) => {
+  const onFrame = (frame: FrameToPage) => {
     switch (frame.kind) {
       case 'result':
         return settle(frame.id)?.resolve(frame.result);
@@ -54,23 +47,31 @@ export function connectTransport(): PageTransport {
         return settle(frame.id)?.reject(new Error(frame.message));
       case 'event':
         for (const { listener } of [...(listeners.get(frame.channel) ?? [])]) listener(frame.payload);
+        return;
+      case 'wanted-keys':
+        return keys.want(frame.keys);
     }
   };
 
-  socket.addEventListener('message', (event) => receive(codec.unpack(new Uint8Array(event.data))));
-  socket.addEventListener('close', () => {
-    for (const { reject } of waiting.values()) reject(new Error('The connection to Glimbra has ended.'));
+  const onBroken = () => {
+    for (const { reject } of waiting.values()) reject(new Error('The connection to Glimbra was interrupted.'));
     waiting.clear();
-  });
+  };
+
+  const socket = openSocket(shellSettings.ticket, { onFrame, onBroken });
+  const keys = reportKeys(shellSettings);
+  askBeforeLeaving(shellSettings);
+  refuseNewWindows(socket);
+  reportWindow(socket);
 
   return {
     call: (channel, message) =>
       new Promise((resolve, reject) => {
         const id = ++lastId;
-        transmit({ kind: 'call', id, channel, message });
+        socket.send({ kind: 'call', id, channel, message });
         waiting.set(id, { resolve, reject });
       }),
-    send: (channel, message) => transmit({ kind: 'send', channel, message }),
+    send: (channel, message) => socket.send({ kind: 'send', channel, message }),
     on: (channel, listener) => {
       const registration = { listener };
       const registrations = listeners.get(channel) ?? new Set();

@@ -1,0 +1,138 @@
+// The application as a whole: what it is called, where it keeps things, and how it ends.
+import { Emitter } from './emitter';
+import { createFolder, findFolders } from './folders';
+import { acquireInstanceLock, type InstanceLock } from './instance';
+import { registerLinkScheme } from './links';
+import type { AppEvents, AppFolder, ShellApp, Unsubscribe } from './types';
+
+export interface AppOptions {
+  readonly name: string;
+  readonly id: string;
+  readonly version: string;
+  /** Where the application's own files lie. */
+  readonly applicationFolder: string;
+  /** Path of a PNG file. */
+  readonly icon: string;
+}
+
+/** What the application needs to know of its windows when it ends. */
+export interface AppWindows {
+  /** True once all are closed; false when a listener or the user held one. */
+  askToCloseAll(): Promise<boolean>;
+  destroyAll(): void;
+  /** Resolves when no process of theirs is left. */
+  endEngines(): Promise<void>;
+}
+
+const SIGNALS: readonly NodeJS.Signals[] = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+
+export class HostApp implements ShellApp {
+  name: string;
+  id: string;
+  isReady = false;
+  readonly version: string;
+  readonly platform = process.platform;
+  readonly isPackaged = process.env.GLIMBRA_DESKTOP_DEV !== '1';
+  readonly events = new Emitter<AppEvents>();
+  readonly #ready: Promise<void>;
+  readonly #folders: Readonly<Record<AppFolder, string>>;
+  #lock: InstanceLock | null = null;
+  #isClosingWindows = false;
+  #isEnding = false;
+  #wasSignalled = false;
+
+  constructor(
+    private readonly options: AppOptions,
+    start: () => Promise<void>,
+    private readonly windows: AppWindows,
+  ) {
+    this.name = options.name;
+    this.id = options.id;
+    this.version = options.version;
+    const folders = findFolders({ name: options.name, platform: process.platform, env: process.env });
+    this.#folders = { ...folders, application: options.applicationFolder };
+    // Not at once: what the host does in its first moments comes before the application is ready.
+    this.#ready = Promise.resolve()
+      .then(start)
+      .then(() => {
+        this.isReady = true;
+      });
+    for (const signal of SIGNALS) process.on(signal, () => this.#signalled());
+  }
+
+  whenReady(): Promise<void> {
+    return this.#ready;
+  }
+
+  folder(name: AppFolder): string {
+    return name === 'application' ? this.#folders.application : createFolder(this.#folders[name]);
+  }
+
+  registerLinkScheme(scheme: string, launch?: { readonly executable: string; readonly args: readonly string[] }): void {
+    const { id: appId, name: appName } = this;
+    const itself = { executable: process.execPath, args: process.argv.slice(1, 2) };
+    registerLinkScheme({ scheme, appId, appName, icon: this.options.icon, launch: launch ?? itself });
+  }
+
+  async requestSingleInstanceLock(): Promise<boolean> {
+    this.#lock = await acquireInstanceLock({
+      folder: this.folder('userData'),
+      commandLine: process.argv,
+      onSecondInstance: (instance) => this.events.emit('second-instance', instance),
+    });
+    return this.#lock !== null;
+  }
+
+  on<Name extends keyof AppEvents>(event: Name, listener: AppEvents[Name]): Unsubscribe {
+    return this.events.on(event, listener);
+  }
+
+  /** No window is left. While the application closes them itself, that is no news. */
+  windowsClosed(): void {
+    if (!this.#isClosingWindows) this.events.emit('all-windows-closed');
+  }
+
+  quit(): void {
+    if (this.#isClosingWindows || !this.#mayQuit()) return;
+    this.#isClosingWindows = true;
+    this.windows.askToCloseAll().then((areClosed) => {
+      this.#isClosingWindows = false;
+      if (areClosed) this.#end();
+    });
+  }
+
+  exit(code: number): void {
+    if (this.#isEnding) return;
+    this.#isEnding = true;
+    // An engine that outlives its host would go on writing to its profile.
+    this.windows.endEngines().then(() => {
+      this.#lock?.release();
+      process.exit(code);
+    });
+  }
+
+  #mayQuit(): boolean {
+    let mayQuit = true;
+    const preventDefault = () => {
+      mayQuit = false;
+    };
+    this.events.emit('before-quit', { preventDefault });
+    return mayQuit;
+  }
+
+  #end(): void {
+    if (this.#isEnding) return;
+    this.events.emit('will-quit');
+    this.exit(0);
+  }
+
+  /** Whoever sends a signal doesn't look at questions. A second signal waits for nothing. */
+  #signalled(): void {
+    const isFirst = !this.#wasSignalled;
+    this.#wasSignalled = true;
+    if (isFirst && !this.#mayQuit()) return; // the listener quits later
+    this.#isClosingWindows = true;
+    this.windows.destroyAll();
+    this.#end();
+  }
+}

@@ -1,0 +1,156 @@
+// The host's end of the bridge. A page is known by its ticket, which only the script in its main frame has.
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { text } from 'node:stream/consumers';
+import { Packr } from 'msgpackr';
+import { type WebSocket, WebSocketServer } from 'ws';
+import {
+  type FrameFromPage,
+  type FrameToPage,
+  type PageAnswer,
+  type PageQuestion,
+  type PageReport,
+  QUESTION_PATH,
+} from './page/protocol';
+import type { Messaging, Sender, Unsubscribe } from './types';
+
+const MAX_MESSAGE_BYTES = 2 ** 31;
+
+type Handler = (sender: Sender, message: unknown) => unknown;
+
+/** What a page does for its connection. */
+export interface PageEnd {
+  /** Who is speaking. Null: the page is gone, or shows another site's document. */
+  sender(): Sender | null;
+  report(report: PageReport): void;
+  /** The page stands still until it has the answer. */
+  answer(question: PageQuestion): PageAnswer;
+  connected(): void;
+}
+
+export class BridgeSocket implements Messaging {
+  readonly #codec = new Packr({ structuredClone: true });
+  readonly #server = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
+  readonly #handlers = new Map<string, Handler>();
+  readonly #listeners = new Map<string, Set<{ readonly listener: Handler }>>();
+  readonly #pages = new Map<string, PageConnection>();
+
+  handle(channel: string, handler: Handler): Unsubscribe {
+    this.#handlers.set(channel, handler);
+    return () => {
+      if (this.#handlers.get(channel) === handler) this.#handlers.delete(channel);
+    };
+  }
+
+  listen(channel: string, listener: Handler): Unsubscribe {
+    const registration = { listener };
+    const registrations = this.#listeners.get(channel) ?? new Set();
+    this.#listeners.set(channel, registrations.add(registration));
+    return () => {
+      registrations.delete(registration);
+    };
+  }
+
+  addPage(ticket: string, end: PageEnd): PageConnection {
+    const connection = new PageConnection(end, (frame) => this.#codec.pack(frame));
+    this.#pages.set(ticket, connection);
+    return connection;
+  }
+
+  removePage(ticket: string): void {
+    this.#pages.get(ticket)?.close();
+    this.#pages.delete(ticket);
+  }
+
+  // Of both requests, the page server has checked where they come from.
+
+  /** False: this is no question of a page. */
+  answer(incoming: IncomingMessage, outgoing: ServerResponse): boolean {
+    const page = this.#pages.get(ticketOf(incoming));
+    if (!incoming.url?.startsWith(QUESTION_PATH) || !page?.end.sender()) return false;
+    text(incoming).then(
+      (question) => outgoing.end(page.end.answer(JSON.parse(question))),
+      () => outgoing.destroy(),
+    );
+    return true;
+  }
+
+  accept(incoming: IncomingMessage, socket: Duplex, head: Buffer): void {
+    const page = this.#pages.get(ticketOf(incoming));
+    if (!page) return void socket.destroy();
+    this.#server.handleUpgrade(incoming, socket, head, (webSocket) => {
+      webSocket.on('error', () => {}); // 'close' follows
+      webSocket.on('message', (bytes: Buffer) => this.#receive(page, webSocket, this.#codec.unpack(bytes)));
+      page.open(webSocket);
+    });
+  }
+
+  #receive(page: PageConnection, socket: WebSocket, frame: FrameFromPage): void {
+    const sender = page.end.sender();
+    if (!sender) return;
+    switch (frame.kind) {
+      case 'call': {
+        const { id, channel, message } = frame;
+        const answer = (content: FrameToPage) => socket.send(this.#codec.pack(content));
+        this.#call(sender, channel, message)
+          .then((result) => answer({ kind: 'result', id, result }))
+          .catch((error) => answer({ kind: 'error', id, message: messageOf(error) }));
+        return;
+      }
+      case 'send':
+        for (const { listener } of [...(this.#listeners.get(frame.channel) ?? [])]) listener(sender, frame.message);
+        return;
+      default:
+        page.end.report(frame);
+    }
+  }
+
+  async #call(sender: Sender, channel: string, message: unknown): Promise<unknown> {
+    const handler = this.#handlers.get(channel);
+    if (!handler) throw new Error(`Nothing answers calls on "${channel}".`);
+    return handler(sender, message);
+  }
+}
+
+const ticketOf = ({ url = '' }: IncomingMessage): string => url.slice(url.indexOf('?') + 1);
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** One page's connection. Its sockets change with its documents. */
+export class PageConnection {
+  #socket: WebSocket | null = null;
+  #unsent: Uint8Array[] = [];
+
+  constructor(
+    readonly end: PageEnd,
+    private readonly pack: (frame: FrameToPage) => Uint8Array,
+  ) {}
+
+  /** Waits for the page's next document while there is none. */
+  send(frame: FrameToPage): void {
+    const bytes = this.pack(frame);
+    if (this.#socket) this.#socket.send(bytes);
+    else this.#unsent.push(bytes);
+  }
+
+  /** For what the next document learns when it connects. */
+  tell(frame: FrameToPage): void {
+    this.#socket?.send(this.pack(frame));
+  }
+
+  open(socket: WebSocket): void {
+    this.#socket = socket;
+    socket.on('close', () => {
+      if (this.#socket === socket) this.#socket = null;
+    });
+    this.end.connected();
+    for (const bytes of this.#unsent) socket.send(bytes);
+    this.#unsent = [];
+  }
+
+  close(): void {
+    this.#socket?.terminate();
+    this.#socket = null;
+    this.#unsent = [];
+  }
+}

@@ -1,0 +1,121 @@
+// Starts a browser process for one window and ends it.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import { DevTools } from './devtools';
+import { type Display, displayFlags } from './display';
+import type { Size } from './types';
+
+export interface BrowserOptions {
+  readonly executable: string;
+  readonly profileFolder: string;
+  readonly display: Display;
+  readonly size: Size;
+  /** What the window shows until its page is set up. */
+  readonly startAddress: string;
+  /** The page server's port; the browser finds it by the name of this host. */
+  readonly pageHost: string;
+  readonly pagePort: number;
+  /** Lets other programs drive the window. For tests only. */
+  readonly opensTestPort?: boolean;
+}
+
+export interface BrowserExit {
+  readonly code: number | null;
+  readonly signal: NodeJS.Signals | null;
+}
+
+export interface Browser {
+  readonly devTools: DevTools;
+  readonly processId: number;
+  readonly display: Display;
+  readonly exited: Promise<BrowserExit>;
+  /** Asks no page. Resolves when the process has ended. */
+  close(): Promise<void>;
+}
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--class=Glimbra',
+  '--test-type', // no warning bar about the flags
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--password-store=basic', // or the browser may ask for the keyring's password
+  '--hide-crash-restore-bubble',
+  '--disable-sync',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-features=Translate',
+  // A page works on while it is minimised or hidden.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+];
+
+const PREFERENCES = { credentials_enable_service: false, download_bubble: { partial_view_enabled: false } };
+
+const END_LIMIT_MS = 5000;
+
+function writePreferences(profileFolder: string): void {
+  const file = join(profileFolder, 'Default', 'Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(PREFERENCES));
+}
+
+function start(options: BrowserOptions): ChildProcess {
+  writePreferences(options.profileFolder);
+  const { width, height } = options.size;
+  const flags = [
+    ...FLAGS,
+    ...displayFlags(options.display),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(options.opensTestPort ? ['--remote-debugging-port=0'] : []),
+    `--user-data-dir=${options.profileFolder}`,
+    `--host-resolver-rules=MAP ${options.pageHost} 127.0.0.1:${options.pagePort}`,
+    `--window-size=${width},${height}`,
+    `--app=${options.startAddress}`,
+  ];
+  return spawn(options.executable, flags, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    detached: process.platform !== 'win32', // Ctrl+C in a terminal goes to the host alone, which ends the browser
+  });
+}
+
+/** The browser ended before it answered. */
+export class StartFailure extends Error {
+  /** It handed its address to another browser, which uses the same profile. */
+  readonly isProfileInUse: boolean;
+
+  constructor({ code, signal }: BrowserExit) {
+    super(`The browser ended at its start (${signal ?? code ?? 'it could not be run'}).`);
+    this.isProfileInUse = code === 0;
+  }
+}
+
+/** Rejects with a `StartFailure`. */
+export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
+  const child = start(options);
+  const exited = new Promise<BrowserExit>((resolve) => {
+    child.once('exit', (code, signal) => resolve({ code, signal }));
+    child.once('error', () => resolve({ code: null, signal: null }));
+  });
+  const devTools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  await devTools.send('Browser.getVersion').catch(async () => {
+    throw new StartFailure(await exited);
+  });
+  return {
+    devTools,
+    processId: child.pid ?? 0,
+    display: options.display,
+    exited,
+    async close() {
+      devTools.send('Browser.close').catch(() => {});
+      const ended = await Promise.race([exited, wait(END_LIMIT_MS, null, { ref: false })]);
+      if (!ended) child.kill('SIGKILL');
+      await exited;
+    },
+  };
+}

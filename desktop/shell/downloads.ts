@@ -1,0 +1,58 @@
+// A file that a page gives to the user: it waits in a private folder until the user has said where it belongs.
+import { randomUUID } from 'node:crypto';
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { DevToolsSession } from './devtools';
+
+export interface DownloadOptions {
+  readonly folder: string;
+  /** Null: the user doesn't want the file. */
+  readonly choosePath: (suggestedName: string) => Promise<string | null>;
+  readonly onFailed: (name: string, error: unknown) => void;
+}
+
+async function move(from: string, to: string): Promise<void> {
+  // The chosen place may lie on another disk. A copy under another name first, or a full disk leaves half a file there.
+  const beside = `${to}.${randomUUID().slice(0, 8)}.part`;
+  try {
+    await copyFile(from, beside);
+    await rename(beside, to);
+  } catch (error) {
+    await rm(beside, { force: true });
+    throw error;
+  }
+}
+
+export async function saveDownloads(browser: DevToolsSession, options: DownloadOptions): Promise<void> {
+  const { folder, choosePath, onFailed } = options;
+  const names = new Map<string, string>();
+
+  const save = async (id: string, name: string) => {
+    const file = join(folder, id);
+    try {
+      const path = await choosePath(name);
+      if (path !== null) await move(file, path);
+    } catch (error) {
+      onFailed(name, error);
+    } finally {
+      await rm(file, { force: true });
+    }
+  };
+
+  browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => {
+    names.set(guid, suggestedFilename);
+  });
+  browser.on('Browser.downloadProgress', ({ guid, state }) => {
+    const name = names.get(guid);
+    if (name === undefined || state === 'inProgress') return;
+    names.delete(guid);
+    if (state === 'completed') save(guid, name);
+    else onFailed(name, new Error('The download was interrupted.'));
+  });
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  await browser.send('Browser.setDownloadBehavior', {
+    behavior: 'allowAndName',
+    downloadPath: folder,
+    eventsEnabled: true,
+  });
+}

@@ -1,0 +1,104 @@
+// An engine is a browser process that shows one page, in a window or without one.
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Protocol } from 'devtools-protocol';
+import { type Browser, type BrowserExit, launchBrowser, StartFailure } from './browser';
+import { type Display, type DisplaySearch, findDisplays } from './display';
+import { type DownloadOptions, saveDownloads } from './downloads';
+import { PAGE_HOST } from './page/protocol';
+import type { PageTarget } from './page-navigation';
+import type { PageServer } from './page-server';
+import type { RequestHooks } from './request-hook';
+import type { Size } from './types';
+
+export interface EngineServices {
+  readonly system: DisplaySearch;
+  readonly findBrowser: () => string | undefined;
+  readonly pageServer: PageServer;
+  readonly requestHooks: RequestHooks;
+  readonly downloads: DownloadOptions;
+  readonly opensTestPort: boolean;
+}
+
+export interface EngineOptions {
+  readonly profileFolder: string;
+  readonly startAddress: string;
+  readonly size: Size;
+  readonly isHidden: boolean;
+}
+
+export interface Engine {
+  readonly display: Display;
+  readonly processId: number;
+  readonly target: PageTarget;
+  readonly exited: Promise<BrowserExit>;
+  /** Asks no page. Resolves when the process has ended. */
+  close(): Promise<void>;
+}
+
+const PROFILE_LIMIT_MS = 5000;
+const PROFILE_RETRY_MS = 250;
+
+/** The browser of a host that was killed holds its profile for a moment longer. */
+async function launchWhenFree(options: Parameters<typeof launchBrowser>[0]): Promise<Browser> {
+  for (const start = Date.now(); ; await wait(PROFILE_RETRY_MS)) {
+    try {
+      return await launchBrowser(options);
+    } catch (error) {
+      const mayRetry = error instanceof StartFailure && error.isProfileInUse && Date.now() - start < PROFILE_LIMIT_MS;
+      if (!mayRetry) throw error;
+    }
+  }
+}
+
+/** Tries the displays in turn. A page without a window is better than none. */
+async function launch(services: EngineServices, options: EngineOptions): Promise<Browser> {
+  const executable = services.findBrowser();
+  if (!executable) throw new Error('No Chromium, Chrome or Edge found. Install one, or set GLIMBRA_DESKTOP_BROWSER.');
+  const start = (display: Display) =>
+    launchWhenFree({
+      ...options,
+      executable,
+      display,
+      pageHost: PAGE_HOST,
+      pagePort: services.pageServer.port,
+      opensTestPort: services.opensTestPort,
+    });
+  if (options.isHidden) return start('none');
+  for (const display of await findDisplays(services.system)) {
+    const browser = await start(display).catch(() => null);
+    if (browser) return browser;
+  }
+  console.log('No display found: Glimbra runs without a window.');
+  return start('none');
+}
+
+/** The first page is the one that the browser was started with. All later ones are closed: nobody asked for them. */
+function findPage(browser: Browser): Promise<Protocol.Target.TargetInfo> {
+  return new Promise((resolve, reject) => {
+    let first: Protocol.Target.TargetInfo | undefined;
+    browser.devTools.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type !== 'page' || targetInfo.url.startsWith('devtools:')) return;
+      if (first) browser.devTools.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+      else resolve(targetInfo);
+      first ??= targetInfo;
+    });
+    browser.devTools.send('Target.setDiscoverTargets', { discover: true }).catch(reject);
+    browser.exited.then((exit) => reject(new StartFailure(exit)));
+  });
+}
+
+/** Resolves when the window shows its empty start page. */
+export async function openEngine(services: EngineServices, options: EngineOptions): Promise<Engine> {
+  const browser = await launch(services, options);
+  const { devTools, display, processId, exited } = browser;
+  const [page] = await Promise.all([
+    findPage(browser),
+    devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] }),
+    services.requestHooks.addBrowser(devTools),
+    saveDownloads(devTools, services.downloads),
+  ]);
+  exited.then(() => services.requestHooks.removeBrowser(devTools));
+  const { sessionId } = await devTools.send('Target.attachToTarget', { targetId: page.targetId, flatten: true });
+  const target = { id: page.targetId, browser: devTools, session: devTools.session(sessionId) };
+  return { display, processId, exited, target, close: () => browser.close() };
+}

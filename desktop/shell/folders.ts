@@ -1,0 +1,35 @@
+// Where this system keeps an application's data and logs.
+import { mkdirSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { posix, win32 } from 'node:path';
+
+export interface FolderSearch {
+  readonly name: string;
+  readonly platform: NodeJS.Platform;
+  readonly env: Readonly<Record<string, string | undefined>>;
+}
+
+/** `GLIMBRA_DESKTOP_USER_DATA` puts everything into one folder of its own, as tests need it. */
+export function findFolders({ name, platform, env }: FolderSearch): {
+  readonly userData: string;
+  readonly logs: string;
+} {
+  const { join, resolve } = platform === 'win32' ? win32 : posix;
+  const home = env.HOME ?? env.USERPROFILE ?? homedir();
+  const within = (userData: string) => ({ userData, logs: join(userData, 'logs') });
+  if (env.GLIMBRA_DESKTOP_USER_DATA) return within(resolve(env.GLIMBRA_DESKTOP_USER_DATA));
+  switch (platform) {
+    case 'darwin':
+      return { userData: join(home, 'Library/Application Support', name), logs: join(home, 'Library/Logs', name) };
+    case 'win32':
+      return within(join(env.APPDATA ?? join(home, 'AppData', 'Roaming'), name));
+    default:
+      return within(join(env.XDG_DATA_HOME || join(home, '.local/share'), name));
+  }
+}
+
+/** Nobody but the owner may look inside. */
+export function createFolder(folder: string): string {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  return folder;
+}

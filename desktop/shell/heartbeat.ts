@@ -1,0 +1,42 @@
+// Notices when a page no longer answers, and when it does again.
+import type { DevToolsSession } from './devtools';
+import type { Unsubscribe } from './types';
+
+const PAUSE_MS = 3000;
+const PATIENCE_MS = 7000;
+
+export interface HeartbeatListeners {
+  readonly onSilent: () => void;
+  readonly onBack: () => void;
+}
+
+export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: HeartbeatListeners): Unsubscribe {
+  let isWatching = true;
+  let timer: NodeJS.Timeout;
+
+  const beat = async () => {
+    let isAnswered = false;
+    let isSilent = false;
+    timer = setTimeout(() => {
+      // The host may have been busy itself: what has arrived meanwhile comes first.
+      setImmediate(() => {
+        isSilent = isWatching && !isAnswered;
+        if (isSilent) onSilent();
+      });
+    }, PATIENCE_MS).unref();
+    await page.send('Runtime.evaluate', { expression: '1' }).catch(() => {
+      isWatching = false; // the engine has ended
+    });
+    isAnswered = true;
+    clearTimeout(timer);
+    if (!isWatching) return;
+    if (isSilent) onBack();
+    timer = setTimeout(beat, PAUSE_MS).unref();
+  };
+  beat();
+
+  return () => {
+    isWatching = false;
+    clearTimeout(timer);
+  };
+}

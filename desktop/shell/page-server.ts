@@ -1,0 +1,129 @@
+// Serves pages and local files to our own engine, on the loopback interface. Nobody else gets an answer: no other
+// program, no website in the user's browser, no foreign frame in one of our pages.
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Addresses } from './addresses';
+import { PAGE_HOST, PAGE_ORIGIN, SHELL_PATH } from './page/protocol';
+import type { SchemeHandler } from './types';
+import { passOn, passOnUpgrade } from './upstream';
+
+export interface PageServerOptions {
+  readonly addresses: Addresses;
+  readonly handlers: ReadonlyMap<string, SchemeHandler>;
+  /** Answers what a page asks below the shell's own path. False: nothing is there. */
+  readonly answerPage: (incoming: IncomingMessage, outgoing: ServerResponse) => boolean;
+  readonly acceptSocket: (incoming: IncomingMessage, socket: Duplex, head: Buffer) => void;
+}
+
+export interface Cookie {
+  readonly name: string;
+  readonly value: string;
+  readonly url: string;
+  readonly httpOnly: true;
+  readonly sameSite: 'Strict';
+}
+
+const START_PATH = `${SHELL_PATH}start/`;
+
+const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+
+/** The handlers know nothing of our cookie. */
+function toRequest({ method = 'GET', headers: { cookie: _, ...headers } }: IncomingMessage, url: string): Request {
+  const pairs = Object.entries(headers).map(([name, value]): [string, string] => [name, String(value)]);
+  return new Request(url, { method, headers: pairs });
+}
+
+export class PageServer {
+  /** Set in our engine before its first page loads. Only requests that carry it are ours. */
+  readonly cookie: Cookie = {
+    name: 'glimbra-shell',
+    value: randomBytes(32).toString('base64url'),
+    url: PAGE_ORIGIN,
+    httpOnly: true,
+    sameSite: 'Strict',
+  };
+  readonly #startPages: string[] = [];
+  readonly #server: Server;
+
+  private constructor(private readonly options: PageServerOptions) {
+    this.#server = createServer((incoming, outgoing) => {
+      this.#answer(incoming, outgoing).catch(() => outgoing.destroy());
+    });
+    this.#server.on('upgrade', (incoming, socket, head) => {
+      if (!this.#isOurs(incoming) || incoming.headers.origin !== PAGE_ORIGIN) socket.destroy();
+      else if (incoming.url?.startsWith(SHELL_PATH)) options.acceptSocket(incoming, socket, head);
+      else if (options.addresses.upstream) passOnUpgrade(incoming, socket, head, options.addresses.upstream);
+      else socket.destroy();
+    });
+  }
+
+  static async listen(options: PageServerOptions): Promise<PageServer> {
+    const pages = new PageServer(options);
+    pages.#server.listen(0, '127.0.0.1');
+    await once(pages.#server, 'listening');
+    return pages;
+  }
+
+  get port(): number {
+    const address = this.#server.address();
+    return address !== null && typeof address === 'object' ? address.port : 0;
+  }
+
+  /** An empty page for a window that has no cookie yet. Holds nothing secret. */
+  addStartPage({ title, background }: { readonly title: string; readonly background: string }): string {
+    this.#startPages.push(
+      `<!doctype html><title>${escapeHtml(title)}</title><body style="background:${escapeHtml(background)}">`,
+    );
+    return `${PAGE_ORIGIN}${START_PATH}${this.#startPages.length - 1}`;
+  }
+
+  close(): void {
+    this.#server.close();
+    this.#server.closeAllConnections();
+  }
+
+  async #answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
+    const path = incoming.url ?? '/';
+    const startPage = path.startsWith(START_PATH) && this.#startPages[Number(path.slice(START_PATH.length))];
+    if (startPage) {
+      outgoing.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(startPage);
+    } else if (!this.#isOurs(incoming)) {
+      outgoing.writeHead(403, { 'content-type': 'text/plain' }).end('Forbidden');
+    } else if (path.startsWith(SHELL_PATH)) {
+      if (!this.options.answerPage(incoming, outgoing)) outgoing.writeHead(404).end();
+    } else {
+      await this.#serve(incoming, outgoing);
+    }
+  }
+
+  /**
+   * The cookie alone isn't enough: a page under another name that ends like ours would send it along. The engine says
+   * where a request comes from, which no page can change.
+   */
+  #isOurs({ headers }: IncomingMessage): boolean {
+    const cookies = headers.cookie?.split('; ') ?? [];
+    const comesFromUs = headers.origin === undefined || headers.origin === PAGE_ORIGIN;
+    const site = headers['sec-fetch-site'];
+    const isSameOrigin = site === undefined || site === 'same-origin' || site === 'none';
+    const hasCookie = cookies.includes(`${this.cookie.name}=${this.cookie.value}`);
+    return headers.host === PAGE_HOST && hasCookie && comesFromUs && isSameOrigin;
+  }
+
+  async #serve(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
+    const { addresses, handlers } = this.options;
+    const url = addresses.toHost(`${PAGE_ORIGIN}${incoming.url}`);
+    const scheme = url.slice(0, url.indexOf(':'));
+    const handler = handlers.get(scheme);
+    if (!handler && addresses.upstream) return passOn(incoming, outgoing, addresses.upstream);
+    if (!handler) return void outgoing.writeHead(404, { 'content-type': 'text/plain' }).end('Not found');
+
+    const response = await handler(toRequest(incoming, url));
+    outgoing.writeHead(response.status, Object.fromEntries(response.headers));
+    if (response.body) await pipeline(Readable.fromWeb(response.body), outgoing);
+    else outgoing.end();
+  }
+}

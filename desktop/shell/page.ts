@@ -1,0 +1,189 @@
+// A window's page. It outlives the engine process that shows it: should the window need another one, the page loads
+// anew there.
+import { randomBytes } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { BridgeSocket, PageConnection, PageEnd } from './bridge-socket';
+import { Emitter } from './emitter';
+import type { MenuKeys } from './menu';
+import {
+  PAGE_ORIGIN,
+  type PageAnswer,
+  type PageQuestion,
+  type PageReport,
+  SHELL_PATH,
+  type ShellSettings,
+} from './page/protocol';
+import { watchConsole } from './page-console';
+import { PageNavigation, type PageNavigationOptions, type PageTarget } from './page-navigation';
+import type { PageEvents, Sender, ShellPage, ShellWindow, Unsubscribe } from './types';
+
+export interface HostPageOptions extends Omit<PageNavigationOptions, 'events'> {
+  readonly window: ShellWindow;
+  readonly bridge: BridgeSocket;
+  readonly bridgeScript: string;
+  readonly menuKeys: MenuKeys;
+  readonly allowsDevTools: boolean;
+  readonly onReport: (report: PageReport) => void;
+}
+
+const ANSWER_LIMIT_MS = 1000;
+
+/** True when a listener of the page's own objects to leaving. Ours ignores events that scripts make. */
+const ASK_LEAVE_GUARDS = `(() => {
+  const question = document.createEvent('BeforeUnloadEvent');
+  question.initEvent('beforeunload', false, true);
+  dispatchEvent(question);
+  return question.defaultPrevented || question.returnValue !== '';
+})()`;
+
+export class HostPage implements ShellPage, PageEnd {
+  readonly id: number;
+  isDestroyed = false;
+  readonly #events = new Emitter<PageEvents>();
+  readonly #navigation: PageNavigation;
+  readonly #ticket = randomBytes(32).toString('base64url');
+  readonly #connection: PageConnection;
+  #target: PageTarget | null = null;
+
+  constructor(private readonly options: HostPageOptions) {
+    this.id = options.window.id;
+    this.#navigation = new PageNavigation({ ...options, events: this.#events });
+    this.#connection = options.bridge.addPage(this.#ticket, this);
+  }
+
+  get url(): string {
+    return this.#navigation.url;
+  }
+
+  get isLoading(): boolean {
+    return this.#navigation.isLoading;
+  }
+
+  on<Name extends keyof PageEvents>(event: Name, listener: PageEvents[Name]): Unsubscribe {
+    const remove = this.#events.on(event, listener);
+    if (event === 'key') this.tellWantedKeys();
+    return remove;
+  }
+
+  once<Name extends keyof PageEvents>(event: Name, listener: PageEvents[Name]): Unsubscribe {
+    const remove = this.#events.once(event, listener);
+    if (event === 'key') this.tellWantedKeys();
+    return remove;
+  }
+
+  load(url: string): void {
+    this.#navigation.load(url);
+  }
+
+  send(channel: string, payload?: unknown): void {
+    if (this.isDestroyed) throw new Error('The page is gone.');
+    this.#connection.send({ kind: 'event', channel, payload });
+  }
+
+  openDevTools(): void {
+    if (!this.options.allowsDevTools || !this.#target) return;
+    const { browser, id } = this.#target;
+    browser.send('Target.openDevTools', { targetId: id }).catch(() => {}); // there are none without a window
+  }
+
+  async toggleDevTools(): Promise<void> {
+    if (!this.#target) return;
+    const { browser, id } = this.#target;
+    const tools = await browser.send('Target.getDevToolsTarget', { targetId: id }).catch(() => null);
+    if (tools?.targetId) await browser.send('Target.closeTarget', { targetId: tools.targetId });
+    else this.openDevTools();
+  }
+
+  async hasLeaveGuard(): Promise<boolean> {
+    const question = { expression: ASK_LEAVE_GUARDS, returnByValue: true };
+    const answer = this.#target?.session.send('Runtime.evaluate', question).catch(() => null);
+    const guards = await Promise.race([answer, wait(ANSWER_LIMIT_MS, null)]);
+    return guards?.result.value === true;
+  }
+
+  // ---------------------------------------------------------------- for the bridge
+
+  sender(): Sender | null {
+    return this.isDestroyed ? null : { page: this, window: this.options.window };
+  }
+
+  report(report: PageReport): void {
+    if (report.kind === 'new-window') {
+      this.#events.emit('new-window', { url: this.options.addresses.toHost(report.url) });
+    } else {
+      this.options.onReport(report);
+    }
+  }
+
+  answer(question: PageQuestion): PageAnswer {
+    switch (question.kind) {
+      case 'navigate':
+        return this.#navigation.mayNavigate(question.url) ? 'allow' : 'refuse';
+      case 'key': {
+        const { press } = question;
+        let isRefused = false;
+        const preventDefault = () => {
+          isRefused = true;
+        };
+        this.#events.emit('key', { ...press, preventDefault });
+        return isRefused || this.options.menuKeys.press(press, this.options.window) ? 'refuse' : 'allow';
+      }
+    }
+  }
+
+  connected(): void {
+    this.tellWantedKeys();
+  }
+
+  /** The page asks about these keys only, as each question holds it up. */
+  tellWantedKeys(): void {
+    const keys = this.#events.has('key') ? 'all' : this.options.menuKeys.shortcuts;
+    this.#connection.tell({ kind: 'wanted-keys', keys });
+  }
+
+  // ---------------------------------------------------------------- for the window
+
+  async attach(target: PageTarget): Promise<void> {
+    this.#target = target;
+    watchConsole(target.session, (message) => {
+      this.#events.emit('console', { ...message, source: this.options.addresses.toHost(message.source) });
+    });
+    await Promise.all([
+      target.session.send('Page.enable'),
+      target.session.send('Runtime.enable'),
+      target.session.send('Log.enable'),
+      target.session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#script() }),
+    ]);
+    await this.#navigation.attach(target);
+  }
+
+  /** The engine has ended, or died. */
+  detach(): void {
+    this.#target = null;
+    this.#navigation.detach();
+  }
+
+  /** The process behind the page died; the engine lives. */
+  async crashed(reason: string, exitCode: number | null): Promise<void> {
+    this.#events.emit('process-gone', { reason, exitCode });
+    await this.#navigation.reload();
+  }
+
+  /** False: the user wants to stay. */
+  async askUserToLeave(): Promise<boolean> {
+    return this.#target === null || this.#navigation.askUserToLeave(this.#target);
+  }
+
+  destroy(): void {
+    this.isDestroyed = true;
+    this.#target = null;
+    this.options.bridge.removePage(this.#ticket);
+  }
+
+  /** Only the main frame of our own pages runs it. The window's start page has no use for it. */
+  #script(): string {
+    const settings: ShellSettings = { ticket: this.#ticket, isForDevelopers: this.options.allowsDevTools };
+    const isOurs = `window === top && origin === '${PAGE_ORIGIN}' && !location.pathname.startsWith('${SHELL_PATH}')`;
+    return `if (${isOurs}) ((shellSettings) => {\n${this.options.bridgeScript}\n})(${JSON.stringify(settings)})`;
+  }
+}

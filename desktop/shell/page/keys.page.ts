@@ -1,0 +1,62 @@
+// Lets the host have keys before the page, and switches off the browser's own shortcuts, which an application window
+// has no use for.
+import { replaceDefault } from './default-action.page';
+import type { KeyPress, ShellSettings, Shortcut, WantedKeys } from './protocol';
+import { askHost } from './question.page';
+import { isShortcut } from './shortcut';
+
+/** "mod" is Command on macOS, Control elsewhere. */
+const BROWSER_KEYS = [
+  ...['d', 'e', 'f', 'g', 'h', 'j', 'k', 'l', 'n', 'o', 'p', 's', 't', 'u'].map((key) => `mod ${key}`),
+  ...['b', 'd', 'g', 'm', 'n', 'o', 'p', 's', 't', 'delete'].map((key) => `mod shift ${key}`),
+  ...['d', 'e', 'f', 'arrowleft', 'arrowright', 'home'].map((key) => `alt ${key}`),
+  ...['f1', 'f3', 'f6', 'f7', 'shift escape', 'shift f6'],
+];
+const DEVELOPER_KEYS = ['mod r', 'mod shift r', 'mod shift i', 'mod shift j', 'mod shift c', 'f5', 'shift f5', 'f12'];
+
+function nameOf({ key, alt, control, meta, shift }: Shortcut): string {
+  const parts = [(control || meta) && 'mod', alt && 'alt', shift && 'shift', key];
+  return parts.filter(Boolean).join(' ');
+}
+
+function pressOf(event: KeyboardEvent): KeyPress {
+  return {
+    key: event.key,
+    code: event.code,
+    isAutoRepeat: event.repeat,
+    alt: event.altKey,
+    control: event.ctrlKey,
+    meta: event.metaKey,
+    shift: event.shiftKey,
+  };
+}
+
+export interface KeyReporter {
+  want(keys: WantedKeys): void;
+}
+
+export function reportKeys({ ticket, isForDevelopers }: ShellSettings): KeyReporter {
+  const browserKeys = new Set(isForDevelopers ? BROWSER_KEYS : [...BROWSER_KEYS, ...DEVELOPER_KEYS]);
+  let wanted: WantedKeys = [];
+
+  addEventListener(
+    'keydown',
+    (event) => {
+      const press = pressOf(event);
+      const isWanted = wanted === 'all' || wanted.some((shortcut) => isShortcut(press, shortcut));
+      if (isWanted && askHost(ticket, { kind: 'key', press }) === 'refuse') {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      } else if (browserKeys.has(nameOf({ ...press, key: press.key.toLowerCase() }))) {
+        replaceDefault(event);
+      }
+    },
+    { capture: true },
+  );
+
+  return {
+    want: (keys) => {
+      wanted = keys;
+    },
+  };
+}

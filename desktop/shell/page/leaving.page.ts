@@ -1,0 +1,22 @@
+// Asks the host before the page goes to another document, and before its window closes.
+import type { ShellSettings } from './protocol';
+import { askHost } from './question.page';
+
+export function askBeforeLeaving({ ticket }: ShellSettings): void {
+  let isNavigating = false;
+
+  navigation.addEventListener('navigate', (event) => {
+    if (event.destination.sameDocument || event.downloadRequest !== null) return;
+    const answer = askHost(ticket, { kind: 'navigate', url: event.destination.url });
+    if (answer === 'refuse' && event.cancelable) return event.preventDefault();
+    isNavigating = true;
+    setTimeout(() => {
+      isNavigating = false;
+    });
+  });
+
+  // The engine asks about a close only when a page objects. The host hears the question and answers it.
+  addEventListener('beforeunload', (event) => {
+    if (event.isTrusted && !isNavigating) event.preventDefault();
+  });
+}

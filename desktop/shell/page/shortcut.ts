@@ -1,0 +1,19 @@
+import type { KeyPress, Shortcut } from './protocol';
+
+/** Reads "Ctrl+Shift+I" or "Alt+Cmd+I". */
+export function parseShortcut(text: string): Shortcut {
+  const parts = text.toLowerCase().split('+');
+  return {
+    key: parts.at(-1) ?? '',
+    alt: parts.includes('alt'),
+    control: parts.includes('ctrl'),
+    meta: parts.includes('cmd'),
+    shift: parts.includes('shift'),
+  };
+}
+
+/** Layouts without Latin letters, and Option on macOS, give other letters on the same keys. */
+export function isShortcut(press: KeyPress, { key, alt, control, meta, shift }: Shortcut): boolean {
+  const hasModifiers = press.alt === alt && press.control === control && press.meta === meta && press.shift === shift;
+  return hasModifiers && (press.key.toLowerCase() === key || press.code.toLowerCase() === `key${key}`);
+}

@@ -1,0 +1,182 @@
+// Moves an engine's window on, off and around the screen, as far as the system lets others do that.
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Engine } from './engine';
+import { PAGE_HOST } from './page/protocol';
+import type { Size } from './types';
+import { X11 } from './x11';
+
+export interface WindowState {
+  readonly isMinimized: boolean;
+  readonly isMaximized: boolean;
+}
+
+export interface Placement {
+  /** What the window system calls the window. */
+  readonly nativeId: number | null;
+  /** Off the screen; the page runs on. */
+  hide(): Promise<void>;
+  /** Back on the screen after `hide`. */
+  show(): Promise<void>;
+  focus(): Promise<void>;
+  minimize(): Promise<void>;
+  /** Undoes `minimize`. */
+  restore(): Promise<void>;
+  maximize(): Promise<void>;
+  unmaximize(): Promise<void>;
+  setInTaskbar(isInTaskbar: boolean): Promise<void>;
+  /** Call it after the user has changed the window. */
+  readState(): Promise<WindowState>;
+  dispose(): void;
+}
+
+export interface PlacementOptions {
+  readonly minimumSize: Size;
+  readonly isInTaskbar: boolean;
+}
+
+/** What the engine itself can do to its window, on every system. */
+class EnginePlacement implements Placement {
+  readonly nativeId: number | null = null;
+
+  constructor(
+    protected readonly engine: Engine,
+    private readonly minimumSize: Size,
+  ) {}
+
+  // Windows can't vanish here. The page believes that it has the focus, and runs on.
+  async hide(): Promise<void> {
+    await this.engine.target.session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    await this.minimize();
+  }
+
+  async show(): Promise<void> {
+    await this.engine.target.session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+    await this.restore();
+  }
+
+  async focus(): Promise<void> {
+    await this.engine.target.session.send('Page.bringToFront');
+  }
+
+  minimize(): Promise<void> {
+    return this.#setState('minimized');
+  }
+
+  restore(): Promise<void> {
+    return this.#setState('normal');
+  }
+
+  maximize(): Promise<void> {
+    return this.#setState('maximized');
+  }
+
+  unmaximize(): Promise<void> {
+    return this.#setState('normal');
+  }
+
+  async setInTaskbar(_isInTaskbar: boolean): Promise<void> {}
+
+  async readState(): Promise<WindowState> {
+    const { windowId, bounds } = await this.#window();
+    const { width = 0, height = 0, windowState } = bounds;
+    const { minimumSize } = this;
+    if (windowState === 'normal' && (width < minimumSize.width || height < minimumSize.height)) {
+      const size = { width: Math.max(width, minimumSize.width), height: Math.max(height, minimumSize.height) };
+      await this.engine.target.browser.send('Browser.setWindowBounds', { windowId, bounds: size });
+    }
+    return { isMinimized: windowState === 'minimized', isMaximized: windowState === 'maximized' };
+  }
+
+  dispose(): void {}
+
+  #window() {
+    return this.engine.target.browser.send('Browser.getWindowForTarget', { targetId: this.engine.target.id });
+  }
+
+  async #setState(windowState: 'normal' | 'minimized' | 'maximized'): Promise<void> {
+    const { windowId } = await this.#window();
+    await this.engine.target.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+  }
+}
+
+/** The X server can take a window away and bring it back. */
+class X11Placement extends EnginePlacement {
+  #isInTaskbar: boolean;
+
+  constructor(
+    engine: Engine,
+    private readonly x11: X11,
+    override readonly nativeId: number,
+    { minimumSize, isInTaskbar }: PlacementOptions,
+  ) {
+    super(engine, minimumSize);
+    this.#isInTaskbar = isInTaskbar;
+  }
+
+  override hide(): Promise<void> {
+    return this.x11.withdraw(this.nativeId);
+  }
+
+  override show(): Promise<void> {
+    return this.x11.show(this.nativeId, { isInTaskbar: this.#isInTaskbar });
+  }
+
+  override async focus(): Promise<void> {
+    await this.x11.activate(this.nativeId);
+    await super.focus();
+  }
+
+  /** Keeps a maximised window maximised. */
+  override restore(): Promise<void> {
+    return this.x11.activate(this.nativeId);
+  }
+
+  override async setInTaskbar(isInTaskbar: boolean): Promise<void> {
+    this.#isInTaskbar = isInTaskbar;
+    await this.x11.setInTaskbar(this.nativeId, isInTaskbar);
+  }
+
+  override dispose(): void {
+    this.x11.disconnect();
+  }
+}
+
+/** A page that no screen shows. */
+export const NOWHERE: Placement = {
+  nativeId: null,
+  hide: async () => {},
+  show: async () => {},
+  focus: async () => {},
+  minimize: async () => {},
+  restore: async () => {},
+  maximize: async () => {},
+  unmaximize: async () => {},
+  setInTaskbar: async () => {},
+  readState: async () => ({ isMinimized: false, isMaximized: false }),
+  dispose: () => {},
+};
+
+const APPEAR_LIMIT_MS = 2000;
+const APPEAR_RETRY_MS = 20;
+
+/** The window comes on the screen a moment after the engine has its page. */
+async function findOnX11(x11: X11, processId: number): Promise<number | null> {
+  for (const start = Date.now(); Date.now() - start < APPEAR_LIMIT_MS; await wait(APPEAR_RETRY_MS)) {
+    const window = await x11.findWindow(processId, PAGE_HOST);
+    if (window !== null) return window;
+  }
+  return null;
+}
+
+export async function placeWindow(engine: Engine, options: PlacementOptions): Promise<Placement> {
+  if (engine.display === 'none') return NOWHERE;
+  const x11 = engine.display === 'x11' ? await X11.connect() : null;
+  const nativeId = x11 && (await findOnX11(x11, engine.processId).catch(() => null));
+  if (!x11 || nativeId === null) {
+    x11?.disconnect();
+    return new EnginePlacement(engine, options.minimumSize);
+  }
+  await x11.setMinimumSize(nativeId, options.minimumSize);
+  if (!options.isInTaskbar) await x11.setInTaskbar(nativeId, false);
+  return new X11Placement(engine, x11, nativeId, options);
+}

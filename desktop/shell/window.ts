@@ -1,0 +1,293 @@
+// A window, and the engine that shows its page. While nobody is to see the window, the engine runs without one.
+import { findDisplays } from './display';
+import { Emitter } from './emitter';
+import type { Engine } from './engine';
+import type { Engines } from './engines';
+import { watchHeartbeat } from './heartbeat';
+import { setNativeWindowId } from './native-id';
+import { HostPage, type HostPageOptions } from './page';
+import type { PageReport } from './page/protocol';
+import { NOWHERE, type Placement, placeWindow } from './placement';
+import type { ShellWindow, Unsubscribe, WindowEvents, WindowOptions } from './types';
+
+/** What all windows share. */
+export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bridge' | 'bridgeScript' | 'menuKeys'> {
+  readonly engines: Engines;
+  readonly profileFolder: (profile: WindowOptions['profile']) => string;
+  /** The window's engine ended of itself. */
+  readonly onEngineGone: (details: { readonly reason: string; readonly exitCode: number | null }) => void;
+  /** After the window's own listeners. */
+  readonly onClosed: (window: HostWindow) => void;
+  /** No engine could be started, so there is no window. */
+  readonly onFailed: (error: unknown) => void;
+}
+
+const MAX_DEATHS = 3;
+const DEATHS_COUNT_FOR_MS = 60_000;
+
+let lastId = 0;
+
+export class HostWindow implements ShellWindow {
+  readonly id = ++lastId;
+  readonly page: HostPage;
+  isDestroyed = false;
+  isVisible: boolean;
+  isMinimized = false;
+  isMaximized = false;
+  readonly #events = new Emitter<WindowEvents>();
+  #engine: Engine | null = null;
+  #placement: Placement = NOWHERE;
+  #isOffScreen = false;
+  #isInTaskbar = true;
+  #isPainted = false;
+  /** The page's own question to the user is open. */
+  #isAskingUser = false;
+  #deaths: number[] = [];
+  /** Wishes are granted one after the other. */
+  #work: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly options: WindowOptions,
+    private readonly services: WindowServices,
+  ) {
+    this.isVisible = options.show === true;
+    this.page = new HostPage({
+      ...services,
+      window: this,
+      allowsDevTools: options.allowDevTools === true,
+      isOnScreen: () => this.#isOnScreen,
+      onCloseAsked: () => this.close(),
+      onPainted: () => this.#painted(),
+      onReport: (report) => this.#report(report),
+    });
+    this.#do(() => this.#open());
+  }
+
+  on<Name extends keyof WindowEvents>(event: Name, listener: WindowEvents[Name]): Unsubscribe {
+    return this.#events.on(event, listener);
+  }
+
+  once<Name extends keyof WindowEvents>(event: Name, listener: WindowEvents[Name]): Unsubscribe {
+    return this.#events.once(event, listener);
+  }
+
+  show(): void {
+    if (this.isDestroyed) return;
+    if (!this.isVisible) {
+      this.isVisible = true;
+      this.#events.emit('show');
+    }
+    this.#do(() => this.#appear());
+  }
+
+  hide(): void {
+    if (this.isDestroyed || !this.isVisible) return;
+    this.isVisible = false;
+    this.#events.emit('hide');
+    this.#do(() => this.#disappear());
+  }
+
+  focus(): void {
+    this.#do(async (placement) => placement.focus());
+  }
+
+  minimize(): void {
+    this.isMinimized = true;
+    this.#do(async (placement) => placement.minimize());
+  }
+
+  restore(): void {
+    if (!this.isMinimized) return;
+    this.isMinimized = false;
+    this.#do(async (placement) => placement.restore());
+  }
+
+  maximize(): void {
+    this.isMaximized = true;
+    this.#do(async (placement) => placement.maximize());
+  }
+
+  unmaximize(): void {
+    if (!this.isMaximized) return;
+    this.isMaximized = false;
+    this.#do(async (placement) => placement.unmaximize());
+  }
+
+  setSkipTaskbar(skip: boolean): void {
+    this.#isInTaskbar = !skip;
+    this.#do(async (placement) => placement.setInTaskbar(!skip));
+  }
+
+  close(): void {
+    this.askToClose();
+  }
+
+  /** False: a listener or the user keeps the window open. */
+  async askToClose(): Promise<boolean> {
+    if (!this.#mayClose()) return this.isDestroyed;
+    // Where nobody could answer the page's own question, it isn't asked.
+    if (this.#isOnScreen && (await this.page.hasLeaveGuard()) && !(await this.#askUser())) return false;
+    this.destroy();
+    return true;
+  }
+
+  destroy(): void {
+    if (this.isDestroyed) return;
+    const engine = this.#leaveEngine();
+    this.#finish();
+    engine?.close();
+  }
+
+  // ---------------------------------------------------------------- the engine's life
+
+  async #open(): Promise<void> {
+    const { title, backgroundColor = '#ffffff', profile, width, height, minimumSize } = this.options;
+    const { engines, profileFolder } = this.services;
+    const opening = engines.open({
+      profileFolder: profileFolder(profile),
+      startAddress: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
+      size: { width, height },
+      isHidden: () => !this.isVisible,
+    });
+    const engine = await opening.catch((error) => this.#fail(error));
+    if (!engine) return;
+    if (this.isDestroyed) return engine.close();
+    this.#engine = engine;
+    this.#isPainted = false;
+    this.#isOffScreen = false;
+    engine.exited.then(({ code, signal }) => {
+      if (this.#engine === engine && !engines.isClosing) this.#ended(code, signal ?? `exit code ${code}`);
+    });
+    engine.target.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      if (targetId === engine.target.id) this.page.crashed(status, errorCode).catch(() => {});
+    });
+    watchHeartbeat(engine.target.session, {
+      onSilent: () => this.#events.emit('unresponsive'),
+      onBack: () => this.#events.emit('responsive'),
+    });
+    this.page.attach(engine.target).catch(() => {}); // fails only when the engine ends
+    this.#placement = await placeWindow(engine, {
+      minimumSize: minimumSize ?? { width: 0, height: 0 },
+      isInTaskbar: this.#isInTaskbar,
+    });
+    setNativeWindowId(this, this.#placement.nativeId);
+    if (this.isMaximized) await this.#placement.maximize();
+  }
+
+  #leaveEngine(): Engine | null {
+    const engine = this.#engine;
+    this.#engine = null;
+    this.#placement.dispose();
+    this.#placement = NOWHERE;
+    setNativeWindowId(this, null);
+    this.page.detach();
+    return engine;
+  }
+
+  /** Nobody told the engine to end. */
+  #ended(code: number | null, reason: string): void {
+    this.#leaveEngine();
+    if (code === 0) {
+      // The user was quicker than the page, which could not object yet.
+      if (this.#isAskingUser || this.#mayClose()) this.#finish();
+      else this.#do(() => this.#open());
+      return;
+    }
+    this.services.onEngineGone({ reason, exitCode: code });
+    const now = Date.now();
+    this.#deaths = [...this.#deaths.filter((time) => now - time < DEATHS_COUNT_FOR_MS), now];
+    if (this.#deaths.length < MAX_DEATHS) this.#do(() => this.#open());
+    else this.#fail(new Error(`The page engine ended ${MAX_DEATHS} times within a minute (${reason}).`));
+  }
+
+  #fail(error: unknown): void {
+    if (this.isDestroyed) return;
+    this.services.onFailed(error);
+    this.#finish();
+  }
+
+  #finish(): void {
+    this.isDestroyed = true;
+    this.isVisible = false;
+    this.page.destroy();
+    this.#events.emit('closed');
+    this.services.onClosed(this);
+  }
+
+  // ---------------------------------------------------------------- on and off the screen
+
+  get #isOnScreen(): boolean {
+    return this.#engine !== null && this.#engine.display !== 'none' && !this.#isOffScreen;
+  }
+
+  async #appear(): Promise<void> {
+    if (!this.isVisible || !this.#engine) return;
+    if (this.#engine.display === 'none') {
+      const hasDisplay = (await findDisplays(this.services.engines.services.system)).length > 0;
+      if (!hasDisplay) return;
+      await this.#leaveEngine()?.close();
+      await this.#open();
+    } else if (this.#isOffScreen) {
+      await this.#placement.show();
+      this.#isOffScreen = false;
+      setNativeWindowId(this, this.#placement.nativeId);
+    }
+  }
+
+  async #disappear(): Promise<void> {
+    if (this.isVisible || !this.#isOnScreen) return;
+    this.#isOffScreen = true;
+    setNativeWindowId(this, null);
+    await this.#placement.hide();
+  }
+
+  #painted(): void {
+    if (this.#isPainted) return;
+    this.#isPainted = true;
+    this.#events.emit('ready-to-show');
+  }
+
+  #report(report: PageReport): void {
+    if (!this.#isOnScreen) return;
+    if (report.kind === 'focused') this.#events.emit('focus');
+    else this.#do(() => this.#readState());
+  }
+
+  async #readState(): Promise<void> {
+    if (!this.#isOnScreen) return;
+    const { isMinimized, isMaximized } = await this.#placement.readState();
+    this.isMinimized = isMinimized;
+    if (!isMinimized) this.isMaximized = isMaximized;
+  }
+
+  // ---------------------------------------------------------------- closing
+
+  /** False: a listener holds the window. */
+  #mayClose(): boolean {
+    let mayClose = !this.isDestroyed;
+    const preventDefault = () => {
+      mayClose = false;
+    };
+    if (mayClose) this.#events.emit('close', { preventDefault });
+    return mayClose && !this.isDestroyed;
+  }
+
+  async #askUser(): Promise<boolean> {
+    this.#isAskingUser = true;
+    const isLeaving = await Promise.race([this.page.askUserToLeave(), this.#engine?.exited.then(() => true)]);
+    this.#isAskingUser = false;
+    return isLeaving !== false;
+  }
+
+  #do(wish: (placement: Placement) => Promise<void>): void {
+    this.#work = this.#work.then(async () => {
+      if (this.isDestroyed) return;
+      try {
+        await wish(this.#placement);
+      } catch (error) {
+        // An engine that ended in the midst of it is dealt with elsewhere.
+        if (this.#engine) console.warn('A window did not do what it was asked to:', error);
+      }
+    });
+  }
+}

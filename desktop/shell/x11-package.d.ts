@@ -1,0 +1,41 @@
+// The part of the package `x11` that this folder uses; it comes without types.
+declare module 'x11' {
+  /** Answers true when it has dealt with an error. */
+  export type Answer<Value> = (error: Error | null | undefined, value: Value) => boolean;
+
+  export interface Client {
+    InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void;
+    GetProperty(
+      remove: 0 | 1,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      answer: Answer<{ readonly data: Buffer }>,
+    ): void;
+    ChangeProperty(mode: 0, window: number, name: number, type: number, bits: 32, data: Buffer | number[]): void;
+    QueryTree(window: number, answer: Answer<{ readonly children: readonly number[] }>): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      answer: Answer<{ readonly destX: number; readonly destY: number }>,
+    ): void;
+    SendClientMessage(to: number, about: number, type: number, bits: 32, data: readonly number[]): void;
+    SendEvent(to: number, propagate: boolean, eventMask: number, event: Buffer): void;
+    MapWindow(window: number): void;
+    UnmapWindow(window: number): void;
+    on(event: 'error' | 'end', listener: () => void): void;
+    terminate(): void;
+  }
+
+  export interface Display {
+    readonly client: Client;
+    readonly screen: readonly { readonly root: number }[];
+  }
+
+  const x11: { createClient(options: { readonly shm: false }, answer: Answer<Display>): void };
+  export default x11;
+}

@@ -1,0 +1,154 @@
+// What only the X server can do to a browser's window: take it off the screen while its page runs on, keep it from
+// getting too small, and leave it out of the task bar.
+import { setTimeout as wait } from 'node:timers/promises';
+import x11, { type Answer, type Client, type Display } from 'x11';
+import type { Size } from './types';
+
+const CONNECT_LIMIT_MS = 2000;
+const ANY_TYPE = 0;
+const WHOLE_PROPERTY = 0xffff;
+const WINDOW_MANAGER_EVENTS = 0x00180000;
+const FROM_A_PAGER = 2; // window managers don't hold such a wish back as an attempt to steal the focus
+
+/** Where WM_NORMAL_HINTS keeps its numbers, and the flags that say which of them count. */
+const HINTS = { length: 72, x: 4, y: 8, minWidth: 20, minHeight: 24, hasUserPosition: 1, hasMinSize: 16 };
+
+/** One connection to the X server. It names windows by their ids. */
+export class X11 {
+  readonly #client: Client;
+  readonly #root: number;
+  readonly #ended: Promise<never>;
+
+  private constructor({ client, screen }: Display) {
+    this.#client = client;
+    this.#root = screen[0]?.root ?? 0;
+    this.#ended = new Promise((_, reject) => client.on('end', () => reject(new Error('The X server has ended.'))));
+    this.#ended.catch(() => {});
+    client.on('error', () => {}); // such as for a window that was closed meanwhile
+  }
+
+  /** Null without a server that answers. */
+  static connect(): Promise<X11 | null> {
+    const connected = new Promise<X11 | null>((resolve) => {
+      x11.createClient({ shm: false }, (error, display) => {
+        resolve(error ? null : new X11(display));
+        return true;
+      });
+    });
+    return Promise.race([connected.catch(() => null), wait(CONNECT_LIMIT_MS, null, { ref: false })]);
+  }
+
+  disconnect(): void {
+    this.#client.terminate();
+  }
+
+  /** The page window of a browser process. Its first name is the address that the browser was started with. */
+  async findWindow(processId: number, host: string): Promise<number | null> {
+    for (const window of await this.#topWindows()) {
+      const [owner] = await this.#numbers(window, '_NET_WM_PID');
+      const names = (await this.#property(window, 'WM_CLASS')).toString('latin1');
+      if (owner === processId && names.startsWith(host)) return window;
+    }
+    return null;
+  }
+
+  /** Gone from screen and task bar. The page draws on. */
+  async withdraw(window: number): Promise<void> {
+    await this.#keepPosition(window);
+    this.#client.UnmapWindow(window);
+    const notice = Buffer.alloc(32); // tells the window manager, which may not see the real one
+    notice.writeUInt8(18, 0);
+    notice.writeUInt32LE(this.#root, 4);
+    notice.writeUInt32LE(window, 8);
+    this.#client.SendEvent(this.#root, false, WINDOW_MANAGER_EVENTS, notice);
+  }
+
+  async show(window: number, { isInTaskbar }: { readonly isInTaskbar: boolean }): Promise<void> {
+    const states = isInTaskbar ? [] : await this.#taskbarStates();
+    this.#client.ChangeProperty(0, window, await this.#atom('_NET_WM_STATE'), await this.#atom('ATOM'), 32, states);
+    this.#client.MapWindow(window);
+  }
+
+  async activate(window: number): Promise<void> {
+    await this.#ask(window, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER, 0, 0, 0, 0]);
+  }
+
+  async setInTaskbar(window: number, isInTaskbar: boolean): Promise<void> {
+    const states = await this.#taskbarStates();
+    await this.#ask(window, '_NET_WM_STATE', [isInTaskbar ? 0 : 1, ...states, 1, 0]);
+  }
+
+  async setMinimumSize(window: number, { width, height }: Size): Promise<void> {
+    await this.#changeHints(window, HINTS.hasMinSize, (hints) => {
+      hints.writeInt32LE(width, HINTS.minWidth);
+      hints.writeInt32LE(height, HINTS.minHeight);
+    });
+  }
+
+  /** A window manager would place a window that comes back as if it were new. */
+  async #keepPosition(window: number): Promise<void> {
+    const { destX, destY } = await this.#request<{ readonly destX: number; readonly destY: number }>((answer) =>
+      this.#client.TranslateCoordinates(window, this.#root, 0, 0, answer),
+    );
+    await this.#changeHints(window, HINTS.hasUserPosition, (hints) => {
+      hints.writeInt32LE(destX, HINTS.x);
+      hints.writeInt32LE(destY, HINTS.y);
+    });
+  }
+
+  async #changeHints(window: number, flag: number, change: (hints: Buffer) => void): Promise<void> {
+    const hints = Buffer.alloc(HINTS.length);
+    (await this.#property(window, 'WM_NORMAL_HINTS')).copy(hints);
+    hints.writeUInt32LE(hints.readUInt32LE(0) | flag, 0);
+    change(hints);
+    const type = await this.#atom('WM_SIZE_HINTS');
+    this.#client.ChangeProperty(0, window, await this.#atom('WM_NORMAL_HINTS'), type, 32, hints);
+  }
+
+  /** All windows that the window manager looks after; without one, all on the screen. */
+  async #topWindows(): Promise<readonly number[]> {
+    const managed = await this.#numbers(this.#root, '_NET_CLIENT_LIST');
+    if (managed.length > 0) return managed;
+    const { children } = await this.#request<{ readonly children: readonly number[] }>((answer) =>
+      this.#client.QueryTree(this.#root, answer),
+    );
+    return children;
+  }
+
+  async #taskbarStates(): Promise<number[]> {
+    return [await this.#atom('_NET_WM_STATE_SKIP_TASKBAR'), await this.#atom('_NET_WM_STATE_SKIP_PAGER')];
+  }
+
+  async #ask(window: number, wish: string, data: readonly number[]): Promise<void> {
+    this.#client.SendClientMessage(this.#root, window, await this.#atom(wish), 32, data);
+  }
+
+  async #numbers(window: number, name: string): Promise<readonly number[]> {
+    const data = await this.#property(window, name);
+    return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
+  }
+
+  async #property(window: number, name: string): Promise<Buffer> {
+    const atom = await this.#atom(name);
+    const property = await this.#request<{ readonly data: Buffer }>((answer) =>
+      this.#client.GetProperty(0, window, atom, ANY_TYPE, 0, WHOLE_PROPERTY, answer),
+    );
+    return property.data;
+  }
+
+  #atom(name: string): Promise<number> {
+    return this.#request((answer) => this.#client.InternAtom(false, name, answer));
+  }
+
+  /** The package leaves requests open when the server goes away. */
+  #request<Value>(send: (answer: Answer<Value>) => void): Promise<Value> {
+    const answered = new Promise<Value>((resolve, reject) => {
+      send((error, value) => {
+        if (error) reject(error);
+        else resolve(value);
+        return true;
+      });
+    });
+    return Promise.race([answered, this.#ended]);
+  }
+}
