@@ -3,9 +3,10 @@ import { Emitter } from './emitter';
 import { createFolder, findFolders } from './folders';
 import { acquireInstanceLock, type InstanceLock } from './instance';
 import { registerLinkScheme } from './links';
-import type { AppEvents, AppFolder, ShellApp, Unsubscribe } from './types';
+import type { AppEvents, AppFolder, ShellApp } from './types';
 
 export interface AppOptions {
+  /** What the application is called from the start; its folders keep this name. */
   readonly name: string;
   readonly id: string;
   readonly version: string;
@@ -24,6 +25,13 @@ export interface AppWindows {
   endEngines(): Promise<void>;
 }
 
+/** The process that the application runs in. */
+export interface AppProcess {
+  readonly platform: NodeJS.Platform;
+  readonly env: Readonly<Record<string, string | undefined>>;
+  exit(code: number): void;
+}
+
 const SIGNALS: readonly NodeJS.Signals[] = ['SIGINT', 'SIGTERM', 'SIGHUP'];
 
 export class HostApp implements ShellApp {
@@ -31,9 +39,10 @@ export class HostApp implements ShellApp {
   id: string;
   isReady = false;
   readonly version: string;
-  readonly platform = process.platform;
-  readonly isPackaged = process.env.GLIMBRA_DESKTOP_DEV !== '1';
+  readonly platform: NodeJS.Platform;
+  readonly isPackaged: boolean;
   readonly events = new Emitter<AppEvents>();
+  readonly on = this.events.on.bind(this.events);
   readonly #ready: Promise<void>;
   readonly #folders: Readonly<Record<AppFolder, string>>;
   #lock: InstanceLock | null = null;
@@ -45,10 +54,13 @@ export class HostApp implements ShellApp {
     private readonly options: AppOptions,
     start: () => Promise<void>,
     private readonly windows: AppWindows,
+    private readonly process: AppProcess,
   ) {
     this.name = options.name;
     this.id = options.id;
     this.version = options.version;
+    this.platform = process.platform;
+    this.isPackaged = process.env.GLIMBRA_DESKTOP_DEV !== '1';
     const folders = findFolders({ name: options.name, platform: process.platform, env: process.env });
     this.#folders = { ...folders, application: options.applicationFolder };
     // Not at once: what the host does in its first moments comes before the application is ready.
@@ -57,6 +69,9 @@ export class HostApp implements ShellApp {
       .then(() => {
         this.isReady = true;
       });
+  }
+
+  endOnSignals(): void {
     for (const signal of SIGNALS) process.on(signal, () => this.#signalled());
   }
 
@@ -83,10 +98,6 @@ export class HostApp implements ShellApp {
     return this.#lock !== null;
   }
 
-  on<Name extends keyof AppEvents>(event: Name, listener: AppEvents[Name]): Unsubscribe {
-    return this.events.on(event, listener);
-  }
-
   /** No window is left. While the application closes them itself, that is no news. */
   windowsClosed(): void {
     if (!this.#isClosingWindows) this.events.emit('all-windows-closed');
@@ -107,7 +118,7 @@ export class HostApp implements ShellApp {
     // An engine that outlives its host would go on writing to its profile.
     this.windows.endEngines().then(() => {
       this.#lock?.release();
-      process.exit(code);
+      this.process.exit(code);
     });
   }
 

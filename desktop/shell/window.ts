@@ -8,7 +8,7 @@ import { setNativeWindowId } from './native-id';
 import { HostPage, type HostPageOptions } from './page';
 import type { PageReport } from './page/protocol';
 import { NOWHERE, type Placement, placeWindow } from './placement';
-import type { ShellWindow, Unsubscribe, WindowEvents, WindowOptions } from './types';
+import type { ShellWindow, WindowEvents, WindowOptions } from './types';
 
 /** What all windows share. */
 export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bridge' | 'bridgeScript' | 'menuKeys'> {
@@ -35,6 +35,8 @@ export class HostWindow implements ShellWindow {
   isMinimized = false;
   isMaximized = false;
   readonly #events = new Emitter<WindowEvents>();
+  readonly on = this.#events.on.bind(this.#events);
+  readonly once = this.#events.once.bind(this.#events);
   #engine: Engine | null = null;
   #placement: Placement = NOWHERE;
   #isOffScreen = false;
@@ -61,14 +63,6 @@ export class HostWindow implements ShellWindow {
       onReport: (report) => this.#report(report),
     });
     this.#do(() => this.#open());
-  }
-
-  on<Name extends keyof WindowEvents>(event: Name, listener: WindowEvents[Name]): Unsubscribe {
-    return this.#events.on(event, listener);
-  }
-
-  once<Name extends keyof WindowEvents>(event: Name, listener: WindowEvents[Name]): Unsubscribe {
-    return this.#events.once(event, listener);
   }
 
   show(): void {

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { FakeShell } from './fake-shell';
+
+const WINDOW = { title: 'Glimbra', width: 800, height: 600, profile: 'main' } as const;
+
+/** A shell with one open window, and everything that happened to it in order. */
+function startShell() {
+  const shell = new FakeShell();
+  const window = shell.createWindow(WINDOW);
+  const happened: string[] = [];
+  for (const event of ['before-quit', 'will-quit', 'all-windows-closed'] as const) {
+    shell.app.on(event, () => happened.push(event));
+  }
+  window.on('close', () => happened.push('close'));
+  window.on('closed', () => happened.push('closed'));
+  return { shell, window, happened };
+}
+
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+test('a quit asks the application, then its windows, then ends the process', async () => {
+  const { shell, happened } = startShell();
+  shell.app.quit();
+  await settle();
+  expect(happened).toEqual(['before-quit', 'close', 'closed', 'will-quit']);
+  expect(shell.exitCodes).toEqual([0]);
+});
+
+test('a held quit changes nothing, and a later one goes through', async () => {
+  const { shell, happened } = startShell();
+  const letGo = shell.app.on('before-quit', (event) => event.preventDefault());
+  shell.app.quit();
+  await settle();
+  expect(happened).toEqual(['before-quit']);
+  letGo();
+  shell.app.quit();
+  await settle();
+  expect(shell.exitCodes).toEqual([0]);
+});
+
+test('a window that stays open stops the quit', async () => {
+  const { shell, window, happened } = startShell();
+  window.on('close', (event) => event.preventDefault());
+  shell.app.quit();
+  await settle();
+  expect(happened).toEqual(['before-quit', 'close']);
+  expect(shell.exitCodes).toEqual([]);
+  window.destroy();
+  expect(happened.slice(2)).toEqual(['closed', 'all-windows-closed']);
+});
+
+test('an immediate exit asks and tells nobody', async () => {
+  const { shell, happened } = startShell();
+  shell.app.exit(3);
+  await settle();
+  expect([happened, shell.exitCodes]).toEqual([[], [3]]);
+});
