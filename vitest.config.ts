@@ -19,7 +19,11 @@ export default defineConfig({
       {
         extends: './vite.config.ts',
         root: '.',
-        optimizeDeps: { entries: ['**/*.worker.ts'] },
+        optimizeDeps: {
+          entries: ['**/*.worker.ts'],
+          // Found late, in a new test, they would reload the page and bring a second copy of React.
+          include: ['react', 'react-dom', 'radix-ui', 'lucide-react', '@iconify/react/offline', 'zustand'],
+        },
         test: {
           name: 'page',
           fileParallelism: false,

@@ -1,5 +1,7 @@
 import { TooltipProvider } from '@/components/ui';
+import { Toaster } from '../layout/Toaster';
 import { Buttons, Fields, Tiles } from './controls';
+import { More } from './more';
 import { Dialogs, Floats, Languages } from './surfaces';
 
 export function Gallery() {
@@ -14,7 +16,9 @@ export function Gallery() {
         <Floats />
         <Dialogs />
         <Languages />
+        <More />
       </main>
+      <Toaster />
     </TooltipProvider>
   );
 }

@@ -107,7 +107,7 @@ function Toasts() {
     <ToastProvider duration={Number.POSITIVE_INFINITY}>
       {toasts.map(([variant, title, description]) => (
         <Toast key={title} variant={variant} defaultOpen>
-          <div className="min-w-0 flex-1">
+          <div>
             <ToastTitle>{title}</ToastTitle>
             <ToastDescription>{description}</ToastDescription>
           </div>

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Badge } from './Badge';
+import { Ellipsis } from './Ellipsis';
 
 export interface CardProps extends Omit<ComponentProps<'div'>, 'title' | 'onSelect'> {
   /** A 20 px mark or 32 px swatch. */
@@ -51,10 +52,9 @@ export function Card({
           aria-pressed={selected}
           disabled={disabled}
           onClick={onSelect}
-          title={title}
-          className="block max-w-full truncate text-left font-medium text-fg text-ui outline-none before:absolute before:-inset-px before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
+          className="block max-w-full text-left font-medium text-fg text-ui outline-none before:absolute before:-inset-px before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
         >
-          {title}
+          <Ellipsis className="relative">{title}</Ellipsis>
         </button>
         {badges && (
           <div className="mt-0.5 flex gap-1 overflow-hidden">
@@ -63,7 +63,9 @@ export function Card({
             ))}
           </div>
         )}
-        {detail && <div className="-mt-px truncate text-fg-faint text-meta">{detail}</div>}
+        {detail && (
+          <div className={cn('-mt-px truncate text-meta', selected ? 'text-fg-muted' : 'text-fg-faint')}>{detail}</div>
+        )}
       </div>
       {actions && <div className="relative -mr-0.5 flex items-center gap-2.5">{actions}</div>}
       {checkMark && selected && (

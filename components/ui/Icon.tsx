@@ -1,3 +1,4 @@
+/// <reference path="./offline-icons-module.d.ts" />
 import icons from 'virtual:offline-icons';
 import { addIcon, type IconProps, Icon as KitIcon } from '@iconify/react/offline';
 

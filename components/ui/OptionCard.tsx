@@ -4,6 +4,7 @@ import { type ReactNode, useId } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Checkbox } from './Checkbox';
 import { CollapsibleContent } from './Collapsible';
+import { Ellipsis } from './Ellipsis';
 
 export interface OptionCardProps {
   title: string;
@@ -50,8 +51,8 @@ export function OptionCard({
           onCheckedChange={(next) => onCheckedChange(next === true)}
         />
         <div className="min-w-0 flex-1">
-          <label htmlFor={id} className="relative z-1 select-none font-medium text-fg text-ui">
-            {title}
+          <label htmlFor={id} className="relative z-1 block w-fit max-w-full select-none font-medium text-fg text-ui">
+            <Ellipsis>{title}</Ellipsis>
           </label>
           {description && <p className="text-fg-faint text-meta">{description}</p>}
         </div>

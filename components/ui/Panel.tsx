@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
+import { Ellipsis } from './Ellipsis';
 
 export interface PanelHeaderProps extends Omit<ComponentProps<'header'>, 'title'> {
   icon?: ReactNode;
@@ -18,7 +19,9 @@ export function PanelHeader({ icon, title, badge, className, children, ...props 
       {...props}
     >
       {icon}
-      <h2 className="truncate font-semibold text-body text-fg">{title}</h2>
+      <h2 className="min-w-0 font-semibold text-body text-fg">
+        <Ellipsis>{title}</Ellipsis>
+      </h2>
       {badge}
       <div className="-mr-2 ml-auto flex shrink-0 items-center">{children}</div>
     </header>
@@ -34,9 +37,11 @@ export interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
 /** A heading in a 32 px row and what belongs to it; a line parts it from the section above. */
 export function Section({ title, actions, className, children, ...props }: SectionProps) {
   return (
-    <section className={cn('border-line px-4 pt-1 pb-3 not-first:border-t', className)} {...props}>
+    <section className={cn('border-line px-4 pt-1 pb-3 [section+&]:border-t', className)} {...props}>
       <div className="flex h-row items-center justify-between gap-3">
-        <h3 className="truncate font-semibold text-fg text-ui">{title}</h3>
+        <h3 className="min-w-0 font-semibold text-fg text-ui">
+          <Ellipsis>{title}</Ellipsis>
+        </h3>
         {actions && <div className="-mr-2 flex shrink-0 items-center">{actions}</div>}
       </div>
       {children}
@@ -56,8 +61,8 @@ export function Row({ label, htmlFor, className, labelClassName, children, ...pr
   const Name = htmlFor ? 'label' : 'span';
   return (
     <div className={cn('flex min-h-row items-center gap-3 text-ui', className)} {...props}>
-      <Name htmlFor={htmlFor} className={cn('w-23 shrink-0 truncate text-fg-muted', labelClassName)}>
-        {label}
+      <Name htmlFor={htmlFor} className={cn('w-23 shrink-0 text-fg-muted', labelClassName)}>
+        <Ellipsis>{label}</Ellipsis>
       </Name>
       {children}
     </div>

@@ -1,6 +1,7 @@
 import { ToggleGroup as Toolkit } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
+import { Ellipsis } from './Ellipsis';
 import { Tooltip } from './Tooltip';
 
 export interface SegmentOption<Value extends string> {
@@ -120,7 +121,7 @@ function Segment({ option, frame: { columns, iconsOnly }, className }: SegmentPr
         )}
       >
         {option.icon}
-        {!iconsOnly && <span className="truncate">{option.label}</span>}
+        {!iconsOnly && <Ellipsis>{option.label}</Ellipsis>}
       </Toolkit.Item>
     </Tooltip>
   );

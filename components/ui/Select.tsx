@@ -2,6 +2,7 @@ import { Check, ChevronDown } from 'lucide-react';
 import { Select as Toolkit } from 'radix-ui';
 import { type ReactNode, use } from 'react';
 import { cn } from '@/lib/utils/cn';
+import { Ellipsis } from './Ellipsis';
 import { InDialog } from './in-dialog';
 import { layers } from './layers';
 import { menuPanel } from './look';
@@ -73,9 +74,9 @@ export function Select<Value extends string>({
           className,
         )}
       >
-        <span className="truncate">
+        <Ellipsis>
           <Toolkit.Value placeholder={placeholder} />
-        </span>
+        </Ellipsis>
         <Toolkit.Icon asChild>
           <ChevronDown className="size-3.5 shrink-0 text-fg-muted" />
         </Toolkit.Icon>

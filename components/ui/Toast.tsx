@@ -25,19 +25,22 @@ const colours = { default: 'text-fg-muted', destructive: 'text-destructive', suc
 
 export interface ToastProps extends ComponentProps<typeof Toolkit.Root> {
   variant?: ToastVariant;
+  /** Milliseconds until it closes; without a positive number the provider's. */
+  duration?: number;
 }
 
-export function Toast({ variant = 'default', className, children, ...props }: ToastProps) {
+export function Toast({ variant = 'default', duration, className, children, ...props }: ToastProps) {
   const Icon = icons[variant];
   return (
     <Toolkit.Root
+      duration={duration && duration > 0 ? duration : undefined}
       className={cn(
-        'relative flex gap-2.5 rounded-float bg-float py-3 pr-10 pl-3 shadow-menu data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[state=closed]:animate-toast-out data-[state=open]:animate-toast-in',
+        'pointer-events-auto relative grid grid-cols-[18px_minmax(0,1fr)] gap-x-2.5 rounded-float bg-float py-3 pr-10 pl-3 shadow-menu data-[swipe=cancel]:translate-x-0 data-[swipe=end]:translate-x-(--radix-toast-swipe-end-x) data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[swipe=cancel]:transition-transform data-[state=closed]:animate-toast-out data-[state=open]:animate-toast-in',
         className,
       )}
       {...props}
     >
-      <Icon className={cn('size-4.5 shrink-0', colours[variant])} />
+      <Icon className={cn('size-4.5', colours[variant])} />
       {children}
     </Toolkit.Root>
   );
@@ -52,10 +55,10 @@ export function ToastDescription({ className, ...props }: ComponentProps<typeof 
 }
 
 /** `altText` says where else the same can be done, for those who can't reach the toast in time. */
-export function ToastAction({ altText, size = 'sm', ...props }: ButtonProps & { altText: string }) {
+export function ToastAction({ altText, size = 'sm', className, ...props }: ButtonProps & { altText: string }) {
   return (
     <Toolkit.Action altText={altText} asChild>
-      <Button size={size} {...props} />
+      <Button size={size} className={cn('col-start-2 mt-2 justify-self-start', className)} {...props} />
     </Toolkit.Action>
   );
 }

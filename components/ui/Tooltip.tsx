@@ -1,4 +1,4 @@
-import { Tooltip as Toolkit } from 'radix-ui';
+import { Slot, Tooltip as Toolkit } from 'radix-ui';
 import { type ComponentProps, createContext, type ReactNode, use } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { layers } from './layers';
@@ -12,6 +12,11 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
       <Toolkit.Provider delayDuration={500}>{children}</Toolkit.Provider>
     </Provided>
   );
+}
+
+/** Keeps the tooltip's own `data-state` from the child: a switch or toggle needs that attribute for itself. */
+function Stateless({ 'data-state': _, ...props }: ComponentProps<typeof Slot.Root> & { 'data-state'?: string }) {
+  return <Slot.Root {...props} />;
 }
 
 export interface TooltipProps extends Omit<ComponentProps<typeof Toolkit.Content>, 'content' | 'children'> {
@@ -40,7 +45,9 @@ export function Tooltip({
   if (!content) return children;
   const tooltip = (
     <Toolkit.Root delayDuration={delay} open={open} onOpenChange={onOpenChange}>
-      <Toolkit.Trigger asChild>{children}</Toolkit.Trigger>
+      <Toolkit.Trigger asChild>
+        <Stateless>{children}</Stateless>
+      </Toolkit.Trigger>
       <Toolkit.Portal>
         <Toolkit.Content
           sideOffset={sideOffset}

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { Button } from './Button';
+import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from './Dialog';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu';
+import { Input } from './Input';
+import { layers } from './layers';
+import { Select } from './Select';
+
+const levelOf = (element: Element) => Number(getComputedStyle(element).zIndex);
+
+/** What the user sees, and clicks, in the middle of an element. */
+function isOnTop(element: Element) {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const hit = document.elementFromPoint(left + width / 2, top + height / 2);
+  return hit !== null && element.contains(hit);
+}
+
+function Menu({ zIndex, className }: { zIndex?: number; className?: string }) {
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger>Menu</DropdownMenuTrigger>
+      <DropdownMenuContent zIndex={zIndex} className={className}>
+        <DropdownMenuItem>Rename</DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+test('the levels are those of the design tokens', () => {
+  const tokens = getComputedStyle(document.documentElement);
+  const token = (name: string) => Number(tokens.getPropertyValue(name));
+  expect(layers).toEqual({
+    menu: token('--z-menu'),
+    contextMenu: token('--z-context-menu'),
+    overDialog: token('--z-over-dialog'),
+    menuOverDialog: token('--z-menu-over-dialog'),
+  });
+});
+
+test('a menu keeps its level whatever its classes say', async () => {
+  const screen = await render(<Menu className="z-(--z-confetti)" />);
+  await screen.getByText('Menu').click();
+  expect(levelOf(page.getByRole('menu').element())).toBe(1000);
+});
+
+test('lists, menus and a second dialog open above a dialog', async () => {
+  await render(
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>First</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <Select label="Factor" value="2" onValueChange={() => {}} options={[{ value: '2', label: '2x' }]} />
+        <Menu zIndex={layers.menuOverDialog} />
+        <Dialog>
+          <DialogTrigger>Second</DialogTrigger>
+          <DialogContent overlayClassName="z-(--z-over-dialog)" className="z-(--z-over-dialog)">
+            <DialogTitle>Over it</DialogTitle>
+            <DialogDescription>Dialog</DialogDescription>
+          </DialogContent>
+        </Dialog>
+      </DialogContent>
+    </Dialog>,
+  );
+  const first = page.getByRole('dialog', { name: 'First' });
+  expect(levelOf(first.element())).toBe(10000);
+
+  await page.getByRole('combobox', { name: 'Factor' }).click();
+  await expect.poll(() => isOnTop(page.getByRole('option', { name: '2x' }).element())).toBe(true);
+  await userEvent.keyboard('{Escape}');
+
+  await first.getByRole('button', { name: 'Menu' }).click();
+  await expect.poll(() => isOnTop(page.getByRole('menuitem', { name: 'Rename' }).element())).toBe(true);
+  await userEvent.keyboard('{Escape}');
+
+  await first.getByRole('button', { name: 'Second' }).click();
+  await expect.poll(() => isOnTop(page.getByRole('heading', { name: 'Over it' }).element())).toBe(true);
+});
+
+test('a dialog takes the focus, keeps it, and gives it back', async () => {
+  const screen = await render(
+    <Dialog>
+      <DialogTrigger asChild>
+        <Button>Open</Button>
+      </DialogTrigger>
+      <DialogContent>
+        <DialogTitle>Name</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <Input aria-label="App name" />
+        <Button>Save</Button>
+      </DialogContent>
+    </Dialog>,
+  );
+  const trigger = screen.getByRole('button', { name: 'Open' });
+  await trigger.click();
+  const field = page.getByLabelText('App name');
+  await expect.element(field).toHaveFocus();
+  // The cross is no stop on the way: from the last control the focus returns to the first.
+  await userEvent.tab();
+  await expect.element(page.getByRole('button', { name: 'Save' })).toHaveFocus();
+  await userEvent.tab();
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(trigger).toHaveFocus();
+});
+
+test('without its cross a dialog still closes on Escape, unless the caller says no', async () => {
+  const show = (keep: boolean) => (
+    <Dialog key={String(keep)} defaultOpen>
+      <DialogContent hideCloseButton onEscapeKeyDown={(event) => keep && event.preventDefault()}>
+        <DialogTitle>Name</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+      </DialogContent>
+    </Dialog>
+  );
+  const screen = await render(show(true));
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog).toBeVisible();
+  expect(dialog.getByText('Close').query()).toBeNull();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).toHaveAttribute('data-state', 'open');
+  await screen.rerender(show(false));
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+});
