@@ -1,2 +1,4 @@
-export { rasterFromBlob, renderIconRaster, renderRastersForPreset } from './render';
+export { rasterFromBlob } from './icon-raster';
+export { renderIconRaster, renderRastersForPreset } from './render';
+export type { RenderedSize } from './render-plan';
 export type { IconRaster, PixelBounds, QuantizeOptions, RenderedRaster } from './types';

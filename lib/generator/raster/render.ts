@@ -1,38 +1,67 @@
 // The fast road from a source and a style to images: the same pixels as the Blob functions of the compositor, without
 // encoding anything that nobody asked for.
-
 import type { PresetSize } from '../presets/types';
 import type { ExportScale, IconFormat, ProcessingOptions } from '../processing-options';
+import { drawIcon } from './drawing';
+import { createRaster, placeRaster, pool } from './icon-raster';
+import { planRenderSteps, runRenderSteps } from './render-plan';
 import type { IconRaster, RenderedRaster } from './types';
 
+/** Smaller icons are scaled down from a drawing of this size, never drawn small. */
+const LEAST_DRAWING = 1024;
+
 /** The icon at `width * scale` by `height * scale` pixels; equal requests share one raster. */
-export function renderIconRaster(
-  _source: string,
-  _size: Pick<PresetSize, 'width' | 'height'>,
-  _options: ProcessingOptions,
-  _scale: ExportScale = 1,
-  _format: IconFormat = 'png',
+export async function renderIconRaster(
+  source: string,
+  { width, height }: Pick<PresetSize, 'width' | 'height'>,
+  options: ProcessingOptions,
+  scale: ExportScale = 1,
+  format: IconFormat = 'png',
 ): Promise<IconRaster> {
-  return Promise.reject(new Error('Rendering is not built yet'));
+  const { enableSharpening } = options.exportOptions;
+  const square = await renderSquare(source, Math.min(width, height) * scale, options, format, enableSharpening);
+  return width === height ? square : centreRaster(square, width * scale, height * scale);
+}
+
+/** The icon at `size` pixels each way, sharpened on the way down when asked. */
+export async function renderSquare(
+  source: string,
+  size: number,
+  options: ProcessingOptions,
+  format: IconFormat,
+  sharpen: boolean,
+): Promise<IconRaster> {
+  const { id, image, rasters } = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
+  const drawn = image.width === size;
+  const key = drawn ? format : `${size}:${sharpen}`;
+  const known = rasters.get(key);
+  if (known) return known;
+  // A WebP passes the filter even at the size of the drawing, without sharpening.
+  const load = async () => (drawn && format === 'png' ? image : pool.resize({ id, image }, size, sharpen && !drawn));
+  const raster = createRaster({ width: size, height: size }, load);
+  rasters.set(key, raster);
+  return raster;
+}
+
+/** A square icon in the middle of a larger transparent canvas. */
+export function centreRaster(square: IconRaster, width: number, height: number): IconRaster {
+  const at = { x: Math.round((width - square.width) / 2), y: Math.round((height - square.height) / 2) };
+  return placeRaster(square, { width, height }, { ...at, width: square.width, height: square.height });
 }
 
 /**
  * Every size at every scale and format of the style, in the order and with the progress counts of
  * `generateIconsForPreset`. All are rendered side by side; a step counts as done when its pixels are there.
  */
-export function renderRastersForPreset(
-  _source: string,
-  _sizes: readonly PresetSize[],
-  _options: ProcessingOptions,
-  _onProgress?: (done: number, total: number) => void,
+export async function renderRastersForPreset(
+  source: string,
+  sizes: readonly PresetSize[],
+  options: ProcessingOptions,
+  onProgress?: (done: number, total: number) => void,
 ): Promise<RenderedRaster[]> {
-  return Promise.reject(new Error('Rendering is not built yet'));
-}
-
-/**
- * The raster of an encoded image, for functions that are handed Blobs. A Blob that a living raster made leads back to
- * that raster without decoding. Rejects when the Blob is no image.
- */
-export function rasterFromBlob(_blob: Blob): Promise<IconRaster> {
-  return Promise.reject(new Error('Rendering is not built yet'));
+  return runRenderSteps(planRenderSteps(sizes, options.exportOptions), onProgress, async ({ size, scale, format }) => {
+    const raster = await renderIconRaster(source, size, options, scale, format);
+    await raster.pixels();
+    return { raster };
+  });
 }

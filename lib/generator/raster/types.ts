@@ -1,5 +1,5 @@
 // What the rendering pipeline hands out: images that stay pixels until somebody needs a file of them.
-import type { ExportScale, IconFormat } from '../processing-options';
+import type { RenderedSize } from './render-plan';
 
 export interface QuantizeOptions {
   /** Lowest acceptable quality, 0..100; a worse result counts as a failure. 0 accepts any. */
@@ -48,13 +48,6 @@ export interface IconRaster {
 }
 
 /** One size of a preset at one scale. */
-export interface RenderedRaster {
-  readonly name: string;
-  /** The size at scale 1; the raster has `scale` times as many pixels each way. */
-  readonly width: number;
-  readonly height: number;
-  readonly scale: ExportScale;
-  /** The format that this image is meant for. */
-  readonly format: IconFormat;
+export interface RenderedRaster extends RenderedSize {
   readonly raster: IconRaster;
 }

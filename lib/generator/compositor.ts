@@ -1,0 +1,98 @@
+// Turns a source image and a style into icon files.
+
+import { getIconRenderCache } from './icon-render-cache';
+import type { PresetSize } from './presets/types';
+import type { ExportScale, IconFormat, ProcessingOptions } from './processing-options';
+import { rasterFromBlob } from './raster/icon-raster';
+import { centreRaster, renderSquare } from './raster/render';
+import { planRenderSteps, type RenderedSize, runRenderSteps } from './raster/render-plan';
+import type { IconRaster } from './raster/types';
+
+export { APPLE_GRID_BACKGROUND_COLOR, createAppleGridGuideDataUrl } from './apple-grid-guide';
+export { loadImageAsDataUrl } from './load-image';
+export { getIconClipTransform, getLayerClipTransform, getShapePath } from './shapes';
+
+export interface RenderedIcon extends RenderedSize {
+  readonly blob: Blob;
+}
+
+/** The icon as a square file of `size * scale` pixels. */
+export function generateIconPNG(
+  source: string,
+  size: number,
+  options: ProcessingOptions,
+  scale: ExportScale = 1,
+  format: IconFormat = 'png',
+  useCache = true,
+): Promise<Blob> {
+  const { enableSharpening } = options.exportOptions;
+  return renderCached(useCache, source, size * scale, scale, format, options, async () => {
+    return writeFile(await renderSquare(source, size * scale, options, format, enableSharpening), format);
+  });
+}
+
+/** The icon for a preview of `size` page pixels, at the density of the screen. It is never sharpened. */
+export function generatePreviewBlob(
+  source: string,
+  size: number,
+  options: ProcessingOptions,
+  useCache = true,
+): Promise<Blob> {
+  const pixels = Math.round(size * (globalThis.devicePixelRatio || 1));
+  // Scale 0 keeps previews apart from icons.
+  return renderCached(useCache, source, pixels, 0, 'png', options, async () => {
+    return (await renderSquare(source, pixels, options, 'png', false)).toPng();
+  });
+}
+
+/** The icon for one size of a preset; the icon stands square in the middle of a size that isn't. */
+export async function generateIcon(
+  source: string,
+  { width, height }: Pick<PresetSize, 'width' | 'height'>,
+  options: ProcessingOptions,
+  scale: ExportScale = 1,
+  format: IconFormat = 'png',
+): Promise<Blob> {
+  const square = await generateIconPNG(source, Math.min(width, height), options, scale, format);
+  if (width === height) return square;
+  const raster = await rasterFromBlob(square).catch(() => {
+    throw new Error('Failed to load generated image');
+  });
+  return writeFile(centreRaster(raster, width * scale, height * scale), format).catch(() => {
+    throw new Error('Failed to create resized blob');
+  });
+}
+
+/** Every size at every scale and format of the style, the largest first. */
+export function generateIconsForPreset(
+  source: string,
+  sizes: readonly PresetSize[],
+  options: ProcessingOptions,
+  onProgress?: (done: number, total: number) => void,
+): Promise<RenderedIcon[]> {
+  return runRenderSteps(planRenderSteps(sizes, options.exportOptions), onProgress, async ({ size, scale, format }) => {
+    return { blob: await generateIcon(source, size, options, scale, format) };
+  });
+}
+
+async function renderCached(
+  useCache: boolean,
+  source: string,
+  pixels: number,
+  scale: number,
+  format: IconFormat,
+  options: ProcessingOptions,
+  render: () => Promise<Blob>,
+): Promise<Blob> {
+  if (!useCache) return render();
+  const cache = getIconRenderCache();
+  const cached = await cache.get(source, pixels, scale, format, options);
+  if (cached) return cached.blob;
+  const blob = await render();
+  await cache.set(source, pixels, scale, format, options, blob);
+  return blob;
+}
+
+function writeFile(raster: IconRaster, format: IconFormat): Promise<Blob> {
+  return format === 'webp' ? raster.toWebp() : raster.toPng();
+}

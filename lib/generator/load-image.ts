@@ -1,0 +1,98 @@
+// Brings an image of any kind into the form that renders take: a data URL. SVG stays SVG, so that it is drawn sharp.
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
+
+export interface DisplayImage {
+  readonly url: string;
+  /** To be released when the image is loaded. */
+  readonly objectUrl: string | null;
+}
+
+/** Turns an address of a record into one that the page engine can load. */
+export type DisplayImageResolver = (url: string) => Promise<DisplayImage>;
+
+const SVG = 'image/svg+xml';
+
+let resolveDisplayImage: DisplayImageResolver = async (url) => ({ url, objectUrl: null });
+
+/** Pages that show stored images hand their resolver in; without one addresses are used as they are. */
+export function setDisplayImageResolver(resolver: DisplayImageResolver): void {
+  resolveDisplayImage = resolver;
+}
+
+export function loadImageAsDataUrl(input: string | File): Promise<string> {
+  if (typeof input !== 'string') return readFile(input);
+  return input.startsWith('data:') ? Promise.resolve(input) : loadUrl(input);
+}
+
+async function readFile(file: File): Promise<string> {
+  if (file.type !== SVG && !/\.svg$/i.test(file.name)) {
+    return readAsDataUrl(file).catch(() => {
+      throw new Error('Failed to read file');
+    });
+  }
+  const text = await file.text().catch(() => {
+    throw new Error('Failed to read SVG file');
+  });
+  return readAsDataUrl(new Blob([text], { type: SVG }));
+}
+
+async function loadUrl(url: string): Promise<string> {
+  const { url: address, objectUrl } = await resolveDisplayImage(url);
+  try {
+    return isSvgAddress(url) ? await loadSvg(address) : await loadPicture(address);
+  } finally {
+    if (objectUrl) URL.revokeObjectURL(objectUrl);
+  }
+}
+
+function isSvgAddress(url: string): boolean {
+  const path = (URL.parse(url, location.origin)?.pathname ?? url).toLowerCase();
+  return path.endsWith('.svg') || path.includes('/ai-vectorized/');
+}
+
+async function loadSvg(address: string): Promise<string> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`Failed to fetch SVG: ${response.statusText}`);
+  return readAsDataUrl(new Blob([await response.text()], { type: SVG }));
+}
+
+/** Redraws a picture as PNG, unless its bytes turn out to be SVG: stored images have addresses without an ending. */
+async function loadPicture(address: string): Promise<string> {
+  const file = await fetchPicture(address);
+  if (file?.type.startsWith(SVG)) return readAsDataUrl(new Blob([file], { type: SVG }));
+  const fileUrl = file && URL.createObjectURL(file);
+  try {
+    return await redrawPicture(fileUrl ?? address);
+  } finally {
+    if (fileUrl) URL.revokeObjectURL(fileUrl);
+  }
+}
+
+/** The bytes of a picture, or nothing when only an image element may load them. */
+async function fetchPicture(address: string): Promise<Blob | undefined> {
+  try {
+    const response = await fetch(address);
+    return response.ok ? await response.blob() : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function redrawPicture(address: string): Promise<string> {
+  const image = new Image();
+  image.crossOrigin = 'anonymous';
+  image.src = address;
+  try {
+    await image.decode();
+  } catch {
+    throw new Error('Failed to load image');
+  }
+  const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d');
+  if (!context) throw new Error('Failed to get 2D context');
+  context.drawImage(image, 0, 0);
+  const file = await context.canvas.convertToBlob().catch(() => {
+    // Pictures beyond the page engine's limits can be decoded, but not drawn.
+    throw new Error('Failed to load image');
+  });
+  return readAsDataUrl(file);
+}

@@ -1,0 +1,66 @@
+// Draws scenes. All sizes up to 1024 pixels are scaled from one drawing, so each is drawn once and kept for a while.
+import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { createLiquidGlassMasks } from '../apple-icon/masks';
+import type { ProcessingOptions } from '../processing-options';
+import { pickDrawnOptions } from '../render-keys';
+import { createIconScene, nameGlassImages } from '../scene/icon-scene';
+import { writeSceneMarkup } from '../scene/markup';
+import type { IconRaster } from './types';
+
+export interface Drawing {
+  readonly id: number;
+  readonly image: ImageData;
+  /** The rasters made from it, by what was asked for. */
+  readonly rasters: Map<string, IconRaster>;
+}
+
+const drawings = new BoundedCache<Promise<Drawing>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
+/** Sources are long texts: they are compared here once instead of in every key. */
+const sources: { readonly id: number; readonly text: string }[] = [];
+const MAX_SOURCES = 8;
+let lastId = 0;
+
+/** The scene of a style at `size` pixels. Equal requests share one drawing. */
+export function drawIcon(source: string, options: ProcessingOptions, size: number): Promise<Drawing> {
+  const key = `${identifySource(source)}:${size}:${JSON.stringify(pickDrawnOptions(options))}`;
+  const known = drawings.get(key);
+  if (known) return known;
+  const drawing = drawScene(source, options, size).then((image) => ({ id: ++lastId, image, rasters: new Map() }));
+  drawings.set(key, drawing, size * size * 4);
+  drawing.catch(() => drawings.delete(key));
+  return drawing;
+}
+
+async function drawScene(source: string, options: ProcessingOptions, size: number): Promise<ImageData> {
+  const { enabled, intensity } = options.liquidGlass;
+  const masks = enabled ? await createLiquidGlassMasks(source, size, intensity, options) : undefined;
+  const scene = createIconScene(options, size, { glass: masks !== undefined });
+  return drawMarkup(writeSceneMarkup(scene, size, { source, ...(masks && nameGlassImages(masks)) }), size);
+}
+
+async function drawMarkup(markup: string, size: number): Promise<ImageData> {
+  const image = new Image();
+  image.src = `data:image/svg+xml;base64,${btoa(markup)}`;
+  await image.decode().catch(() => {
+    throw new Error('Failed to load SVG image');
+  });
+  const context = new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get 2D context');
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, size, size);
+  try {
+    return context.getImageData(0, 0, size, size);
+  } catch {
+    // The page engine gives no pixels of a canvas beyond its limits.
+    throw new Error('Failed to create blob');
+  }
+}
+
+function identifySource(text: string): number {
+  const known = sources.find((source) => source.text === text);
+  if (known) return known.id;
+  const source = { id: ++lastId, text };
+  sources.push(source);
+  if (sources.length > MAX_SOURCES) sources.shift();
+  return source.id;
+}

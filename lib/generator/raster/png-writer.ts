@@ -1,0 +1,111 @@
+// Writes the PNG files that the page engine has no encoder for: palette images, and colour without alpha.
+import type { IndexedImage } from './quantizer/quantize';
+
+const SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
+const RGB = 2;
+const PALETTE = 3;
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Pixels, given as little-endian RGBA words, over white. */
+export function writeOpaquePng(size: Size, pixels: Uint32Array): Promise<Blob> {
+  const { width, height } = size;
+  const rows = new Uint8Array((width * 3 + 1) * height);
+  let at = 0;
+  for (let pixel = 0; pixel < pixels.length; pixel++) {
+    // Each row begins with a filter byte, 0 for none.
+    if (pixel % width === 0) at++;
+    const color = pixels[pixel] ?? 0;
+    const alpha = color >>> 24;
+    const white = 255 * (255 - alpha) + 127;
+    rows[at++] = ((color & 255) * alpha + white) / 255;
+    rows[at++] = (((color >>> 8) & 255) * alpha + white) / 255;
+    rows[at++] = (((color >>> 16) & 255) * alpha + white) / 255;
+  }
+  return writePng(size, 8, RGB, [], rows);
+}
+
+export function writePalettePng(size: Size, { palette, indices }: IndexedImage): Promise<Blob> {
+  const depth = [1, 2, 4].find((bits) => palette.length <= 1 << bits) ?? 8;
+  const colors = Uint8Array.from(
+    { length: palette.length * 3 },
+    (_, at) => (palette[Math.floor(at / 3)] ?? 0) >>> ((at % 3) * 8),
+  );
+  const alphas = Uint8Array.from(palette, (color) => color >>> 24).filter((alpha) => alpha < 255);
+  const chunks = [createChunk('PLTE', colors), ...(alphas.length > 0 ? [createChunk('tRNS', alphas)] : [])];
+  return writePng(size, depth, PALETTE, chunks, packIndices(indices, size.width, depth));
+}
+
+/** Rows of indices, several to a byte when few bits do, each row behind its filter byte. */
+function packIndices(indices: Uint8Array, width: number, depth: number): Uint8Array<ArrayBuffer> {
+  const stride = Math.ceil((width * depth) / 8) + 1;
+  const rows = new Uint8Array(stride * (indices.length / width));
+  for (let start = 0, row = 1; start < indices.length; start += width, row += stride) {
+    if (depth === 8) {
+      rows.set(indices.subarray(start, start + width), row);
+      continue;
+    }
+    for (let x = 0; x < width; x++) {
+      const bit = x * depth;
+      const at = row + (bit >> 3);
+      rows[at] = (rows[at] ?? 0) | ((indices[start + x] ?? 0) << (8 - depth - (bit & 7)));
+    }
+  }
+  return rows;
+}
+
+async function writePng(
+  { width, height }: Size,
+  depth: number,
+  colorType: number,
+  chunks: readonly Uint8Array<ArrayBuffer>[],
+  rows: Uint8Array<ArrayBuffer>,
+): Promise<Blob> {
+  const header = new DataView(new ArrayBuffer(13));
+  header.setUint32(0, width);
+  header.setUint32(4, height);
+  header.setUint8(8, depth);
+  header.setUint8(9, colorType);
+  const parts = [
+    Uint8Array.from(SIGNATURE),
+    createChunk('IHDR', new Uint8Array(header.buffer)),
+    ...chunks,
+    createChunk('IDAT', await deflate(rows)),
+    createChunk('IEND', new Uint8Array()),
+  ];
+  return new Blob(parts, { type: 'image/png' });
+}
+
+function createChunk(type: string, data: Uint8Array): Uint8Array<ArrayBuffer> {
+  const chunk = new Uint8Array(data.length + 12);
+  const view = new DataView(chunk.buffer);
+  view.setUint32(0, data.length);
+  new TextEncoder().encodeInto(type, chunk.subarray(4));
+  chunk.set(data, 8);
+  view.setUint32(data.length + 8, calculateCrc(chunk.subarray(4, data.length + 8)));
+  return chunk;
+}
+
+async function deflate(bytes: Uint8Array<ArrayBuffer>): Promise<Uint8Array> {
+  const stream = new CompressionStream('deflate');
+  // Writing at once is many times faster than piping a Blob's stream.
+  const writer = stream.writable.getWriter();
+  const written = writer.write(bytes).then(() => writer.close());
+  const [compressed] = await Promise.all([new Response(stream.readable).arrayBuffer(), written]);
+  return new Uint8Array(compressed);
+}
+
+const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, byte) => {
+  let value = byte;
+  for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1;
+  return value;
+});
+
+function calculateCrc(bytes: Uint8Array): number {
+  let crc = 0xffffffff;
+  for (const byte of bytes) crc = (crc >>> 8) ^ (CRC_TABLE[(crc ^ byte) & 255] ?? 0);
+  return ~crc >>> 0;
+}

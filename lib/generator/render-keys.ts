@@ -1,0 +1,85 @@
+// Short names for sources and styles, which are long texts.
+import type { ProcessingOptions } from './processing-options';
+
+/** Images are told apart by this many characters at each end of their data URL. */
+const COMPARED_CHARACTERS = 10_240;
+
+/** A blob URL names itself; any other source gets a digest of its beginning and end. */
+export async function hashImage(source: string): Promise<string> {
+  if (source.startsWith('blob:')) return source;
+  const text = shorten(source);
+  try {
+    const digest = await crypto.subtle.digest('SHA-1', new TextEncoder().encode(text));
+    return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+  } catch {
+    // Pages without a secure origin have no digests.
+    return hashText(text);
+  }
+}
+
+/** A 32-bit hash in signed hexadecimal. */
+export function hashText(text: string): string {
+  const compared = shorten(text);
+  let hash = 0;
+  for (let index = 0; index < compared.length; index++) hash = (Math.imul(hash, 31) + compared.charCodeAt(index)) | 0;
+  return hash.toString(16);
+}
+
+export function hashOptions(options: ProcessingOptions): string {
+  const { enableSharpening } = options.exportOptions;
+  return hashText(JSON.stringify({ ...pickDrawnOptions(options), exportOptions: { enableSharpening } }));
+}
+
+/** What of a style changes the drawing, before it is scaled. */
+export function pickDrawnOptions(options: ProcessingOptions): Partial<ProcessingOptions> {
+  const { iconScale, iconAdjustments, iconRotation, iconOffset, iconShape, iconBorderRadius, liquidGlass, shadow } =
+    options;
+  const backgroundLayers = options.backgroundLayers.map((layer) => {
+    const {
+      id,
+      type,
+      color,
+      stops,
+      angle,
+      position,
+      shape,
+      borderRadius,
+      margin,
+      rotation,
+      offset,
+      clipIcon,
+      visible,
+    } = layer;
+    return {
+      id,
+      type,
+      color,
+      stops,
+      angle,
+      position,
+      shape,
+      borderRadius,
+      margin,
+      rotation,
+      offset,
+      clipIcon,
+      visible,
+    };
+  });
+  return {
+    iconScale,
+    iconAdjustments,
+    iconRotation,
+    iconOffset,
+    iconShape,
+    iconBorderRadius,
+    liquidGlass,
+    shadow,
+    backgroundLayers,
+  };
+}
+
+function shorten(text: string): string {
+  if (text.length <= 2 * COMPARED_CHARACTERS) return text;
+  return text.slice(0, COMPARED_CHARACTERS) + text.slice(-COMPARED_CHARACTERS);
+}

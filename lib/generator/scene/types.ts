@@ -1,0 +1,35 @@
+// A styled icon as a tree of boxes. The compositor writes it as markup and draws it; the live preview shows the same
+// tree as page elements, so that both agree on every rule.
+import type { CSSProperties } from 'react';
+
+/** The images that a scene refers to: the source, and what the glass treatment made of it. */
+export type SceneImageName =
+  'source' | 'glass-source' | 'rim' | 'top-rim' | 'specular' | 'undershine' | 'ambient' | 'frosted' | 'refracted';
+
+export type SceneImages = { readonly source: string } & Readonly<Partial<Record<SceneImageName, string>>>;
+
+/** An outline in the unit square of the element that it clips. */
+export interface SceneClipPath {
+  readonly id: string;
+  readonly path: string;
+  readonly transform?: string | undefined;
+}
+
+export interface SceneElement {
+  /** Names the element among its siblings, whatever the layers are called. */
+  readonly key: string;
+  /** An image element shows the source; everything else is a plain box. */
+  readonly kind: 'box' | 'image';
+  readonly style: CSSProperties;
+  /** The image whose alpha masks the element, fitted inside and centred. */
+  readonly mask?: SceneImageName;
+  /** The image that fills the element, fitted inside and centred. */
+  readonly fill?: SceneImageName;
+  readonly children: readonly SceneElement[];
+}
+
+export interface IconScene {
+  readonly clipPaths: readonly SceneClipPath[];
+  /** Bottom to top; each has its stacking index. */
+  readonly elements: readonly SceneElement[];
+}

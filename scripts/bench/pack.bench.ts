@@ -1,0 +1,46 @@
+// All icons of all platforms from one 1024-pixel picture, beside `sharp` making the same list of files.
+import sharp from 'sharp';
+import { getAllPresets } from '@/lib/generator/presets';
+import type { PackTime } from './pack-time';
+import { openPage } from './page';
+
+const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" width="1024" height="1024">
+<defs><linearGradient id="paint" x1="0" y1="0" x2="1" y2="1">
+<stop offset="0" stop-color="#ff7a00"/><stop offset="1" stop-color="#7a00ff"/></linearGradient></defs>
+<rect x="40" y="40" width="944" height="944" rx="220" fill="url(#paint)"/>
+<circle cx="512" cy="512" r="260" fill="#fff" fill-opacity="0.85"/><path d="M400 380L700 512L400 644Z" fill="#222"/></svg>`;
+
+export async function run(): Promise<void> {
+  const picture = await sharp(Buffer.from(PICTURE)).png().toBuffer();
+  const source = `data:image/png;base64,${picture.toString('base64')}`;
+
+  const iconPage = await openPage('scripts/bench/pack.page.ts');
+  const icon = await iconPage.run<number>('makeIcon', source, 180);
+  await iconPage.close();
+  const packPage = await openPage('scripts/bench/pack.page.ts');
+  const pack = await packPage.run<PackTime>('makePack', source);
+  const memory = await packPage.measurePeakMemory();
+  await packPage.close();
+  const reference = await timeSharp(picture);
+
+  const share = (pack.milliseconds / reference.milliseconds).toFixed(2);
+  console.log(`  one 180-pixel icon, cold    ${icon.toFixed(0)} ms`);
+  console.log(`  25 presets, ${pack.files} images     ${describe(pack)}, ${memory ?? '?'} MB of memory at the peak`);
+  console.log(`  the same with sharp         ${describe(reference)}`);
+  console.log(`  share of sharp's time       ${share} (goal 0.25, at most 0.5)`);
+}
+
+async function timeSharp(picture: Buffer): Promise<PackTime> {
+  const sizes = getAllPresets().flatMap((preset) => preset.sizes);
+  const start = performance.now();
+  let bytes = 0;
+  for (const { width, height } of sizes) {
+    const file = await sharp(picture).resize(width, height).png({ palette: true, quality: 80 }).toBuffer();
+    bytes += file.length;
+  }
+  return { milliseconds: performance.now() - start, files: sizes.length, bytes };
+}
+
+function describe({ milliseconds, bytes }: PackTime): string {
+  return `${milliseconds.toFixed(0)} ms, ${(bytes / 1024).toFixed(0)} KB`;
+}
