@@ -23,7 +23,12 @@ export function createRaster(
       return file;
     });
   const encode = (type: 'image/png' | 'image/webp') => async () => pool.run('encode', { image: await pixels(), type });
-  const quantized = new Map<string, IconRaster>();
+  const derived = new Map<string, IconRaster>();
+  const derive = (key: string, create: () => IconRaster) => {
+    const known = derived.get(key) ?? create();
+    derived.set(key, known);
+    return known;
+  };
   const raster: IconRaster = {
     width,
     height,
@@ -32,22 +37,20 @@ export function createRaster(
     toPng: makeFile(loadPng ?? encode('image/png')),
     toWebp: makeFile(encode('image/webp')),
     toOpaquePng: makeFile(async () => pool.run('flatten', { image: await pixels() })),
-    quantized: (options = {}) => {
-      const key = JSON.stringify(options);
-      const known = quantized.get(key) ?? quantizeRaster(raster, options);
-      quantized.set(key, known);
-      return known;
-    },
-    shrunk: (scale) => {
-      const at = { x: (width * (1 - scale)) / 2, y: (height * (1 - scale)) / 2 };
-      return placeRaster(raster, { width, height }, { ...at, width: width * scale, height: height * scale });
-    },
+    quantized: (options = {}) => derive(`quantized:${JSON.stringify(options)}`, () => quantizeRaster(raster, options)),
+    shrunk: (scale) =>
+      derive(`shrunk:${scale}`, () => {
+        const size = { width: width * scale, height: height * scale };
+        return placeRaster(raster, raster, { x: (width - size.width) / 2, y: (height - size.height) / 2, ...size });
+      }),
+    silhouette: () => derive('silhouette', () => createRaster(raster, async () => blacken(await pixels()))),
   };
   return raster;
 }
 
 /** The whole raster drawn at a place on a transparent canvas. */
-export function placeRaster(raster: IconRaster, canvas: Size, at: Place): IconRaster {
+export function placeRaster(raster: IconRaster, { width, height }: Size, at: Place): IconRaster {
+  const canvas = { width, height };
   return createRaster(canvas, async () => pool.run('place', { image: await raster.pixels(), canvas, at }));
 }
 
@@ -75,6 +78,12 @@ function quantizeRaster(raster: IconRaster, options: QuantizeOptions): IconRaste
     async () => (await reduce())?.image ?? raster.pixels(),
     async () => (await reduce())?.file ?? raster.toPng(),
   );
+}
+
+function blacken({ data, width, height }: ImageData): ImageData {
+  const black = new Uint8ClampedArray(data.length);
+  for (let alpha = 3; alpha < data.length; alpha += 4) black[alpha] = data[alpha] ?? 0;
+  return new ImageData(black, width, height);
 }
 
 /** Shares one run of a task among all who ask. A failure is forgotten, so that the next one tries again. */
