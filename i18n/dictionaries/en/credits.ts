@@ -1,0 +1,118 @@
+export const credits = {
+  dialog: {
+    title: 'Credits',
+    description: 'Monitor your balance, stay on top of usage, and get a richer look at every movement.',
+    availableBalance: 'Available Balance',
+    balanceUnavailable: 'Could not load your credit balance. Please try again.',
+    topUpButton: 'Top up credits',
+  },
+  subscriptionRequired: {
+    title: 'Subscription required',
+    description: 'This feature needs an active subscription.',
+  },
+  breakdown: {
+    free: 'Gift',
+    freeHint: 'Free credits (never expire)',
+    subscription: 'Legacy credits',
+    subscriptionHint: 'Credits issued under a former plan',
+    bonus: 'Bonus',
+    bonusHint: 'Extra credits from larger packages (never expire)',
+    purchased: 'Purchased',
+    purchasedHint: 'Credits from purchases (never expire)',
+  },
+  stats: {
+    totalGenerations: 'Total generations',
+    lifetimeRuns: 'Lifetime runs',
+    last7Days: 'Last 7 days',
+    last30Days: 'Last 30 days',
+    creditsSpent: 'Credits spent',
+  },
+  transactionHistory: {
+    title: 'Transaction History',
+    description: 'Every top-up, gift, refund and use of credits.',
+    entries: 'entries',
+    noTransactions: 'No transactions',
+    noTransactionsYet: 'No transactions just yet',
+    topUpToSee: 'Top up to see your activity timeline here.',
+    type: 'Type',
+    descriptionColumn: 'Description',
+    amount: 'Amount',
+    balance: 'Balance',
+    date: 'Date',
+    topUp: 'Top Up',
+    usage: 'Usage',
+    refund: 'Refund',
+    gift: 'Gift',
+  },
+  pagination: {
+    pageInfo: 'Page {current} / {total}',
+    previous: 'Previous',
+    next: 'Next',
+  },
+  topup: {
+    title: 'Buy One-Time Credits',
+    description: 'One-time purchase. Use credits immediately for AI generation, and they never expire.',
+    notice: {
+      title: 'Credits never expire',
+      description:
+        'All credits you purchase (including bonus credits) remain in your account permanently and never expire.',
+      bonusTitle: 'Bonus credits',
+      bonusDescription: 'Bonus credits are extra credits included with larger packages.',
+    },
+    packages: {
+      credits: 'Credits',
+      popular: 'Popular',
+      bonus: 'Bonus',
+      bonusPercentage: '+{percent}%',
+      total: 'Total',
+    },
+    summary: {
+      credits: 'Credits',
+      bonusCredits: 'Bonus Credits',
+      bonusNote: 'Included with this package',
+      totalCredits: 'Total Credits',
+      oneTimePayment: 'One-time payment',
+      readyForAi: 'Ready for AI generation right away',
+      total: 'Total to pay (excl. VAT)',
+      updatedAtCheckout: 'Updated at checkout',
+    },
+    button: {
+      continueToCheckout: 'Continue to Checkout',
+      processing: 'Waiting for payment...',
+      unavailable: 'Unavailable',
+    },
+    processingHint:
+      "A secure checkout window has opened. Finish payment there and we'll update your credits here automatically.",
+    footer:
+      'Credits are added immediately after payment processing is complete and can be used for AI generation right away.',
+    errors: {
+      configError: 'Configuration Error',
+      priceUnavailable: 'Price unavailable',
+      priceUnavailableHint: 'Please refresh the page',
+      priceUnavailableTooltip: 'Unable to load pricing information. Please refresh the page and try again.',
+      paymentsPaused: 'Purchases are temporarily suspended',
+      popupBlocked: 'Popup was blocked. Please allow popups for Glimbra and try again.',
+      checkoutCancelled: 'Payment window was closed before checkout completed.',
+      verificationFailed: "We couldn't confirm your payment yet. Please try again in a moment.",
+    },
+  },
+  successDialog: {
+    verifying: {
+      title: 'Verifying payment...',
+      description: 'Please wait while we confirm your credit top-up',
+    },
+    success: {
+      title: 'Top up successful!',
+      description: '{credits} credits have been successfully added to your account.',
+      descriptionNoAmount: 'Credits have been successfully added to your account.',
+      startCreating: 'Start Creating',
+    },
+    failed: {
+      title: 'Verification Incomplete',
+      description:
+        "Your credits should arrive within 1 hour. If you don't see them after an hour, please contact support.",
+      contactSupport: 'Contact Support',
+      close: 'Close',
+    },
+  },
+};
