@@ -1,0 +1,322 @@
+import { createHash } from 'node:crypto';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { SecretStorage } from '@/desktop/shell/types';
+import type { DesktopStore } from './desktop-store';
+import { openTestStore, removeTestStores, testSecrets } from './test-store';
+
+const USER = { id: 'a', email: 'a@example.com', name: null };
+const BASE_URL = 'https://service.example';
+
+let store: DesktopStore;
+beforeEach(async () => {
+  store = await openTestStore();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  removeTestStores();
+});
+
+/** Closes the store and opens it as the next start would. */
+async function restart(options: Parameters<typeof openTestStore>[1] = {}) {
+  store.close();
+  store = await openTestStore(store.userDataPath, options);
+}
+
+describe('the owner of records', () => {
+  it('follows the sign-in', () => {
+    expect(store.getAuthState()).toEqual({ mode: 'unknown', user: null });
+    expect(store.getActiveNamespace()).toBe('guest');
+    store.setSignedInUser(USER);
+    expect(store.getAuthState()).toEqual({ mode: 'signed-in', user: USER });
+    expect(store.getActiveNamespace()).toBe('user:a');
+    store.continueAsGuest();
+    expect(store.getAuthState()).toEqual({ mode: 'guest', user: null });
+    expect(store.getActiveNamespace()).toBe('guest');
+  });
+
+  it.each(['null', '', '{', '{"id":""}', '[]'])('is the guest while the stored user is %j', (user) => {
+    store.setSignedInUser(USER);
+    store.setSetting('auth_user', user);
+    expect(store.getAuthState().mode).toBe('signed-in');
+    expect(store.getActiveNamespace()).toBe('guest');
+  });
+
+  it('loses session and credential at a sign-out, but neither fingerprint nor agent token', () => {
+    store.setSignedInUser(USER);
+    store.mergeRemoteSetCookieHeaders(['session=1'], BASE_URL);
+    store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
+    const identity = () => [store.ensureInstallationFingerprint(), store.ensureLocalMcpToken()];
+    const before = identity();
+    store.clearAuth();
+    expect(store.getAuthState()).toEqual({ mode: 'unknown', user: null });
+    expect([store.getRemoteCookies(), store.getDeviceCredential(), store.hasDeviceCredentialSetting()]).toEqual([
+      [],
+      null,
+      false,
+    ]);
+    expect(store.getRemoteApiBaseUrl()).toBe(BASE_URL);
+    expect(identity()).toEqual(before);
+  });
+});
+
+it('drops one slash at the end of the base URL', () => {
+  store.setRemoteApiBaseUrl(`${BASE_URL}//`);
+  expect(store.getRemoteApiBaseUrl()).toBe(`${BASE_URL}/`);
+});
+
+describe('status', () => {
+  const auth = () => store.getStatus(null).auth;
+
+  it('tells everything in its order', () => {
+    const status = store.getStatus('http://127.0.0.1:1/mcp');
+    expect(Object.keys(status)).toEqual([
+      'appVersion',
+      'appBuildNumber',
+      'isPackaged',
+      'platform',
+      'userDataPath',
+      'assetsPath',
+      'exportsPath',
+      'databasePath',
+      'paymentCallbackBaseUrl',
+      'auth',
+      'localMcp',
+      'capabilities',
+    ]);
+    expect(status.localMcp).toEqual({
+      enabled: true,
+      endpoint: 'http://127.0.0.1:1/mcp',
+      token: store.ensureLocalMcpToken(),
+    });
+    expect(status.auth.credentialStorage).toBe('safeStorage');
+  });
+
+  it('reports a sign-in that has lost session and credential as none', () => {
+    store.setSignedInUser(USER);
+    expect(auth()).toMatchObject({ mode: 'unknown', user: null, hasRemoteSession: false, hasDeviceCredential: false });
+    expect(store.getAuthState().mode).toBe('signed-in');
+    store.mergeRemoteSetCookieHeaders(['session=1'], BASE_URL);
+    expect(auth()).toMatchObject({ mode: 'signed-in', user: USER, hasRemoteSession: true });
+  });
+
+  it('keeps a sign-in whose credential can’t be read at the moment', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    store.setSignedInUser(USER);
+    store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
+    await restart({ secrets: lockedSecrets });
+    expect(auth()).toMatchObject({ mode: 'signed-in', user: USER, hasDeviceCredential: true, deviceId: null });
+  });
+
+  it('reads no secret for a guest', async () => {
+    store.setSensitiveSetting('remote_session_cookies', '[]');
+    store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
+    store.continueAsGuest();
+    const decrypt = vi.fn(testSecrets.decrypt);
+    await restart({ secrets: { ...testSecrets, decrypt } });
+    const reads = decrypt.mock.calls.length;
+    expect(auth()).toMatchObject({
+      mode: 'guest',
+      hasRemoteSession: false,
+      hasDeviceCredential: false,
+      deviceId: null,
+    });
+    expect(decrypt).toHaveBeenCalledTimes(reads);
+  });
+});
+
+describe('cookies', () => {
+  const names = () => store.getRemoteCookies().map(({ name }) => name);
+
+  it('keeps what a cookie says, later attributes first', () => {
+    vi.useFakeTimers({ now: 1_000_000 });
+    store.mergeRemoteSetCookieHeaders(
+      [
+        'a=1=2; Domain=.example; HttpOnly; Expires=Wed, 21 Oct 2037 07:28:00 GMT, b=2; Path=/x; Max-Age=60',
+        'c=3; Expires=Wed, 21 Oct 2037 07:28:00 GMT; Max-Age=later; Domain=',
+        '=x, novalue',
+      ],
+      BASE_URL,
+    );
+    const domain = 'service.example';
+    expect(store.getRemoteCookies()).toEqual([
+      { name: 'a', value: '1=2', domain: 'example', path: '/', expiresAt: Date.UTC(2037, 9, 21, 7, 28) },
+      { name: 'b', value: '2', domain, path: '/x', expiresAt: 1_060_000 },
+      { name: 'c', value: '3', domain, path: '/', expiresAt: null },
+    ]);
+    expect(store.getRemoteCookieHeader()).toBe('a=1=2; b=2; c=3');
+    expect(store.getRemoteApiBaseUrl()).toBe(BASE_URL);
+  });
+
+  it('replaces in place by name, domain and path, and deletes by an end in the past or an empty value', () => {
+    const merge = (header: string) => store.mergeRemoteSetCookieHeaders([header], BASE_URL);
+    merge('a=1, b=1, a=2; Path=/x, c=1');
+    merge('a=3, b=; Path=/, c=9; Max-Age=0');
+    expect(store.getRemoteCookieHeader()).toBe('a=3; a=2');
+    merge('a=; Path=/, a=; Path=/x');
+    expect(store.getRemoteCookieHeader()).toBeNull();
+    expect(store.hasRemoteSession()).toBe(false);
+  });
+
+  it('never sends an expired one, and forgets it at the next change', () => {
+    vi.useFakeTimers({ now: 0 });
+    store.mergeRemoteSetCookieHeaders(['a=1; Max-Age=10, b=2'], BASE_URL);
+    vi.setSystemTime(10_000);
+    expect(store.getRemoteCookieHeader()).toBe('b=2');
+    expect(names()).toEqual(['a', 'b']);
+    store.mergeRemoteSetCookieHeaders(['c=3'], BASE_URL);
+    expect(names()).toEqual(['b', 'c']);
+  });
+
+  it('replaces the whole jar, and leaves the base URL alone when nothing is left', () => {
+    const cookie = { name: 'a', value: '1', domain: 'x', path: '/', expiresAt: null };
+    store.setRemoteCookies([cookie, { ...cookie, name: 'old', expiresAt: 1 }], BASE_URL);
+    expect(store.getRemoteCookies()).toEqual([cookie]);
+    store.setRemoteCookies([{ ...cookie, expiresAt: 1 }], 'https://other.example');
+    expect(store.getSetting('remote_session_cookies')).toBeNull();
+    expect(store.getRemoteApiBaseUrl()).toBe(BASE_URL);
+  });
+
+  it.each([
+    ['theme=1; Max-Age=10, app.Session_token=1; Max-Age=20', 20_000],
+    ['theme=1; Max-Age=10', 10_000],
+    ['theme=1', null],
+  ])('knows when the session of %j ends', (header, end) => {
+    vi.useFakeTimers({ now: 0 });
+    store.mergeRemoteSetCookieHeaders([header], BASE_URL);
+    expect(store.getRemoteSessionExpiresAt()).toBe(end);
+  });
+
+  it.each(['{}', 'no JSON', '[{"name":"a"},null,1]'])('finds none in %j', (stored) => {
+    store.setSensitiveSetting('remote_session_cookies', stored);
+    expect(store.getRemoteCookies()).toEqual([]);
+  });
+});
+
+it.each([
+  [1_700_000_000, 1_700_000_000_000],
+  [1_700_000_000_000, 1_700_000_000_000],
+  ['2030-01-01T00:00:00Z', Date.UTC(2030, 0)],
+  ['soon', null],
+  ['', null],
+  [null, null],
+])('reads the end %j of a credential', (expiresAt, end) => {
+  store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt });
+  expect(store.getDeviceCredentialExpiresAt()).toBe(end);
+});
+
+it('takes a credential without its texts for none', () => {
+  store.setSensitiveSetting('desktop_device_credential', '{"deviceId":"d","credential":5}');
+  expect(store.getDeviceCredential()).toBeNull();
+  expect(store.hasDeviceCredentialSetting()).toBe(true);
+});
+
+const lockedSecrets: SecretStorage = {
+  ...testSecrets,
+  decrypt: () => {
+    throw new Error('locked');
+  },
+};
+const noSecrets = { ...lockedSecrets, isAvailable: () => false };
+const base64 = (text: string) => Buffer.from(text).toString('base64');
+const encrypted = (text: string) => `safe:${Buffer.from(testSecrets.encrypt(text)).toString('base64')}`;
+
+describe('secrets', () => {
+  it.each([
+    ['packaged', { isPackaged: true }, 'plain text', 'plain text', encrypted('plain text')],
+    ['packaged', { isPackaged: true }, `plain:${base64('é')}`, 'é', encrypted('é')],
+    ['packaged', { isPackaged: true }, encrypted('é'), 'é', encrypted('é')],
+    ['packaged', { isPackaged: true }, `dev-plain:${base64('é')}`, null, `dev-plain:${base64('é')}`],
+    ['development', { isPackaged: false }, 'plain text', 'plain text', `dev-plain:${base64('plain text')}`],
+    ['development', { isPackaged: false }, `plain:${base64('é')}`, 'é', `dev-plain:${base64('é')}`],
+    ['development', { isPackaged: false }, encrypted('é'), null, encrypted('é')],
+    ['unencrypted', { secrets: noSecrets }, `plain:${base64('é')}`, 'é', `plain:${base64('é')}`],
+  ])('reads and renews in a %s run: %j', async (_, options, stored, value, renewed) => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    await restart(options);
+    store.setSetting('secret', stored);
+    expect(store.getSensitiveSetting('secret')).toBe(value);
+    expect(store.getSetting('secret')).toBe(renewed);
+  });
+
+  it('never lie in the clear where nothing encrypts: they last as long as the host', async () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue();
+    store.setSetting('desktop_device_credential', `plain:${base64('older')}`);
+    await restart({ secrets: noSecrets });
+    store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
+    expect(store.getDeviceCredential()?.credential).toBe('c');
+    expect(store.getSetting('desktop_device_credential')).toBeNull();
+    expect(warn).toHaveBeenCalled();
+  });
+
+  it('leave a locked storage alone for a minute, then try again', async () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue();
+    const decrypt = vi.fn(lockedSecrets.decrypt);
+    store.setSensitiveSetting('remote_session_cookies', '[]');
+    await restart({ secrets: { ...testSecrets, decrypt } });
+    vi.useFakeTimers({ now: Date.now() });
+    decrypt.mockClear();
+    warn.mockClear();
+    const read = () => store.getSensitiveSetting('remote_session_cookies');
+    expect([read(), read()]).toEqual([null, null]);
+    expect(decrypt).toHaveBeenCalledTimes(1);
+    expect(warn.mock.calls[0]?.[0]).toBe(
+      '[DesktopStore] Could not read Desktop account session from system secure storage.',
+    );
+    decrypt.mockImplementation(testSecrets.decrypt);
+    vi.advanceTimersByTime(59_999);
+    expect(read()).toBeNull();
+    vi.advanceTimersByTime(1);
+    expect(read()).toBe('[]');
+  });
+});
+
+describe('the agents’ token', () => {
+  it('is made once, kept as a secret and known by its hash', async () => {
+    const token = store.ensureLocalMcpToken();
+    expect(token).toMatch(/^glb_local_[\w-]{43}$/);
+    expect(store.getSetting('local_mcp_token')).toBe(encrypted(token));
+    await restart();
+    expect(store.ensureLocalMcpToken()).toBe(token);
+    const rows = store.db.prepare('SELECT token_hash, label, last_used_at FROM local_mcp_tokens').all();
+    const hash = createHash('sha256').update(token).digest('hex');
+    expect(rows).toEqual([{ token_hash: hash, label: 'Default local MCP token', last_used_at: null }]);
+    expect([token, `${token}x`, token.slice(1), '', null].map((text) => store.validateLocalMcpToken(text))).toEqual([
+      true,
+      false,
+      false,
+      false,
+      false,
+    ]);
+  });
+
+  it('is taken over when found in plain', async () => {
+    store.deleteSetting('local_mcp_token');
+    store.setSetting('local_mcp_token', 'glb_local_old');
+    await restart();
+    expect(store.ensureLocalMcpToken()).toBe('glb_local_old');
+    expect(store.getSetting('local_mcp_token')).toBe(encrypted('glb_local_old'));
+  });
+
+  it('gives way to one of this run while it can’t be read, and comes back with the next start', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const token = store.ensureLocalMcpToken();
+    await restart({ secrets: lockedSecrets });
+    vi.useFakeTimers({ now: Date.now() });
+    const replacement = store.ensureLocalMcpToken();
+    expect(replacement).not.toBe(token);
+    vi.advanceTimersByTime(120_000);
+    expect(store.getStatus(null).localMcp.token).toBe(replacement);
+    expect(store.validateLocalMcpToken(replacement)).toBe(true);
+    vi.useRealTimers();
+    await restart();
+    expect(store.ensureLocalMcpToken()).toBe(token);
+  });
+});
+
+it('keeps the fingerprint of the installation', async () => {
+  const fingerprint = store.ensureInstallationFingerprint();
+  expect(fingerprint).toMatch(/^idf_[\w-]{43}$/);
+  await restart();
+  expect(store.ensureInstallationFingerprint()).toBe(fingerprint);
+});
