@@ -1,0 +1,48 @@
+// Work that a test interrupts: each part runs in a process of its own, which is killed in the middle.
+// A line goes out for everything that was answered as done.
+import { randomBytes } from 'node:crypto';
+import { writeSync } from 'node:fs';
+import { setTimeout } from 'node:timers/promises';
+import { createTestSnapshot, openTestStore } from './test-store';
+
+const tell = (text: string) => writeSync(1, `${text}\n`);
+/** On a busy machine the work may end before it is killed. */
+const awaitEnd = () => setTimeout(10_000);
+
+export async function importImages(folder: string): Promise<void> {
+  const store = await openTestStore(folder);
+  for (;;) {
+    const bytes = randomBytes(400_000);
+    const imports = [
+      store.importMaterialBytes(bytes, { fileName: 'a.png' }),
+      store.importMaterialBytes(bytes, { fileName: 'a.png', kind: 'ai' }),
+    ];
+    await Promise.all(imports.map(async (material) => tell((await material).id)));
+  }
+}
+
+/** Each image has a cloud copy's id and two history entries. */
+export async function deleteImages(folder: string): Promise<void> {
+  const store = await openTestStore(folder);
+  const ids: string[] = [];
+  for (let index = 0; index < 150; index++) {
+    const remoteId = `cloud_${index}`;
+    const image = { data: Buffer.from(remoteId), remoteId, remoteKind: 'ai', remoteUrl: remoteId } as const;
+    const { id } = await store.importRemoteMaterial(image);
+    store.createHistorySnapshot(null, createTestSnapshot({ currentAiImageId: id }));
+    store.createHistorySnapshot(null, createTestSnapshot({ currentSourceImageId: id }));
+    ids.push(id);
+  }
+  for (const id of ids) {
+    await store.deleteMaterial(id);
+    tell(id);
+  }
+  await awaitEnd();
+}
+
+/** Tells when it begins, as it is to be killed before its end. */
+export async function migrate(folder: string): Promise<void> {
+  tell('begin');
+  await openTestStore(folder);
+  await awaitEnd();
+}
