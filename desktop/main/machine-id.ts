@@ -13,7 +13,7 @@ export function getStableMachineId(): string | null {
   return known;
 }
 
-function readMachineId(platform: NodeJS.Platform): string | null {
+export function readMachineId(platform: NodeJS.Platform): string | null {
   try {
     if (platform === 'win32') return readWindowsMachineGuid();
     if (platform === 'darwin') return readMacPlatformUuid();

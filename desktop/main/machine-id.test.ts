@@ -1,0 +1,46 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, it, vi } from 'vitest';
+import { getStableMachineId, readMachineId } from './machine-id';
+
+afterEach(() => vi.unstubAllEnvs());
+
+const ID = '0f1e2d3c-4b5a-6978-8796-a5b4c3d2e1f0';
+
+/** Puts a program in the place of the system's tool, which writes the text only for the right question. */
+function withTool(name: string, question: string, answer: string, read: () => string | null): string | null {
+  const folder = mkdtempSync(join(tmpdir(), 'glimbra-tool-'));
+  writeFileSync(join(folder, name), `#!/bin/sh\n[ "$*" = '${question}' ] && printf '%s\\n' '${answer}'\n`, {
+    mode: 0o700,
+  });
+  vi.stubEnv('PATH', folder);
+  try {
+    return read();
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+const REG = 'query HKLM\\SOFTWARE\\Microsoft\\Cryptography /v MachineGuid';
+const IOREG = '-rd1 -c IOPlatformExpertDevice';
+
+it.each([
+  ['win32', 'reg', REG, `HKEY_LOCAL_MACHINE\\...\n    MachineGuid    REG_SZ    ${ID}`, ID],
+  ['win32', 'reg', REG, 'ERROR: not found', null],
+  ['darwin', 'ioreg', IOREG, `{\n  "IOPlatformUUID" = "${ID}"\n}`, ID],
+  ['darwin', 'ioreg', 'another question', ID, null],
+] as const)('asks %s with %s', (platform, tool, question, answer, id) => {
+  expect(withTool(tool, question, answer, () => readMachineId(platform))).toBe(id);
+});
+
+it.runIf(process.platform === 'linux')('reads the file of the system, else that of its message bus', () => {
+  const read = (file: string) => {
+    try {
+      return readFileSync(file, 'utf8').trim();
+    } catch {
+      return '';
+    }
+  };
+  expect(getStableMachineId()).toBe(read('/etc/machine-id') || read('/var/lib/dbus/machine-id') || null);
+});
