@@ -8,7 +8,7 @@ export function Gallery() {
   return (
     <TooltipProvider>
       <main className="mx-auto flex max-w-340 flex-col gap-5 p-8">
-        <div className="grid grid-cols-[748px_528px] gap-5">
+        <div className="flex flex-wrap gap-5">
           <Buttons />
           <Fields />
         </div>

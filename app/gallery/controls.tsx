@@ -29,7 +29,7 @@ const buttons: [string, ButtonVariant, string, ReactNode?][] = [
 
 export function Buttons() {
   return (
-    <Sheet title="Buttons">
+    <Sheet title="Buttons" className="w-187">
       <div className="grid grid-cols-[80px_repeat(6,106px)] items-center justify-items-start gap-y-2.5">
         <span />
         {['Rest', 'Hover', 'Pressed', 'Focus', 'Disabled', 'Busy'].map((name) => (
@@ -65,7 +65,7 @@ export function Fields() {
   const number = { label: 'Size', unit: 'px', value: size, onValueChange: setSize };
   const slider = { label: 'Amount', value: amount, onValueChange: setAmount, className: 'w-19.5 flex-none' };
   return (
-    <Sheet title="Fields">
+    <Sheet title="Fields" className="w-132">
       <div className="grid grid-cols-[58px_repeat(5,88px)] items-center justify-items-start gap-y-2.5 [&_.field]:w-19.5">
         <span />
         {['Rest', 'Hover', 'Focus', 'Invalid', 'Disabled'].map((state) => (
@@ -131,7 +131,7 @@ export function Tiles() {
   const card = { media: android, title: 'Android', detail: <span className="font-mono">7 sizes</span> };
   return (
     <Sheet title="Tiles, cards and choices">
-      <div className="flex items-start justify-between">
+      <div className="flex flex-wrap items-start justify-between gap-y-4">
         <div className="flex gap-3 [&_button]:w-19">
           <Sample name="Rest">
             <OptionTileButton label="3D Render" icon={cube} selected={false} />

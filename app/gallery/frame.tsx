@@ -21,8 +21,8 @@ export function Sample({ name, children }: { name: string; children: ReactNode }
   );
 }
 
-export const Column = ({ title, children }: { title: string; children: ReactNode }) => (
-  <section className="min-w-0">
+export const Column = ({ title, className, children }: { title: string; className?: string; children: ReactNode }) => (
+  <section className={cn('min-w-0', className)}>
     <h2 className="mb-3 font-semibold text-body">{title}</h2>
     {children}
   </section>

@@ -173,8 +173,8 @@ function Cards() {
 
 export function Floats() {
   return (
-    <div className="grid grid-cols-[218px_258px_320px_1fr] gap-7.5 pt-3">
-      <Column title="Menu and tooltip">
+    <div className="flex flex-wrap gap-7.5 pt-3">
+      <Column title="Menu and tooltip" className="w-54.5">
         <Menu />
         <div className="mt-48 ml-4">
           <Tooltip content="Switch background" open side="bottom">
@@ -182,17 +182,17 @@ export function Floats() {
           </Tooltip>
         </div>
       </Column>
-      <Column title="Colour picker">
+      <Column title="Colour picker" className="w-64.5">
         <ColourPanel />
       </Column>
-      <Column title="Toasts and error">
+      <Column title="Toasts and error" className="w-80">
         <Toasts />
         <Notice className="mt-4">Failed to save file</Notice>
         <Notice variant="warning" className="mt-2">
           Please update your browser for proper functionality
         </Notice>
       </Column>
-      <Column title="Card, open and closed">
+      <Column title="Card, open and closed" className="w-102">
         <Cards />
       </Column>
     </div>
@@ -201,8 +201,8 @@ export function Floats() {
 
 export function Dialogs() {
   return (
-    <div className="grid grid-cols-[640px_308px_1fr] gap-5 pt-3">
-      <Column title="Dialog">
+    <div className="flex flex-wrap gap-5 pt-3">
+      <Column title="Dialog" className="w-160">
         <div className="flex h-94 items-center justify-center rounded-float bg-[#000]/50">
           <Dialog>
             <DialogTrigger asChild>
@@ -212,14 +212,14 @@ export function Dialogs() {
           </Dialog>
         </div>
       </Column>
-      <Column title="Empty">
+      <Column title="Empty" className="w-77">
         <EmptyState
           className="h-94 rounded-float border border-line"
           title="No Preview Available"
           description="Select an image from the library or generate a new one to start editing"
         />
       </Column>
-      <Column title="Busy">
+      <Column title="Busy" className="w-77">
         <div className="h-94 rounded-float bg-panel p-4">
           <p className="flex h-7 items-center gap-2 text-fg-muted">
             <Spinner /> Splitting icons...
@@ -343,7 +343,7 @@ function Language({ words }: { words: (typeof languages)[number] }) {
 export function Languages() {
   return (
     <Column title="Four languages, one measure">
-      <div className="grid grid-cols-4 gap-5">
+      <div className="grid grid-cols-4 gap-5 max-xl:grid-cols-3">
         {languages.map((words) => (
           <Language key={words[0]} words={words} />
         ))}

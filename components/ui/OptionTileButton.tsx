@@ -46,7 +46,7 @@ export function OptionTileButton({
           <span
             className={cn(
               'absolute top-1.25 right-1.25 size-1.5 rounded-full bg-primary shadow-[0_0_6px] shadow-primary/40',
-              animate && 'animate-open',
+              animate && 'animate-zoom-in',
             )}
           />
           <span className="pointer-events-none absolute inset-0 rounded-[inherit] bg-radial-[at_100%_100%] from-primary/15 to-60% to-transparent" />

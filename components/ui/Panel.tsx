@@ -37,7 +37,7 @@ export interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
 /** A heading in a 32 px row and what belongs to it; a line parts it from the section above. */
 export function Section({ title, actions, className, children, ...props }: SectionProps) {
   return (
-    <section className={cn('border-line px-4 pt-1 pb-3 [section+&]:border-t', className)} {...props}>
+    <section className={cn('border-line px-4 pb-3 [section+&]:border-t [section+&]:pt-1', className)} {...props}>
       <div className="flex h-row items-center justify-between gap-3">
         <h3 className="min-w-0 font-semibold text-fg text-ui">
           <Ellipsis>{title}</Ellipsis>

@@ -22,7 +22,7 @@ export function Thumbnail({ label, selected = false, size = 'md', className, chi
       className={cn(
         'checkered relative shrink-0 overflow-hidden rounded-card transition-shadow disabled:pointer-events-none disabled:opacity-50 [&_img]:size-full [&_img]:object-cover',
         sizes[size],
-        selected && 'outline-2 outline-primary outline-offset-2',
+        selected && 'outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4',
         className,
       )}
       {...props}

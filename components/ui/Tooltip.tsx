@@ -53,7 +53,7 @@ export function Tooltip({
           sideOffset={sideOffset}
           collisionPadding={8}
           className={cn(
-            'max-w-72 select-none rounded-control bg-float px-2 py-1.5 font-medium text-fg text-ui shadow-menu',
+            'floating max-w-72 select-none rounded-control bg-float px-2 py-1.5 font-medium text-fg text-ui shadow-menu',
             className,
           )}
           style={{ zIndex: layers.menuOverDialog, ...style }}

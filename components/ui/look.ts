@@ -2,18 +2,18 @@
 
 /** Text fields and number fields. */
 export const fieldLook =
-  'border border-transparent bg-control text-fg transition-colors placeholder:text-fg-faint hover:bg-control-hover focus-within:border-primary focus-within:bg-canvas focus-within:hover:bg-canvas has-disabled:pointer-events-none has-disabled:opacity-50 data-invalid:border-destructive';
+  'border border-transparent bg-control text-fg transition-colors placeholder:text-fg-faint hover:bg-control-hover focus-within:border-primary focus-within:bg-canvas focus-within:hover:bg-canvas has-[>input:disabled]:pointer-events-none has-[>input:disabled]:opacity-50 data-invalid:border-destructive';
 
 /** Menus, submenus and select lists. */
 export const menuPanel =
-  'min-w-32 overflow-y-auto overflow-x-hidden rounded-card bg-float/95 p-1 text-fg shadow-menu outline-none backdrop-blur-sm data-[state=closed]:animate-close data-[state=open]:animate-open';
+  'floating min-w-32 overflow-y-auto overflow-x-hidden rounded-card bg-float/95 p-1 text-fg shadow-menu outline-none backdrop-blur-sm';
 
 export const menuRow =
   'relative flex min-h-control cursor-default select-none items-center gap-2.5 whitespace-nowrap rounded-chip px-2 text-fg text-ui outline-none data-disabled:pointer-events-none data-highlighted:bg-control-hover data-[state=open]:bg-control-hover data-disabled:opacity-50 [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-fg-muted';
 
 /** Popovers and hover cards. */
 export const floatPanel =
-  'rounded-float bg-float/95 p-3 text-fg text-ui shadow-menu outline-none backdrop-blur-sm data-[state=closed]:animate-close data-[state=open]:animate-open';
+  'floating rounded-float bg-float/95 p-3 text-fg text-ui shadow-menu outline-none backdrop-blur-sm';
 
 export const dialogLook = {
   overlay:
