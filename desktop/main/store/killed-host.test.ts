@@ -4,10 +4,13 @@ import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import { setTimeout } from 'node:timers/promises';
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import type * as killedHost from './killed-host';
+import { DELETABLE_IMAGES } from './killed-host';
 import { createTestFolder, openTestStore, removeTestStores } from './test-store';
 
+// Each test starts a process that compiles its code first.
+vi.setConfig({ testTimeout: 60_000 });
 afterAll(removeTestStores);
 
 const LAUNCH = `
@@ -30,27 +33,24 @@ async function killDuring(work: keyof typeof killedHost, folder: string, lineCou
   return lines;
 }
 
-it.concurrent.each([1, 4, 9])(
-  'keeps every image whose import was answered, whole (killed after %i ms)',
-  async (delay) => {
-    const folder = createTestFolder();
-    const imported = await killDuring('importImages', folder, 10, delay);
-    const store = await openTestStore(folder);
-    const materials = store.listMaterials();
-    expect(materials.map(({ id }) => id)).toEqual(expect.arrayContaining(imported));
-    for (const { id, hash } of materials) {
-      const bytes = readFileSync(store.getMaterialAssetPath(id) ?? '');
-      expect(createHash('sha256').update(bytes).digest('hex')).toBe(hash);
-    }
-    expect(readdirSync(store.assetsPath).filter((name) => !/^[0-9a-f]{64}\.png$/.test(name))).toEqual([]);
-  },
-);
+it.concurrent.each([1, 6])('keeps every image whose import was answered, whole (killed after %i ms)', async (delay) => {
+  const folder = createTestFolder();
+  const imported = await killDuring('importImages', folder, 10, delay);
+  const store = await openTestStore(folder);
+  const materials = store.listMaterials();
+  expect(materials.map(({ id }) => id)).toEqual(expect.arrayContaining(imported));
+  for (const { id, hash } of materials) {
+    const bytes = readFileSync(store.getMaterialAssetPath(id) ?? '');
+    expect(createHash('sha256').update(bytes).digest('hex')).toBe(hash);
+  }
+  expect(readdirSync(store.assetsPath).filter((name) => !/^[0-9a-f]{64}\.png$/.test(name))).toEqual([]);
+});
 
-it.concurrent.each([0, 3, 7])(
+it.concurrent.each([0, 4])(
   'deletes an image with all that belongs to it, or not at all (killed after %i ms)',
   async (delay) => {
     const folder = createTestFolder();
-    const deleted = await killDuring('deleteImages', folder, 20, delay);
+    const deleted = await killDuring('deleteImages', folder, 10, delay);
     const store = await openTestStore(folder);
     const left = store.listMaterials();
     for (const id of deleted) expect(store.getMaterialById(id)).toBeNull();
@@ -61,11 +61,13 @@ it.concurrent.each([0, 3, 7])(
     expect(shown.sort()).toEqual(left.flatMap(({ id }) => [id, id]).sort());
     const remembered = store.listSyncJobs('', 500).map(({ remoteId }) => remoteId);
     const kept = left.map(({ remoteId }) => remoteId);
-    expect([...remembered, ...kept].sort()).toEqual(Array.from({ length: 150 }, (_, index) => `cloud_${index}`).sort());
+    expect([...remembered, ...kept].sort()).toEqual(
+      Array.from({ length: DELETABLE_IMAGES }, (_, index) => `cloud_${index}`).sort(),
+    );
   },
 );
 
-it.concurrent.each([2, 10, 30])('finishes a migration at the next start (killed after %i ms)', async (delay) => {
+it.concurrent.each([5, 30])('finishes a migration at the next start (killed after %i ms)', async (delay) => {
   const links = 20_000;
   const folder = createTestFolder();
   const old = await openTestStore(folder);

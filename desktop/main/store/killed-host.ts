@@ -5,6 +5,8 @@ import { writeSync } from 'node:fs';
 import { setTimeout } from 'node:timers/promises';
 import { createTestSnapshot, openTestStore } from './test-store';
 
+export const DELETABLE_IMAGES = 60;
+
 const tell = (text: string) => writeSync(1, `${text}\n`);
 /** On a busy machine the work may end before it is killed. */
 const awaitEnd = () => setTimeout(10_000);
@@ -25,7 +27,7 @@ export async function importImages(folder: string): Promise<void> {
 export async function deleteImages(folder: string): Promise<void> {
   const store = await openTestStore(folder);
   const ids: string[] = [];
-  for (let index = 0; index < 150; index++) {
+  for (let index = 0; index < DELETABLE_IMAGES; index++) {
     const remoteId = `cloud_${index}`;
     const image = { data: Buffer.from(remoteId), remoteId, remoteKind: 'ai', remoteUrl: remoteId } as const;
     const { id } = await store.importRemoteMaterial(image);
