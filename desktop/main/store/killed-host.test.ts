@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline';
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, expect, it, vi } from 'vitest';
 import type * as killedHost from './killed-host';
-import { DELETABLE_IMAGES } from './killed-host';
+import { DELETABLE_IMAGES, HISTORY_LENGTH } from './killed-host';
 import { createTestFolder, openTestStore, removeTestStores } from './test-store';
 
 // Each test starts a process that compiles its code first.
@@ -55,10 +55,8 @@ it.concurrent.each([0, 4])(
     const left = store.listMaterials();
     for (const id of deleted) expect(store.getMaterialById(id)).toBeNull();
     for (const { id } of left) expect(readFileSync(store.getMaterialAssetPath(id) ?? '')).not.toHaveLength(0);
-    const shown = store
-      .listHistory(500)
-      .map(({ snapshot }) => snapshot.currentAiImageId ?? snapshot.currentSourceImageId);
-    expect(shown.sort()).toEqual(left.flatMap(({ id }) => [id, id]).sort());
+    const shown = store.listHistory(500).map(({ snapshot }) => snapshot.currentAiImageId);
+    expect(shown.sort()).toEqual(left.flatMap(({ id }) => Array(HISTORY_LENGTH).fill(id)).sort());
     const remembered = store.listSyncJobs('', 500).map(({ remoteId }) => remoteId);
     const kept = left.map(({ remoteId }) => remoteId);
     expect([...remembered, ...kept].sort()).toEqual(

@@ -5,7 +5,8 @@ import { writeSync } from 'node:fs';
 import { setTimeout } from 'node:timers/promises';
 import { createTestSnapshot, openTestStore } from './test-store';
 
-export const DELETABLE_IMAGES = 60;
+export const DELETABLE_IMAGES = 40;
+export const HISTORY_LENGTH = 10;
 
 const tell = (text: string) => writeSync(1, `${text}\n`);
 /** On a busy machine the work may end before it is killed. */
@@ -23,7 +24,7 @@ export async function importImages(folder: string): Promise<void> {
   }
 }
 
-/** Each image has a cloud copy's id and two history entries. */
+/** Each image has a cloud id and a long history, so that its deletion is many changes. */
 export async function deleteImages(folder: string): Promise<void> {
   const store = await openTestStore(folder);
   const ids: string[] = [];
@@ -31,8 +32,9 @@ export async function deleteImages(folder: string): Promise<void> {
     const remoteId = `cloud_${index}`;
     const image = { data: Buffer.from(remoteId), remoteId, remoteKind: 'ai', remoteUrl: remoteId } as const;
     const { id } = await store.importRemoteMaterial(image);
-    store.createHistorySnapshot(null, createTestSnapshot({ currentAiImageId: id }));
-    store.createHistorySnapshot(null, createTestSnapshot({ currentSourceImageId: id }));
+    for (let entry = 0; entry < HISTORY_LENGTH; entry++) {
+      store.createHistorySnapshot(null, createTestSnapshot({ currentAiImageId: id, selectedPresets: [`${entry}`] }));
+    }
     ids.push(id);
   }
   for (const id of ids) {
