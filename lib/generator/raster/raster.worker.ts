@@ -4,6 +4,9 @@ import { quantizePixels } from './quantizer/quantize';
 import { resizeDrawing } from './resize';
 import { KEPT_DRAWINGS, type RasterAnswer, type RasterRequest, type RasterTaskName, type RasterTasks } from './tasks';
 
+/** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
+const WEBP_QUALITY = 0.8;
+
 const drawings = new Map<number, ImageData>();
 
 const tasks: {
@@ -33,7 +36,7 @@ const tasks: {
   encode: ({ image, type }) => {
     const context = createContext(image.width, image.height);
     context.putImageData(image, 0, 0);
-    return context.canvas.convertToBlob({ type });
+    return context.canvas.convertToBlob({ type, quality: WEBP_QUALITY });
   },
   flatten: ({ image }) => writeOpaquePng(image, readWords(image)),
   decode: async ({ file }) => {
