@@ -320,7 +320,7 @@ function Openers() {
             <DialogTitle>Library</DialogTitle>
             <DialogDescription>Menus, lists and a second dialog open above this one.</DialogDescription>
           </DialogHeader>
-          <div className="relative flex gap-2">
+          <div className="flex gap-2">
             <Select
               label="Factor"
               size="lg"

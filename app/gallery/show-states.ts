@@ -16,7 +16,10 @@ export function showStates() {
       const css = sheet.textContent ?? '';
       if (css.includes('[data-show')) continue;
       let next = css.replaceAll('@media (hover: hover)', '@media all');
-      for (const [state, others] of Object.entries(shown)) next = next.replaceAll(state, `:is(${state}, ${others})`);
+      for (const [state, others] of Object.entries(shown)) {
+        // Not after a backslash: there it is part of a class name.
+        next = next.replaceAll(new RegExp(`(?<!\\\\)${state}`, 'g'), `:is(${state}, ${others})`);
+      }
       if (next !== css) sheet.textContent = next;
     }
   };

@@ -245,7 +245,7 @@ export function AppNameDialog({ children }: { children?: ReactNode }) {
         <DialogTitle>React Native iOS app name</DialogTitle>
         <DialogDescription>Used to target the iOS folder that receives exported assets.</DialogDescription>
       </DialogHeader>
-      <div className="relative">
+      <div>
         <Label htmlFor="app-name" className="text-body">
           iOS AppName
         </Label>

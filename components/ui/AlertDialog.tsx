@@ -23,7 +23,7 @@ export function AlertDialogContent({ overlayClassName, className, children, ...p
     <Toolkit.Portal>
       <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
       <Toolkit.Content className={cn(dialogLook.panel, 'max-w-110', className)} {...props}>
-        <SpotlightBackdrop intensity="subtle" />
+        <SpotlightBackdrop intensity="subtle" className="-z-1" />
         <InDialog value={true}>{children}</InDialog>
       </Toolkit.Content>
     </Toolkit.Portal>

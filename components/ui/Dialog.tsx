@@ -28,7 +28,7 @@ export function DialogContent({
     <Toolkit.Portal>
       <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
       <Toolkit.Content className={cn(dialogLook.panel, className)} {...props}>
-        <SpotlightBackdrop intensity="subtle" />
+        <SpotlightBackdrop intensity="subtle" className="-z-1" />
         <InDialog value={true}>{children}</InDialog>
         {!hideCloseButton && (
           <Toolkit.Close
@@ -45,14 +45,12 @@ export function DialogContent({
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
-  return <div className={cn('relative flex flex-col gap-0.5 text-center sm:text-left', className)} {...props} />;
+  return <div className={cn('flex flex-col gap-0.5 text-center sm:text-left', className)} {...props} />;
 }
 DialogHeader.displayName = 'DialogHeader';
 
 export function DialogFooter({ className, ...props }: ComponentProps<'div'>) {
-  return (
-    <div className={cn('relative flex flex-col-reverse gap-2 sm:flex-row sm:justify-end', className)} {...props} />
-  );
+  return <div className={cn('flex flex-col-reverse gap-2 sm:flex-row sm:justify-end', className)} {...props} />;
 }
 DialogFooter.displayName = 'DialogFooter';
 

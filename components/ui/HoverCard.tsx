@@ -1,8 +1,7 @@
 import { HoverCard as Toolkit } from 'radix-ui';
-import { type ComponentProps, use } from 'react';
+import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
-import { InDialog } from './in-dialog';
-import { layers } from './layers';
+import { useFloatLevel } from './in-dialog';
 import { floatPanel } from './look';
 
 /** `openDelay` and `closeDelay` in milliseconds. */
@@ -15,7 +14,7 @@ export interface HoverCardContentProps extends ComponentProps<typeof Toolkit.Con
 }
 
 export function HoverCardContent({ sideOffset = 6, zIndex, className, style, ...props }: HoverCardContentProps) {
-  const level = use(InDialog) ? layers.menuOverDialog : layers.menu;
+  const level = useFloatLevel();
   return (
     <Toolkit.Portal>
       <Toolkit.Content

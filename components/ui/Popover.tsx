@@ -1,8 +1,7 @@
 import { Popover as Toolkit } from 'radix-ui';
-import { type ComponentProps, use } from 'react';
+import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
-import { InDialog } from './in-dialog';
-import { layers } from './layers';
+import { useFloatLevel } from './in-dialog';
 import { floatPanel } from './look';
 
 export const Popover = Toolkit.Root;
@@ -16,7 +15,7 @@ export interface PopoverContentProps extends ComponentProps<typeof Toolkit.Conte
 }
 
 export function PopoverContent({ sideOffset = 6, zIndex, className, style, ...props }: PopoverContentProps) {
-  const level = use(InDialog) ? layers.menuOverDialog : layers.menu;
+  const level = useFloatLevel();
   return (
     <Toolkit.Portal>
       <Toolkit.Content
