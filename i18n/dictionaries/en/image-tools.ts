@@ -176,7 +176,7 @@ export const vectorize = {
   errors: {
     processingFailed: 'Failed to vectorize image',
     exportFailed: 'Failed to export SVG',
-    loadFailed: 'Failed to load image',
+    loadFailed: 'Failed to load SVG preview',
   },
   fileMenu: {
     title: 'Vectorize',

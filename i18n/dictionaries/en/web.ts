@@ -45,7 +45,7 @@ export const landing = {
       },
       models: {
         title: 'A choice of models',
-        description: 'Use leading image models side by side. You see what an image costs before you create it.',
+        description: 'Choose from leading image models. You see what an image costs before you create it.',
       },
       iteration: {
         title: 'Change one thing',
@@ -70,7 +70,7 @@ export const landing = {
     headingPrefix: 'The editor is free.',
     headingHighlight: 'Pay only for AI',
     creditsTitle: 'One-time credits',
-    creditsDescription: 'Buy credits when you need them. They never expire, and there is no subscription.',
+    creditsDescription: 'Buy credits once and use them whenever you like. They never expire.',
     bonusLabel: 'bonus',
     creditsLabel: 'credits',
     vatLabel: 'excl. VAT',
@@ -127,9 +127,9 @@ export const landing = {
       description: 'The complete icon editor on your computer. It writes icons straight into your project.',
     },
     features: {
-      headingPrefix: 'More than',
-      headingHighlight: 'in the browser',
-      description: 'The app works with your files, your tools and without a connection.',
+      headingPrefix: 'At home',
+      headingHighlight: 'on your desktop',
+      description: 'Work with your own files and tools. Editing and exporting need no connection.',
       items: {
         mcp: {
           title: 'Works with your AI agent',
@@ -137,7 +137,7 @@ export const landing = {
         },
         ai: {
           title: 'AI on your own machine',
-          description: 'Remove backgrounds and trace images to SVG on your computer, without using credits.',
+          description: 'Remove backgrounds on your computer, without credits and without uploading the image.',
         },
         storage: {
           title: 'Your files stay with you',
