@@ -37,7 +37,7 @@ export const agent: UiDictionary['agent'] = {
   },
   preview: {
     imageActions: '이미지 작업',
-    repaint: 'AI로 다시 그리기',
+    repaint: 'AI 다시 그리기',
     vectorize: '벡터 변환',
     upscale: 'AI 업스케일',
     repaintPrompt: '참조한 이미지를 다시 그려 줘. 생성하기 전에 무엇을 바꿀지 물어봐 줘.',

@@ -37,7 +37,7 @@ export const auth: UiDictionary['auth'] = {
   hasAccount: '이미 계정이 있으신가요?',
   continueWith: '다른 방법으로 계속',
   or: '또는',
-  welcomeBack: '다시 오신 것을 환영합니다',
+  welcomeBack: '반갑습니다',
   createAccount: '계정 만들기',
   enterCredentials: 'Glimbra 계정으로 로그인하세요',
   signUpDescription: '아이콘을 동기화하고 AI로 새 아이콘을 만드세요',
@@ -148,7 +148,7 @@ export const invitation: UiDictionary['invitation'] = {
   revoke: {
     confirmTitle: '초대 코드 폐기',
     confirmDescription: '이 초대 코드를 폐기할까요? 이 작업은 되돌릴 수 없습니다.',
-    quotaRestore: '사용하지 않은 코드 수는 복구됩니다.',
+    quotaRestore: '만들 수 있는 코드 수가 복구됩니다.',
     confirm: '폐기',
   },
   input: {

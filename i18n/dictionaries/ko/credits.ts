@@ -13,7 +13,7 @@ export const credits: UiDictionary['credits'] = {
     description: '구독 중에만 사용할 수 있는 기능입니다.',
   },
   breakdown: {
-    free: '무료 지급',
+    free: '무료',
     freeHint: '무료 크레딧(소멸되지 않음)',
     subscription: '이전 크레딧',
     subscriptionHint: '이전 요금제에서 지급된 크레딧',
@@ -38,7 +38,7 @@ export const credits: UiDictionary['credits'] = {
     topUpToSee: '충전하면 내역이 여기에 표시됩니다.',
     type: '유형',
     descriptionColumn: '설명',
-    amount: '금액',
+    amount: '수량',
     balance: '잔액',
     date: '날짜',
     topUp: '충전',

@@ -56,7 +56,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       business: '비즈니스',
       tech: '테크',
       isometric: '아이소메트릭',
-      'liquid-glass': '리퀴드 글래스',
+      'liquid-glass': 'Liquid Glass',
       neon: '네온',
       retro: '레트로',
       material: '머티리얼',
@@ -68,7 +68,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       minimalist: '미니멀',
       cute: '귀여움',
       'cute-design': '큐트 디자인',
-      anime: '애니메이션',
+      anime: '애니',
       'art-text': '아트 텍스트',
       metaphor: '은유',
       fluent: '플루언트',
@@ -102,7 +102,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
     sections: {
       iconProperties: '아이콘 속성',
       iconTransform: '아이콘 변형',
-      liquidGlass: '리퀴드 글래스',
+      liquidGlass: 'Liquid Glass',
       shadowEffects: '그림자 효과',
       backgroundLayers: '배경 레이어',
     },
@@ -120,7 +120,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
     },
     transform: {
       rotation: '회전',
-      positionOffset: '위치 오프셋',
+      positionOffset: '위치',
     },
     shadow: {
       enable: '그림자 사용',
@@ -138,7 +138,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       color: '그림자 색상',
     },
     liquidGlass: {
-      enable: '리퀴드 글래스 사용',
+      enable: 'Liquid Glass 사용',
       intensity: '강도',
       description: 'Apple 스타일의 가장자리 하이라이트',
     },
@@ -208,7 +208,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
     layoutTransform: '레이아웃 및 변형',
     margin: '여백',
     rotation: '회전',
-    positionOffset: '위치 오프셋',
+    positionOffset: '위치',
     clipIcon: {
       label: '아이콘 클리핑',
       description: '아이콘을 이 레이어 모양으로 자릅니다',
@@ -256,9 +256,9 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
     apply: '선택 적용',
     noPresetsSelected: '먼저 플랫폼을 하나 이상 선택하세요.',
     addCustomSize: '직접 추가',
-    custom: '사용자 지정',
+    custom: '맞춤',
     customSize: {
-      title: '사용자 지정 크기 추가',
+      title: '맞춤 크기 추가',
       description: '내보낼 아이콘 크기를 직접 추가하세요.',
       size: '크기',
       sizeHint: '크기는 {min}~{max}픽셀이어야 합니다.',
@@ -291,7 +291,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       switchBackground: '배경 전환',
     },
     zoom: {
-      resetZoom: '확대/축소 초기화',
+      resetZoom: '배율 초기화',
     },
     emptyState: {
       noPreview: '미리보기 없음',

@@ -167,7 +167,7 @@ export const mobile: UiDictionary['mobile'] = {
       description: '직접 만든 그림을 쓰거나 AI에게 맡기세요.',
     },
     step2: {
-      title: '스타일 꾸미기',
+      title: '꾸미기',
       description: '모양, 그림자, 배경을 정하세요.',
     },
     step3: {
