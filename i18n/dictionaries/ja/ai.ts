@@ -33,9 +33,8 @@ export const ai: UiDictionary['ai'] = {
     maxReferencesReachedDesc: 'このモデルでは参照画像を{max}枚まで追加できます。',
     dynamicPricing: {
       title: '変動料金',
-      infoText: 'このモデルでは、参照画像1メガピクセルにつき{cost}倍のクレジットがかかります。',
-      activeWarning:
-        '参照画像1メガピクセルにつき{cost}倍のクレジットが加算されます。現在：{mp} MP（+{extra}クレジット）',
+      infoText: 'このモデルでは、参照画像1メガピクセルにつき{cost}クレジットかかります。',
+      activeWarning: '参照画像1メガピクセルにつき{cost}クレジット加算されます。現在：{mp} MP（+{extra}クレジット）',
     },
     realtimeSearching: 'リアルタイム検索',
     realtimeSearchingDesc: 'Webを検索して、より的確で正確な結果にします',

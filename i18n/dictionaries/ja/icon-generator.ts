@@ -17,7 +17,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
     title: 'プラットフォーム',
     web: 'Web',
     pwa: 'PWA',
-    chromeExtension: 'Chrome拡張機能',
+    chromeExtension: 'Chrome拡張',
     android: 'Android',
     ios: 'iOS',
     kotlinCompose: 'Kotlin Compose',

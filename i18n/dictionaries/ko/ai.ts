@@ -33,8 +33,8 @@ export const ai: UiDictionary['ai'] = {
     maxReferencesReachedDesc: '이 모델에는 참조 이미지를 {max}장까지 추가할 수 있습니다.',
     dynamicPricing: {
       title: '변동 요금',
-      infoText: '이 모델은 참조 이미지 메가픽셀당 크레딧을 {cost}배로 계산합니다.',
-      activeWarning: '참조 이미지는 메가픽셀당 크레딧이 {cost}배 추가됩니다. 현재: {mp} MP(+{extra} 크레딧)',
+      infoText: '이 모델은 참조 이미지 메가픽셀당 {cost}크레딧이 듭니다.',
+      activeWarning: '참조 이미지는 메가픽셀당 {cost}크레딧이 추가됩니다. 현재: {mp} MP(+{extra}크레딧)',
     },
     realtimeSearching: '실시간 검색',
     realtimeSearchingDesc: '웹을 검색해 더 알맞고 정확한 결과를 만듭니다',

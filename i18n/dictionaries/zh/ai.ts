@@ -33,8 +33,8 @@ export const ai: UiDictionary['ai'] = {
     maxReferencesReachedDesc: '此模型最多可添加 {max} 张参考图。',
     dynamicPricing: {
       title: '动态计价',
-      infoText: '此模型按参考图大小计费，每百万像素 {cost} 倍积分。',
-      activeWarning: '参考图每百万像素加收 {cost} 倍积分。当前 {mp} MP（+{extra} 积分）',
+      infoText: '此模型按参考图大小计费，每百万像素 {cost} 积分。',
+      activeWarning: '参考图每百万像素加收 {cost} 积分。当前 {mp} MP（+{extra} 积分）',
     },
     realtimeSearching: '联网搜索',
     realtimeSearchingDesc: '生成时搜索网络，让结果更贴切、更准确',

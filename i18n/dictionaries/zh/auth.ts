@@ -116,7 +116,7 @@ export const invitation: UiDictionary['invitation'] = {
     status: {
       active: '可用',
       used: '已使用',
-      revoked: '已撤销',
+      revoked: '已作废',
       expired: '已过期',
     },
     usedBy: '使用者',
@@ -145,10 +145,10 @@ export const invitation: UiDictionary['invitation'] = {
     create: '创建可重复使用的邀请码',
   },
   revoke: {
-    confirmTitle: '撤销邀请码',
-    confirmDescription: '确定要撤销这个邀请码吗？此操作无法撤销。',
-    quotaRestore: '撤销后会恢复你的可用名额。',
-    confirm: '撤销',
+    confirmTitle: '作废邀请码',
+    confirmDescription: '确定要作废这个邀请码吗？此操作不可恢复。',
+    quotaRestore: '作废后会恢复你的可用名额。',
+    confirm: '作废',
   },
   input: {
     placeholder: '邀请码',
