@@ -1,0 +1,3 @@
+export type { UiDictionary } from './dictionaries/ui-dictionary';
+export { type LanguageCode, SUPPORTED_LANGUAGES } from './languages';
+export { useLanguage } from './use-language';

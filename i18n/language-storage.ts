@@ -1,0 +1,74 @@
+/** Where the user's choice of language is kept: a preference, and a cookie for guests and the web site. */
+import { detectBrowserLanguage, isLanguageCode, type LanguageCode } from './languages';
+
+export const LANGUAGE_COOKIE_NAME = 'glimbra-language';
+/** A year, in seconds. */
+export const LANGUAGE_COOKIE_MAX_AGE = 31_536_000;
+
+/** The user's preference. It is handed in, since accounts are no business of this folder. */
+export interface LanguagePreference {
+  readonly read: (fallback: LanguageCode, isSignedIn: boolean) => Promise<string>;
+  /** False when the account's copy could not be written. */
+  readonly save: (language: LanguageCode, isSignedIn: boolean) => Promise<boolean>;
+}
+
+declare global {
+  interface WindowEventMap {
+    'language-changed': CustomEvent<{ readonly language: LanguageCode }>;
+  }
+}
+
+/** Never fails: at worst it gives the browser's language. */
+export async function getStoredLanguage(preference: LanguagePreference, isSignedIn: boolean): Promise<LanguageCode> {
+  const fromCookie = readCookie();
+  if (fromCookie && !isSignedIn) return fromCookie;
+  try {
+    const stored = await preference.read(detectBrowserLanguage(), isSignedIn);
+    if (isLanguageCode(stored)) {
+      writeCookie(stored);
+      return stored;
+    }
+  } catch (error) {
+    console.error('Failed to get stored language:', error);
+  }
+  return detectBrowserLanguage();
+}
+
+/** Never fails: false says that the choice was not kept everywhere. */
+export async function storeLanguage(
+  preference: LanguagePreference,
+  language: LanguageCode,
+  isSignedIn: boolean,
+): Promise<boolean> {
+  try {
+    const isStored = await preference.save(language, isSignedIn);
+    if (isStored) {
+      writeCookie(language);
+      window.dispatchEvent(new CustomEvent('language-changed', { detail: { language } }));
+    }
+    return isStored;
+  } catch (error) {
+    console.error('Failed to store language:', error);
+    return false;
+  }
+}
+
+function readCookie(): LanguageCode | null {
+  if (typeof document === 'undefined') return null;
+  const start = `${LANGUAGE_COOKIE_NAME}=`;
+  const entry = document.cookie.split('; ').find((cookie) => cookie.startsWith(start));
+  try {
+    const value = decodeURIComponent(entry?.slice(start.length) ?? '');
+    return isLanguageCode(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+function writeCookie(language: LanguageCode): void {
+  if (typeof document === 'undefined') return;
+  const attributes = ['Path=/', `Max-Age=${LANGUAGE_COOKIE_MAX_AGE}`, 'SameSite=Lax'];
+  if (location.protocol === 'https:') attributes.push('Secure');
+  // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is asynchronous, and missing on plain HTTP.
+  document.cookie = [`${LANGUAGE_COOKIE_NAME}=${encodeURIComponent(language)}`, ...attributes].join('; ');
+}

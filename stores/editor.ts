@@ -1,0 +1,180 @@
+/** The icon editor's work: its images, the style, what to export. Lives as long as the page. */
+import { create } from 'zustand';
+import { subscribeWithSelector } from 'zustand/middleware';
+import type { PresetSize } from '@/lib/generator/presets';
+import {
+  type BackgroundLayer,
+  createDefaultProcessingOptions,
+  type IconExportOptions,
+  type IconShadow,
+  type IconShape,
+  normalizeProcessingOptions,
+  type PartialProcessingOptions,
+  type PercentPoint,
+  type ProcessingOptions,
+} from '@/lib/generator/processing-options';
+
+export interface EditorImageEntry {
+  /** The material's id where one stands behind the image, otherwise a random token. */
+  readonly id: string;
+  /** Null when the image lives at its address only. */
+  readonly file: File | null;
+  /** What previews and renders load: a local, remote or data address. */
+  readonly preview: string;
+  /** Differs from `preview` only where a project file's image is known in the library. */
+  readonly sourceUrl?: string;
+  /** Without the file extension. */
+  readonly displayName?: string;
+}
+
+/** Names of sizes by preset. Without any, all sizes of the preset are exported. */
+export type SelectedSizes = Readonly<Record<string, ReadonlySet<string>>>;
+/** Sizes that the user added, by preset. */
+export type CustomSizes = Readonly<Record<string, readonly PresetSize[]>>;
+
+interface EditorState {
+  readonly uploadedImages: readonly EditorImageEntry[];
+  readonly currentImageIndex: number;
+  readonly currentSourceImageUrl: string | null;
+  readonly currentSourceImageId: string | null;
+  readonly currentAiImageId: string | null;
+  readonly hasUnsavedChanges: boolean;
+  readonly processingOptions: ProcessingOptions;
+  readonly selectedBackgroundLayerId: string;
+  /** In the order in which they were chosen. */
+  readonly selectedPresets: readonly string[];
+  readonly selectedSizes: SelectedSizes;
+  readonly customSizes: CustomSizes;
+  /** An export is running. */
+  readonly isGenerating: boolean;
+  readonly error: string | null;
+}
+
+/** Actions that change the style, and the choice of a single preset, leave unsaved changes behind. */
+interface EditorActions {
+  setUploadedImages: (images: readonly EditorImageEntry[]) => void;
+  addUploadedImage: (image: EditorImageEntry) => void;
+  setCurrentImageIndex: (index: number) => void;
+  clearImages: () => void;
+  setCurrentSourceImageUrl: (url: string | null) => void;
+  setCurrentSourceImageId: (id: string | null) => void;
+  setCurrentAiImageId: (id: string | null) => void;
+  clearCurrentMaterial: () => void;
+  setHasUnsavedChanges: (hasUnsavedChanges: boolean) => void;
+  /** The only action that completes and checks what it gets. */
+  setProcessingOptions: (options: PartialProcessingOptions) => void;
+  updateIconScale: (scale: number) => void;
+  updateIconShape: (shape: IconShape) => void;
+  updateIconBorderRadius: (radius: number) => void;
+  updateIconRotation: (degrees: number) => void;
+  updateIconOffset: (offset: PercentPoint) => void;
+  updateShadow: (shadow: Partial<IconShadow>) => void;
+  /** Export choices don't change the icon: no unsaved changes. */
+  updateExportOptions: (options: Partial<IconExportOptions>) => void;
+  setBackgroundLayers: (layers: readonly BackgroundLayer[]) => void;
+  addBackgroundLayer: (layer: BackgroundLayer) => void;
+  updateBackgroundLayer: (id: string, fields: Partial<BackgroundLayer>) => void;
+  removeBackgroundLayer: (id: string) => void;
+  setSelectedBackgroundLayerId: (id: string) => void;
+  togglePreset: (name: string) => void;
+  setSelectedPresets: (names: readonly string[]) => void;
+  setSelectedSizes: (sizes: SelectedSizes) => void;
+  setCustomSizes: (sizes: CustomSizes) => void;
+  setIsGenerating: (isGenerating: boolean) => void;
+  setError: (error: string | null) => void;
+  resetEditor: () => void;
+}
+
+const NO_IMAGES = { uploadedImages: [], currentImageIndex: 0 } as const;
+const NO_MATERIAL = {
+  ...NO_IMAGES,
+  currentSourceImageUrl: null,
+  currentSourceImageId: null,
+  currentAiImageId: null,
+} as const;
+
+const createStart = (): EditorState => ({
+  ...NO_MATERIAL,
+  hasUnsavedChanges: false,
+  processingOptions: createDefaultProcessingOptions(),
+  selectedBackgroundLayerId: 'default',
+  selectedPresets: [],
+  selectedSizes: {},
+  customSizes: {},
+  isGenerating: false,
+  error: null,
+});
+
+export const useEditorStore = create<EditorState & EditorActions>()(
+  subscribeWithSelector((set) => {
+    const restyle = (change: (options: ProcessingOptions) => Partial<ProcessingOptions>) =>
+      set(({ processingOptions }) => ({
+        processingOptions: { ...processingOptions, ...change(processingOptions) },
+        hasUnsavedChanges: true,
+      }));
+
+    return {
+      ...createStart(),
+      setUploadedImages: (uploadedImages) => set({ uploadedImages }),
+      addUploadedImage: (image) => set(({ uploadedImages }) => ({ uploadedImages: [...uploadedImages, image] })),
+      setCurrentImageIndex: (currentImageIndex) => set({ currentImageIndex }),
+      clearImages: () => set(NO_IMAGES),
+      setCurrentSourceImageUrl: (currentSourceImageUrl) => set({ currentSourceImageUrl }),
+      setCurrentSourceImageId: (currentSourceImageId) => set({ currentSourceImageId }),
+      setCurrentAiImageId: (currentAiImageId) => set({ currentAiImageId }),
+      clearCurrentMaterial: () => set(NO_MATERIAL),
+      setHasUnsavedChanges: (hasUnsavedChanges) => set({ hasUnsavedChanges }),
+
+      setProcessingOptions: (options) =>
+        set({ processingOptions: normalizeProcessingOptions(options), hasUnsavedChanges: true }),
+      updateIconScale: (iconScale) => restyle(() => ({ iconScale })),
+      updateIconShape: (iconShape) => restyle(() => ({ iconShape })),
+      updateIconBorderRadius: (iconBorderRadius) => restyle(() => ({ iconBorderRadius })),
+      updateIconRotation: (iconRotation) => restyle(() => ({ iconRotation })),
+      updateIconOffset: (iconOffset) => restyle(() => ({ iconOffset })),
+      updateShadow: (fields) => restyle(({ shadow }) => ({ shadow: { ...shadow, ...fields } })),
+      updateExportOptions: (fields) =>
+        set(({ processingOptions }) => ({
+          processingOptions: {
+            ...processingOptions,
+            exportOptions: { ...processingOptions.exportOptions, ...fields },
+          },
+        })),
+
+      setBackgroundLayers: (backgroundLayers) => restyle(() => ({ backgroundLayers })),
+      addBackgroundLayer: (layer) =>
+        restyle(({ backgroundLayers }) => ({ backgroundLayers: [...backgroundLayers, layer] })),
+      updateBackgroundLayer: (id, fields) =>
+        restyle(({ backgroundLayers }) => ({
+          backgroundLayers: backgroundLayers.map((layer) => (layer.id === id ? { ...layer, ...fields } : layer)),
+        })),
+      removeBackgroundLayer: (id) =>
+        restyle(({ backgroundLayers }) => ({ backgroundLayers: backgroundLayers.filter((layer) => layer.id !== id) })),
+      setSelectedBackgroundLayerId: (selectedBackgroundLayerId) => set({ selectedBackgroundLayerId }),
+
+      togglePreset: (name) =>
+        set(({ selectedPresets }) => ({
+          selectedPresets: selectedPresets.includes(name)
+            ? selectedPresets.filter((selected) => selected !== name)
+            : [...selectedPresets, name],
+          hasUnsavedChanges: true,
+        })),
+      setSelectedPresets: (selectedPresets) => set({ selectedPresets }),
+      setSelectedSizes: (selectedSizes) => set({ selectedSizes }),
+      setCustomSizes: (customSizes) => set({ customSizes }),
+      setIsGenerating: (isGenerating) => set({ isGenerating }),
+      setError: (error) => set({ error }),
+      resetEditor: () => set(createStart()),
+    };
+  }),
+);
+
+const getCurrentPreviewUrl = ({ uploadedImages, currentImageIndex }: EditorState) =>
+  uploadedImages[currentImageIndex]?.preview || null;
+
+export const useCurrentPreviewUrl = () => useEditorStore(getCurrentPreviewUrl);
+
+export const useCanExport = () =>
+  useEditorStore(
+    (state) => getCurrentPreviewUrl(state) !== null && state.selectedPresets.length > 0 && !state.isGenerating,
+  );
