@@ -1,0 +1,28 @@
+// What the host expects of the server through which agents on this machine use the application.
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { AIQueuedEvent, McpToolResult } from '@/desktop/shared/mcp';
+import type { PlatformPreset } from '@/lib/generator/presets/types';
+import type { DesktopStore } from '../store/desktop-store';
+import type { DesktopRemoteApiProxy } from './remote-api-proxy';
+
+export interface LocalMcpServerOptions {
+  readonly store: DesktopStore;
+  /** Runs a tool in the editor's page. */
+  readonly callRendererTool: (name: string, args: Readonly<Record<string, unknown>>) => Promise<McpToolResult>;
+  readonly notifyEditorSnapshotUpdated: (snapshot: DesktopEditorSnapshot) => void;
+  readonly notifyAIQueued: (event: AIQueuedEvent) => void;
+  readonly remoteApi: DesktopRemoteApiProxy;
+  readonly presets: readonly PlatformPreset[];
+  /** Errors of the listening server. */
+  readonly onServerError: (error: unknown) => void;
+}
+
+export interface LocalMcpServer {
+  /** Listens, and answers the endpoint. */
+  start(): Promise<string>;
+  isRunning(): boolean;
+  /** Drops every open connection. */
+  close(): void;
+}
+
+export type CreateLocalMcpServer = (options: LocalMcpServerOptions) => LocalMcpServer;
