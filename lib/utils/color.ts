@@ -1,4 +1,17 @@
-// Colours are stored as `#RRGGBBAA`; styles want them as rgba texts.
+// Colours are stored as `#RRGGBBAA`, in capitals. People write them in other ways too, and styles want rgba texts.
+import { useMode as addMode, type Color, clampRgb, converter, formatHex8, modeHsl, modeRgb, parse } from 'culori/fn';
+
+export type ColorFormat = 'hexa' | 'rgba' | 'hsla';
+
+addMode(modeRgb);
+addMode(modeHsl);
+const toHsl = converter('hsl');
+const toRgb = converter('rgb');
+
+const RGB = String.raw`rgba?\(\s*\d{1,3}\s*,\s*\d{1,3}\s*,\s*\d{1,3}`;
+const HSL = String.raw`hsla?\(\s*\d{1,3}\s*,\s*\d{1,3}%\s*,\s*\d{1,3}%`;
+const withAlpha = new RegExp(String.raw`^(?:${RGB}|${HSL})\s*,\s*[01]?\.?\d*\s*\)$`);
+const withoutAlpha = new RegExp(String.raw`^(?:${RGB}|${HSL})\s*\)$`);
 
 /** "rgba(r, g, b, a)" of a colour with six or eight hex digits. */
 export function hexaToRgba(hexa: string): string {
@@ -9,4 +22,67 @@ export function hexaToRgba(hexa: string): string {
   }
   const [red, green, blue, alpha = 255] = (digits.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16));
   return `rgba(${red}, ${green}, ${blue}, ${alpha / 255})`;
+}
+
+/** The colour with another alpha, in percent. */
+export function setHexaAlpha(hex: string, percent: number): string {
+  const alpha = Math.round((percent / 100) * 255);
+  return `#${hex.replace(/^#/, '').slice(0, 6)}${alpha.toString(16).padStart(2, '0')}`.toUpperCase();
+}
+
+export function getHexaAlphaPercent(hex: string): number {
+  const digits = hex.replace(/^#/, '');
+  return digits.length === 8 ? Math.round((Number.parseInt(digits.slice(6), 16) / 255) * 100) : 100;
+}
+
+/**
+ * The stored form of a typed colour: hex digits, rgb() or hsl(). `alphaPercent` completes functions that name no alpha;
+ * six hex digits are opaque.
+ */
+export function parseColorToHexa(text: string, alphaPercent: number): string | null {
+  const color = text.trim();
+  if (/^#[\da-f]{8}$/i.test(color)) return color.toUpperCase();
+  if (/^#[\da-f]{6}$/i.test(color)) return setHexaAlpha(color, 100);
+  try {
+    if (withAlpha.test(color)) return writeHexa(readColor(color));
+    if (withoutAlpha.test(color)) return writeHexa({ ...readColor(color), alpha: alphaPercent / 100 });
+  } catch (error) {
+    console.warn('Color parsing failed:', error);
+  }
+  return null;
+}
+
+/** The colour as people write it in the given format; a text that is no colour comes back as it is. */
+export function formatHexaColor(text: string, format: ColorFormat): string {
+  try {
+    const color = readColor(text);
+    const alpha = (color.alpha ?? 1).toFixed(2);
+    switch (format) {
+      case 'hexa':
+        return writeHexa(color);
+      case 'rgba': {
+        const { r, g, b } = clampRgb(toRgb(color));
+        return `rgba(${Math.round(r * 255)}, ${Math.round(g * 255)}, ${Math.round(b * 255)}, ${alpha})`;
+      }
+      case 'hsla': {
+        const { h = 0, s, l } = toHsl(clampRgb(color));
+        return `hsla(${Math.round(h)}, ${Math.round(s * 100)}%, ${Math.round(l * 100)}%, ${alpha})`;
+      }
+      default:
+        return text;
+    }
+  } catch (error) {
+    console.error('Format conversion failed:', error);
+    return text;
+  }
+}
+
+function readColor(text: string): Color {
+  const color = parse(text);
+  if (!color) throw new Error(`Not a color: ${text}`);
+  return color;
+}
+
+function writeHexa(color: Color): string {
+  return formatHex8(color).toUpperCase();
 }
