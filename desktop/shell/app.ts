@@ -29,10 +29,11 @@ export interface AppWindows {
 export interface AppProcess {
   readonly platform: NodeJS.Platform;
   readonly env: Readonly<Record<string, string | undefined>>;
+  on(signal: 'SIGINT' | 'SIGTERM' | 'SIGHUP', listener: () => void): unknown;
   exit(code: number): void;
 }
 
-const SIGNALS: readonly NodeJS.Signals[] = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 
 export class HostApp implements ShellApp {
   name: string;
@@ -69,9 +70,6 @@ export class HostApp implements ShellApp {
       .then(() => {
         this.isReady = true;
       });
-  }
-
-  endOnSignals(): void {
     for (const signal of SIGNALS) process.on(signal, () => this.#signalled());
   }
 

@@ -2,8 +2,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { text } from 'node:stream/consumers';
-import { Packr } from 'msgpackr';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { Decoder, encode } from './page/codec';
 import {
   type FrameFromPage,
   type FrameToPage,
@@ -14,7 +14,8 @@ import {
 } from './page/protocol';
 import type { Messaging, Sender, Unsubscribe } from './types';
 
-const MAX_MESSAGE_BYTES = 2 ** 31;
+/** Large byte arrays come in pieces; this is for long texts. */
+const MAX_MESSAGE_BYTES = 2 ** 30;
 
 type Handler = (sender: Sender, message: unknown) => unknown;
 
@@ -29,7 +30,6 @@ export interface PageEnd {
 }
 
 export class BridgeSocket implements Messaging {
-  readonly #codec = new Packr({ structuredClone: true });
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   readonly #handlers = new Map<string, Handler>();
   readonly #listeners = new Map<string, Set<{ readonly listener: Handler }>>();
@@ -52,7 +52,7 @@ export class BridgeSocket implements Messaging {
   }
 
   addPage(ticket: string, end: PageEnd): PageConnection {
-    const connection = new PageConnection(end, (frame) => this.#codec.pack(frame));
+    const connection = new PageConnection(end);
     this.#pages.set(ticket, connection);
     return connection;
   }
@@ -79,8 +79,12 @@ export class BridgeSocket implements Messaging {
     const page = this.#pages.get(ticketOf(incoming));
     if (!page) return void socket.destroy();
     this.#server.handleUpgrade(incoming, socket, head, (webSocket) => {
+      const decoder = new Decoder<FrameFromPage>();
       webSocket.on('error', () => {}); // 'close' follows
-      webSocket.on('message', (bytes: Buffer) => this.#receive(page, webSocket, this.#codec.unpack(bytes)));
+      webSocket.on('message', (message: Buffer) => {
+        const frame = decoder.push(message);
+        if (frame) this.#receive(page, webSocket, frame);
+      });
       page.open(webSocket);
     });
   }
@@ -91,7 +95,7 @@ export class BridgeSocket implements Messaging {
     switch (frame.kind) {
       case 'call': {
         const { id, channel, message } = frame;
-        const answer = (content: FrameToPage) => socket.send(this.#codec.pack(content));
+        const answer = (content: FrameToPage) => transmit(socket, content);
         this.#call(sender, channel, message)
           .then((result) => answer({ kind: 'result', id, result }))
           .catch((error) => answer({ kind: 'error', id, message: messageOf(error) }));
@@ -112,6 +116,10 @@ export class BridgeSocket implements Messaging {
   }
 }
 
+function transmit(socket: WebSocket, frame: FrameToPage): void {
+  for (const message of encode(frame)) socket.send(message);
+}
+
 const ticketOf = ({ url = '' }: IncomingMessage): string => url.slice(url.indexOf('?') + 1);
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
@@ -119,23 +127,19 @@ const messageOf = (error: unknown): string => (error instanceof Error ? error.me
 /** One page's connection. Its sockets change with its documents. */
 export class PageConnection {
   #socket: WebSocket | null = null;
-  #unsent: Uint8Array[] = [];
+  #unsent: FrameToPage[] = [];
 
-  constructor(
-    readonly end: PageEnd,
-    private readonly pack: (frame: FrameToPage) => Uint8Array,
-  ) {}
+  constructor(readonly end: PageEnd) {}
 
   /** Waits for the page's next document while there is none. */
   send(frame: FrameToPage): void {
-    const bytes = this.pack(frame);
-    if (this.#socket) this.#socket.send(bytes);
-    else this.#unsent.push(bytes);
+    if (this.#socket) transmit(this.#socket, frame);
+    else this.#unsent.push(frame);
   }
 
   /** For what the next document learns when it connects. */
   tell(frame: FrameToPage): void {
-    this.#socket?.send(this.pack(frame));
+    if (this.#socket) transmit(this.#socket, frame);
   }
 
   open(socket: WebSocket): void {
@@ -144,7 +148,7 @@ export class PageConnection {
       if (this.#socket === socket) this.#socket = null;
     });
     this.end.connected();
-    for (const bytes of this.#unsent) socket.send(bytes);
+    for (const frame of this.#unsent) transmit(socket, frame);
     this.#unsent = [];
   }
 

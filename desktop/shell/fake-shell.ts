@@ -283,6 +283,7 @@ export class FakeShell implements Shell {
     this.app = new FakeApp({ ...application, ...options }, async () => {}, windows, {
       platform,
       env: { GLIMBRA_DESKTOP_USER_DATA: userData, ...env },
+      on: () => {},
       exit: (code) => this.exitCodes.push(code),
     });
   }

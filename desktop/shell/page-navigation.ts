@@ -82,10 +82,9 @@ export class PageNavigation {
     this.isLoading = this.#wantedUrl !== '';
   }
 
-  async reload(): Promise<void> {
-    this.#isSent = true;
-    await this.#target?.session.send('Page.reload');
-    this.#isSent = false;
+  /** Also brings back a page whose process died. */
+  reload(): void {
+    this.load(this.url || this.#wantedUrl);
   }
 
   /** Closes the window unless the user objects to the page's own question. False: the page stays. */

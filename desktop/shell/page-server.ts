@@ -4,7 +4,6 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
-import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Addresses } from './addresses';
 import { PAGE_HOST, PAGE_ORIGIN, SHELL_PATH } from './page/protocol';
@@ -123,7 +122,7 @@ export class PageServer {
 
     const response = await handler(toRequest(incoming, url));
     outgoing.writeHead(response.status, Object.fromEntries(response.headers));
-    if (response.body) await pipeline(Readable.fromWeb(response.body), outgoing);
+    if (response.body) await pipeline(response.body, outgoing);
     else outgoing.end();
   }
 }

@@ -164,9 +164,12 @@ export class HostPage implements ShellPage, PageEnd {
   }
 
   /** The process behind the page died; the engine lives. */
-  async crashed(reason: string, exitCode: number | null): Promise<void> {
-    this.#events.emit('process-gone', { reason, exitCode });
-    await this.#navigation.reload();
+  crashed(details: { readonly reason: string; readonly exitCode: number | null }): void {
+    this.#events.emit('process-gone', details);
+  }
+
+  reload(): void {
+    this.#navigation.reload();
   }
 
   /** False: the user wants to stay. */

@@ -44,6 +44,7 @@ export class HostWindow implements ShellWindow {
   #isPainted = false;
   /** The page's own question to the user is open. */
   #isAskingUser = false;
+  /** When its processes died of themselves. */
   #deaths: number[] = [];
   /** Wishes are granted one after the other. */
   #work: Promise<void> = Promise.resolve();
@@ -153,7 +154,9 @@ export class HostWindow implements ShellWindow {
       if (this.#engine === engine && !engines.isClosing) this.#ended(code, signal ?? `exit code ${code}`);
     });
     engine.target.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
-      if (targetId === engine.target.id) this.page.crashed(status, errorCode).catch(() => {});
+      if (targetId !== engine.target.id) return;
+      this.page.crashed({ reason: status, exitCode: errorCode });
+      if (this.#mayRevive()) this.page.reload(); // else the engine's own page offers it
     });
     watchHeartbeat(engine.target.session, {
       onSilent: () => this.#events.emit('unresponsive'),
@@ -179,8 +182,11 @@ export class HostWindow implements ShellWindow {
   }
 
   /** Nobody told the engine to end. */
-  #ended(code: number | null, reason: string): void {
-    this.#leaveEngine();
+  async #ended(code: number | null, reason: string): Promise<void> {
+    const hadDisplay = this.#leaveEngine()?.display !== 'none';
+    const lostDisplay = hadDisplay && !(await this.#hasDisplay());
+    if (this.isDestroyed) return;
+    if (lostDisplay) return this.#do(() => this.#open());
     if (code === 0) {
       // The user was quicker than the page, which could not object yet.
       if (this.#isAskingUser || this.#mayClose()) this.#finish();
@@ -188,10 +194,15 @@ export class HostWindow implements ShellWindow {
       return;
     }
     this.services.onEngineGone({ reason, exitCode: code });
+    if (this.#mayRevive()) this.#do(() => this.#open());
+    else this.#fail(new Error(`The page engine ended ${MAX_DEATHS} times within a minute (${reason}).`));
+  }
+
+  /** Once more, but not for ever. */
+  #mayRevive(): boolean {
     const now = Date.now();
     this.#deaths = [...this.#deaths.filter((time) => now - time < DEATHS_COUNT_FOR_MS), now];
-    if (this.#deaths.length < MAX_DEATHS) this.#do(() => this.#open());
-    else this.#fail(new Error(`The page engine ended ${MAX_DEATHS} times within a minute (${reason}).`));
+    return this.#deaths.length < MAX_DEATHS;
   }
 
   #fail(error: unknown): void {
@@ -214,11 +225,14 @@ export class HostWindow implements ShellWindow {
     return this.#engine !== null && this.#engine.display !== 'none' && !this.#isOffScreen;
   }
 
+  async #hasDisplay(): Promise<boolean> {
+    return (await findDisplays(this.services.engines.services.system)).length > 0;
+  }
+
   async #appear(): Promise<void> {
     if (!this.isVisible || !this.#engine) return;
     if (this.#engine.display === 'none') {
-      const hasDisplay = (await findDisplays(this.services.engines.services.system)).length > 0;
-      if (!hasDisplay) return;
+      if (!(await this.#hasDisplay())) return;
       await this.#leaveEngine()?.close();
       await this.#open();
     } else if (this.#isOffScreen) {

@@ -1,5 +1,6 @@
 // What only the X server can do to a browser's window: take it off the screen while its page runs on, keep it from
 // getting too small, and leave it out of the task bar.
+/// <reference path="./x11-package.d.ts" />
 import { setTimeout as wait } from 'node:timers/promises';
 import x11, { type Answer, type Client, type Display } from 'x11';
 import type { Size } from './types';

@@ -12,7 +12,8 @@ const BROWSER_KEYS = [
   ...['d', 'e', 'f', 'arrowleft', 'arrowright', 'home'].map((key) => `alt ${key}`),
   ...['f1', 'f3', 'f6', 'f7', 'shift escape', 'shift f6'],
 ];
-const DEVELOPER_KEYS = ['mod r', 'mod shift r', 'mod shift i', 'mod shift j', 'mod shift c', 'f5', 'shift f5', 'f12'];
+const RELOAD_KEYS = ['mod r', 'mod shift r', 'f5', 'shift f5'];
+const TOOL_KEYS = ['mod shift i', 'mod shift j', 'mod shift c', 'f12'];
 
 function nameOf({ key, alt, control, meta, shift }: Shortcut): string {
   const parts = [(control || meta) && 'mod', alt && 'alt', shift && 'shift', key];
@@ -36,19 +37,22 @@ export interface KeyReporter {
 }
 
 export function reportKeys({ ticket, isForDevelopers }: ShellSettings): KeyReporter {
-  const browserKeys = new Set(isForDevelopers ? BROWSER_KEYS : [...BROWSER_KEYS, ...DEVELOPER_KEYS]);
+  const browserKeys = new Set([...BROWSER_KEYS, ...RELOAD_KEYS, ...(isForDevelopers ? [] : TOOL_KEYS)]);
   let wanted: WantedKeys = [];
 
   addEventListener(
     'keydown',
     (event) => {
       const press = pressOf(event);
+      const name = nameOf({ ...press, key: press.key.toLowerCase() });
       const isWanted = wanted === 'all' || wanted.some((shortcut) => isShortcut(press, shortcut));
       if (isWanted && askHost(ticket, { kind: 'key', press }) === 'refuse') {
         event.preventDefault();
         event.stopImmediatePropagation();
-      } else if (browserKeys.has(nameOf({ ...press, key: press.key.toLowerCase() }))) {
-        replaceDefault(event);
+      } else if (browserKeys.has(name)) {
+        // A page that reloads itself says so. When the browser reloads it, that looks as if its window closed.
+        const reloads = isForDevelopers && RELOAD_KEYS.includes(name);
+        replaceDefault(event, reloads ? () => location.reload() : undefined);
       }
     },
     { capture: true },

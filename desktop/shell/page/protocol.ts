@@ -13,7 +13,7 @@ export const QUESTION_PATH = `${SHELL_PATH}question`;
 export interface ShellSettings {
   /** Tells the host which page asks, and that it is no frame within that page. */
   readonly ticket: string;
-  /** Leaves the keys for reloading and for developer tools to the engine. */
+  /** Keeps the keys for reloading and for developer tools. */
   readonly isForDevelopers: boolean;
 }
 

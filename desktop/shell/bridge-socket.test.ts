@@ -1,0 +1,127 @@
+// Pages and host talk over a real engine, without a window.
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestShell, type TestShell } from './testing/test-shell';
+import type { ShellWindow } from './types';
+
+let running: TestShell;
+let window: ShellWindow;
+beforeAll(async () => {
+  running = await startTestShell();
+  window = running.open(running.addPage(''));
+});
+afterAll(() => running.close());
+
+/** Loads a page, and answers what it reports. */
+async function load(html: string): Promise<unknown> {
+  const reported = running.nextReport();
+  window.page.load(running.addPage(html));
+  return reported;
+}
+
+const runInPage = (script: string) => load(`<script type="module">${script}</script>`);
+
+test('values cross as they are, in both directions', async () => {
+  const values = {
+    bytes: new Uint8Array([0, 1, 255]),
+    date: new Date(1_700_000_000_000),
+    nothing: null,
+    absent: undefined,
+    empty: '',
+    text: 'é 漢字 👩‍🎨 \u0000',
+    numbers: [0.1, -1, 2 ** 53 - 1, Number.NaN, Number.POSITIVE_INFINITY],
+    list: [[], {}, [null]],
+  };
+  running.shell.messaging.handle('give', () => values);
+  running.shell.messaging.handle('order', (_, message) => JSON.stringify(message));
+  const [back, order] = (await runInPage(`
+    const values = await transport.call('give');
+    report([values, await transport.call('order', { z: 1, a: { 10: 'ten', y: 2, b: 3 }, m: [{ q: 1, c: 2 }] })]);
+  `)) as [typeof values, string];
+  expect({ ...back, bytes: new Uint8Array(back.bytes) }).toEqual(values);
+  expect(Object.keys(back)).toEqual(Object.keys(values));
+  expect(order).toBe('{"z":1,"a":{"10":"ten","y":2,"b":3},"m":[{"q":1,"c":2}]}');
+});
+
+test('what a handler throws arrives as its message alone', async () => {
+  const fail = (error: unknown) => () => {
+    throw error;
+  };
+  running.shell.messaging.handle('error', fail(new TypeError('Exactly this text')));
+  running.shell.messaging.handle('empty', fail(new Error('')));
+  running.shell.messaging.handle('text', fail('no error object'));
+  running.shell.messaging.handle('unsendable', () => () => {});
+  const messages = await runInPage(`
+    const messageOf = (channel) => transport.call(channel).then(() => 'answered', (error) => error.message);
+    report(await Promise.all(['error', 'empty', 'text', 'unanswered'].map(messageOf)));
+  `);
+  expect(messages).toEqual(['Exactly this text', '', 'no error object', 'Nothing answers calls on "unanswered".']);
+});
+
+test('a handler knows which page asks, and a page hears only its own events', async () => {
+  running.shell.messaging.handle('who', ({ page, window }) => {
+    page.send('event', `for ${page.id}`);
+    return page.id === window.page.id && page.id;
+  });
+  const answers = await runInPage(`
+    const heard = new Promise((resolve) => transport.on('event', resolve));
+    report([await transport.call('who'), await heard]);
+  `);
+  expect(answers).toEqual([window.page.id, `for ${window.page.id}`]);
+});
+
+test('large files cross whole, among small ones', async () => {
+  const sum = (bytes: Uint8Array) => bytes.reduce((total, byte, index) => (total + byte * (index % 7)) % 1e9, 0);
+  running.shell.messaging.handle('echo', (_, message) => message);
+  running.shell.messaging.handle('sums', (_, message) => {
+    const { files } = message as { files: { path: string; data: Uint8Array }[] };
+    return files.map(({ path, data }) => [path, data.length, sum(data)]);
+  });
+  const [sent, arrived, returned] = (await runInPage(`
+    const sum = ${sum};
+    const describe = ({ path, data }) => [path, data.length, sum(data)];
+    const sizes = [0, 10, 2 ** 16, 3 * 2 ** 20 + 1, 2 ** 20, 5];
+    const files = sizes.map((size, i) => ({ path: 'f' + i, data: new Uint8Array(size).map((_, j) => i + j) }));
+    const echo = await transport.call('echo', { files });
+    report([files.map(describe), await transport.call('sums', { files }), echo.files.map(describe)]);
+  `)) as unknown[][];
+  expect(arrived).toEqual(sent);
+  expect(returned).toEqual(sent);
+});
+
+test('no frame reaches the host, also not one of our own or one under a name like ours', async () => {
+  // Tries all that a frame could do, and tells the page around it what it got.
+  const attack = `<script type="module">
+    const origin = 'http://renderer.glimbra.localhost';
+    const connect = (query) => new Promise((resolve) => {
+      const socket = new WebSocket(origin.replace('http', 'ws') + '/glimbra-shell/bridge' + query);
+      socket.onopen = () => resolve('connected');
+      socket.onerror = () => resolve('refused');
+    });
+    const ask = { method: 'POST', mode: 'no-cors', credentials: 'include', body: '{"kind":"navigate","url":"x:"}' };
+    await fetch(origin + '/glimbra-shell/question', ask).catch(() => {});
+    await fetch(origin + '/from-' + location.hostname, { mode: 'no-cors', credentials: 'include' }).catch(() => {});
+    parent.postMessage([typeof transport, await connect(''), await connect('?guess')], '*');
+  </script>`;
+  const foreign = createServer((_, response) => response.setHeader('content-type', 'text/html').end(attack));
+  await new Promise<void>((done) => foreign.listen(0, '127.0.0.1', done));
+  const { port } = foreign.address() as AddressInfo;
+  const sources = [
+    `http://127.0.0.1:${port}/`,
+    `http://evil.glimbra.localhost:${port}/`,
+    new URL(running.addPage(attack)).pathname,
+  ];
+  const asked: string[] = [];
+  const stopListening = window.page.on('will-navigate', ({ url }) => asked.push(url));
+  const results = await load(`<script>
+    const results = [];
+    onmessage = ({ data }) => { if (results.push(data) === ${sources.length}) report(results); };
+  </script>${sources.map((source) => `<iframe src="${source}"></iframe>`).join('')}`);
+  stopListening();
+  foreign.close();
+  const nothing = ['undefined', 'refused', 'refused'];
+  expect(results).toEqual([nothing, nothing, nothing]);
+  expect(asked).toEqual([]);
+  expect(running.served.filter((path) => path.startsWith('/from-'))).toEqual(['/from-renderer.glimbra.localhost']);
+});

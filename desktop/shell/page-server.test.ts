@@ -1,0 +1,94 @@
+// Requests as any program on the machine could make them.
+import { createServer, type IncomingMessage, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Addresses, createAddresses } from './addresses';
+import { PageServer } from './page-server';
+import type { SchemeHandler } from './types';
+
+let addresses: Addresses;
+let server: PageServer;
+const handlers = new Map<string, SchemeHandler>();
+const sockets: string[] = [];
+
+beforeAll(async () => {
+  addresses = createAddresses();
+  server = await PageServer.listen({
+    addresses,
+    handlers,
+    answerPage: () => false,
+    acceptSocket(incoming, socket) {
+      sockets.push(incoming.url ?? '');
+      socket.end('HTTP/1.1 101 Switching Protocols\r\nConnection: upgrade\r\nUpgrade: websocket\r\n\r\n');
+    },
+  });
+  handlers.set('glimbra-app', ({ url, headers }) => new Response(`${url} cookie:${headers.get('cookie')}`));
+  handlers.set('glimbra-local', ({ url, headers }) => new Response(`${url} ${headers.get('range')}`, { status: 206 }));
+});
+afterAll(() => server.close());
+
+const HOST = 'renderer.glimbra.localhost';
+const cookie = () => `${server.cookie.name}=${server.cookie.value}`;
+
+async function ask(path: string, headers: Record<string, string | undefined>): Promise<[number | undefined, string]> {
+  const defined = Object.fromEntries(Object.entries(headers).filter(([, value]) => value !== undefined));
+  const answer = await new Promise<IncomingMessage>((resolve, reject) => {
+    const outgoing = request({ port: server.port, path, headers: defined as Record<string, string> });
+    outgoing.once('response', resolve).once('upgrade', resolve).once('error', reject).end();
+  });
+  return [answer.statusCode, answer.statusCode === 101 ? '' : await text(answer)];
+}
+
+test('our own engine gets pages and local files, under the addresses that the host knows', async () => {
+  const ours = { host: HOST, cookie: cookie(), 'sec-fetch-site': 'same-origin' };
+  expect(await ask('/index.html?a=1', ours)).toEqual([200, 'glimbra-app://renderer/index.html?a=1 cookie:null']);
+  expect(await ask('/glimbra-local/material/m_1?thumb=1', { ...ours, range: 'bytes=0-1' })).toEqual([
+    206,
+    'glimbra-local://material/m_1?thumb=1 bytes=0-1',
+  ]);
+});
+
+test.each([
+  ['a program without the cookie', { cookie: undefined }],
+  ['a guessed cookie', { cookie: 'glimbra-shell=guess' }],
+  ['a website that found the port', { cookie: undefined, origin: 'https://example.com' }],
+  ['a website whose name leads here', { host: 'example.com' }],
+  ['a foreign page in our engine', { origin: 'http://evil.glimbra.localhost' }],
+  ['a picture or frame in such a page', { 'sec-fetch-site': 'same-site' }],
+])('%s gets nothing', async (_, changes) => {
+  const headers = { host: HOST, cookie: cookie(), ...changes };
+  expect(await ask('/index.html', headers)).toEqual([403, 'Forbidden']);
+  const upgrade = { connection: 'upgrade', upgrade: 'websocket', origin: `http://${HOST}` };
+  await expect(ask('/glimbra-shell/bridge?ticket', { ...upgrade, ...headers })).rejects.toThrow();
+  expect(sockets).toEqual([]);
+});
+
+test('a socket needs our origin, not just the absence of another', async () => {
+  const upgrade = { host: HOST, cookie: cookie(), connection: 'upgrade', upgrade: 'websocket' };
+  await expect(ask('/glimbra-shell/bridge?ticket', upgrade)).rejects.toThrow();
+  expect(await ask('/glimbra-shell/bridge?ticket', { ...upgrade, origin: `http://${HOST}` })).toEqual([101, '']);
+  expect(sockets).toEqual(['/glimbra-shell/bridge?ticket']);
+});
+
+test('a development run passes pages and their sockets on, and local files not', async () => {
+  const upstream = createServer((incoming, outgoing) => {
+    outgoing.end(`${incoming.url} ${incoming.headers.host} cookie:${incoming.headers.cookie}`);
+  });
+  upstream.on('upgrade', (incoming, socket) => {
+    socket.end(`HTTP/1.1 101 ${incoming.url}\r\nConnection: upgrade\r\nUpgrade: websocket\r\n\r\n`);
+  });
+  await new Promise<void>((done) => upstream.listen(0, '127.0.0.1', done));
+  const origin = `http://127.0.0.1:${(upstream.address() as AddressInfo).port}`;
+
+  expect(addresses.toEngine(`${origin}/desktop`)).toBe(`http://${HOST}/desktop`);
+  expect(addresses.toHost(`http://${HOST}/desktop/`)).toBe(`${origin}/desktop/`);
+  const ours = { host: HOST, cookie: cookie(), origin: `http://${HOST}` };
+  expect(await ask('/main.tsx', ours)).toEqual([200, `/main.tsx ${origin.slice(7)} cookie:undefined`]);
+  expect((await ask('/desktop', { ...ours, 'sec-fetch-dest': 'document' }))[0]).toBe(302);
+  expect((await ask('/?token=1', { ...ours, connection: 'upgrade', upgrade: 'websocket' }))[0]).toBe(101);
+  expect(await ask('/glimbra-local/material/m_1', ours)).toEqual([206, 'glimbra-local://material/m_1 null']);
+
+  await new Promise((done) => upstream.close(done));
+  expect((await ask('/main.tsx', ours))[0]).toBe(502);
+});

@@ -1,0 +1,86 @@
+// Packs what crosses the bridge, on both ends. Large byte arrays travel behind their message, in pieces and unpacked:
+// page, engine and host then work on them side by side.
+import { Packr } from 'msgpackr';
+
+const MIN_LARGE_BYTES = 2 ** 16;
+const PIECE_BYTES = 2 ** 20;
+/** Deep enough for every record that holds bytes. */
+const SEARCH_DEPTH = 8;
+
+interface LargeBytes {
+  readonly path: readonly string[];
+  readonly bytes: Uint8Array;
+}
+
+type Container = Record<string, unknown>;
+
+const isContainer = (value: unknown): value is Container =>
+  Array.isArray(value) ||
+  (typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype);
+
+// Small byte arrays get memory of their own: whoever gets them may hand them on as whole buffers.
+const packr = new Packr({ structuredClone: true, copyBuffers: true });
+
+/** Puts null where large bytes were. Where there were none, the value comes back as it is. */
+function takeOutLarge(value: unknown, path: readonly string[], large: LargeBytes[]): unknown {
+  if (value instanceof Uint8Array && value.length >= MIN_LARGE_BYTES) {
+    large.push({ path, bytes: value });
+    return null;
+  }
+  if (!isContainer(value) || path.length === SEARCH_DEPTH) return value;
+  let copy: Container | undefined;
+  for (const key of Object.keys(value)) {
+    const kept = takeOutLarge(value[key], [...path, key], large);
+    if (kept === value[key]) continue;
+    copy ??= Array.isArray(value) ? Object.assign([], value) : { ...value };
+    copy[key] = kept;
+  }
+  return copy ?? value;
+}
+
+/** The messages that carry a frame, in their order. */
+export function encode(frame: unknown): readonly Uint8Array[] {
+  const large: LargeBytes[] = [];
+  const kept = takeOutLarge(frame, [], large);
+  const head = packr.pack([kept, ...large.map(({ path, bytes }) => [bytes.length, ...path])]);
+  const pieces = large.flatMap(({ bytes }) => {
+    const count = Math.ceil(bytes.length / PIECE_BYTES);
+    return Array.from({ length: count }, (_, index) => bytes.subarray(index * PIECE_BYTES, (index + 1) * PIECE_BYTES));
+  });
+  return [head, ...pieces];
+}
+
+/** Puts the frames of one connection together again. */
+export class Decoder<Frame> {
+  #frame: Frame | undefined;
+  #missing: { readonly bytes: Uint8Array; filled: number }[] = [];
+
+  /** The frame that this message completes, if it does. */
+  push(message: Uint8Array): Frame | undefined {
+    const [next] = this.#missing;
+    if (next) {
+      next.bytes.set(message, next.filled);
+      next.filled += message.length;
+      if (next.filled === next.bytes.length) this.#missing.shift();
+    } else {
+      this.#open(message);
+    }
+    return this.#missing.length === 0 ? this.#frame : undefined;
+  }
+
+  #open(message: Uint8Array): void {
+    const [frame, ...large]: [Frame, ...[number, ...string[]][]] = packr.unpack(message);
+    this.#frame = frame;
+    this.#missing = large.map(([length, ...path]) => {
+      const bytes = new Uint8Array(length);
+      put(frame, path, bytes);
+      return { bytes, filled: 0 };
+    });
+  }
+}
+
+function put(container: unknown, [key = '', ...rest]: readonly string[], bytes: Uint8Array): void {
+  if (!isContainer(container)) return;
+  if (rest.length === 0) container[key] = bytes;
+  else put(container[key], rest, bytes);
+}
