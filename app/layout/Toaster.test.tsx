@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog, DialogContent, DialogDescription, DialogTitle, ToastAction } from '@/components/ui';
+import { TestLanguage } from '@/i18n/TestLanguage';
 import { toast } from '@/stores/toast';
 import { Toaster } from './Toaster';
 
@@ -17,6 +18,7 @@ test('a toast can be answered and closed over an open dialog, which stays', asyn
         </DialogContent>
       </Dialog>
     </>,
+    { wrapper: TestLanguage },
   );
   const region = page.getByRole('region', { name: 'Notifications (F8)', includeHidden: true });
   const show = () =>

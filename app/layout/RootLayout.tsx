@@ -1,0 +1,34 @@
+/** What every page has around its content: its language, tooltips and toasts, and the way to stored images. */
+import type { ReactNode } from 'react';
+import { TooltipProvider } from '@/components/ui';
+import { en } from '@/i18n/dictionaries/en';
+import { LanguageProvider } from '@/i18n/LanguageProvider';
+import type { LanguagePreference } from '@/i18n/language-storage';
+import { setDisplayImageResolver } from '@/lib/generator/load-image';
+import { resolveDesktopDisplayImage } from '@/lib/images/desktop-images';
+import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
+import { useIsSignedIn } from '@/stores/session';
+import { DesktopSentry } from './DesktopSentry';
+import { Toaster } from './Toaster';
+
+const languagePreference: LanguagePreference = {
+  read: (fallback, isSignedIn) => getUserPreference(USER_PREFERENCE_NAMES.LANGUAGE, fallback, isSignedIn),
+  save: (language, isSignedIn) => setUserPreference(USER_PREFERENCE_NAMES.LANGUAGE, language, isSignedIn),
+};
+
+setDisplayImageResolver(resolveDesktopDisplayImage);
+
+export function RootLayout({ children }: { readonly children: ReactNode }) {
+  return (
+    <LanguageProvider
+      preference={languagePreference}
+      isSignedIn={useIsSignedIn()}
+      initialLanguage="en"
+      initialTranslations={en}
+    >
+      <DesktopSentry />
+      <TooltipProvider>{children}</TooltipProvider>
+      <Toaster />
+    </LanguageProvider>
+  );
+}

@@ -1,0 +1,154 @@
+/** A material's picture. The one that is shown stays until the next has loaded. */
+import { ImageOff } from 'lucide-react';
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { Skeleton } from '@/components/ui';
+import { isDesktopLoadable } from '@/lib/images/desktop-images';
+import { cn } from '@/lib/utils/cn';
+import { toFullAddress, toThumbnailAddress } from './thumbnail-address';
+import { useDesktopObjectUrl } from './use-desktop-object-url';
+import { useIsNearView } from './use-is-near-view';
+
+export interface MaterialImageProps {
+  readonly src: string;
+  readonly alt?: string;
+  readonly className?: string;
+  readonly containerClassName?: string;
+  readonly fallbackClassName?: string;
+  readonly objectFit?: 'cover' | 'contain' | 'fill';
+  /** Grows a little while the surrounding group is hovered. */
+  readonly hoverScale?: boolean;
+  /** Shown when the picture can't be loaded. */
+  readonly fallback?: ReactNode;
+  readonly onLoad?: () => void;
+  readonly onError?: () => void;
+  readonly useThumbnail?: boolean;
+  readonly preloadFullOnHover?: boolean;
+  readonly loading?: 'lazy' | 'eager';
+  readonly fetchPriority?: 'high' | 'low' | 'auto';
+}
+
+const FITS = { cover: 'object-cover', contain: 'object-contain', fill: 'object-fill' };
+
+const startWith = (src: string) => ({ src, thumbnailFailed: false, hasFailed: false });
+
+export function MaterialImage({
+  src,
+  alt = '',
+  className,
+  containerClassName,
+  fallbackClassName,
+  objectFit = 'cover',
+  hoverScale = false,
+  fallback,
+  onLoad,
+  onError,
+  useThumbnail = false,
+  preloadFullOnHover = false,
+  loading = 'lazy',
+  fetchPriority = 'auto',
+}: MaterialImageProps) {
+  const [attempt, setAttempt] = useState(() => startWith(src));
+  if (attempt.src !== src) setAttempt(startWith(src));
+  const [shownUrl, setShownUrl] = useState<string | null>(null);
+  const box = useRef<HTMLDivElement>(null);
+  const image = useRef<HTMLImageElement>(null);
+  const reportedUrl = useRef<string>(null);
+  const preloadedFor = useRef<string>(null);
+
+  const requestedUrl = useThumbnail && !attempt.thumbnailFailed ? toThumbnailAddress(src) : src;
+  const isOfDesktop = isDesktopLoadable(requestedUrl);
+  const isNear = useIsNearView(box, isOfDesktop && loading === 'lazy');
+  const objectUrl = useDesktopObjectUrl({
+    url: requestedUrl,
+    isWanted: isOfDesktop && (isNear || loading === 'eager'),
+    shownUrl,
+    onFailure: (error) => {
+      console.warn('[MaterialImage] Failed to load Desktop proxied image:', error);
+      fail();
+    },
+  });
+  const nextUrl = objectUrl ?? (isOfDesktop ? null : requestedUrl);
+
+  const visibleUrl = shownUrl ?? nextUrl;
+
+  const show = (url: string) => {
+    setShownUrl(url);
+    if (reportedUrl.current === url) return;
+    reportedUrl.current = url;
+    onLoad?.();
+  };
+  const fail = () => {
+    if (requestedUrl !== src) return setAttempt({ ...attempt, thumbnailFailed: true });
+    setAttempt({ ...attempt, hasFailed: true });
+    setShownUrl(null);
+    onError?.();
+  };
+  const preloadFull = () => {
+    if (!preloadFullOnHover || !useThumbnail || !visibleUrl || preloadedFor.current === src) return;
+    preloadedFor.current = src;
+    const fullUrl = toFullAddress(visibleUrl);
+    if (fullUrl !== visibleUrl) preloadImage(fullUrl);
+  };
+
+  // A picture from the browser's memory is there at once; waiting for its event would flash the placeholder.
+  const showIfComplete = useEffectEvent(() => {
+    if (!shownUrl && nextUrl && image.current?.complete && image.current.naturalWidth > 0) show(nextUrl);
+  });
+  useLayoutEffect(() => {
+    if (nextUrl) showIfComplete();
+  }, [nextUrl]);
+
+  if (attempt.hasFailed) {
+    return (
+      <div ref={box} className={cn('relative overflow-hidden', containerClassName)}>
+        {fallback ?? (
+          <div className={cn('flex size-full items-center justify-center bg-control text-fg-muted', fallbackClassName)}>
+            <ImageOff aria-hidden="true" className="size-5 opacity-60" />
+            <span className="sr-only">{alt}</span>
+          </div>
+        )}
+      </div>
+    );
+  }
+  return (
+    <div ref={box} onPointerEnter={preloadFull} className={cn('relative overflow-hidden', containerClassName)}>
+      {!shownUrl && <Skeleton className="absolute inset-0 rounded-none" />}
+      {visibleUrl && (
+        <img
+          ref={image}
+          alt={alt}
+          loading={loading}
+          fetchPriority={fetchPriority}
+          src={visibleUrl}
+          onLoad={() => show(visibleUrl)}
+          onError={fail}
+          className={cn(
+            'size-full transition-[opacity,scale] duration-200',
+            FITS[objectFit],
+            hoverScale && 'group-hover:scale-110',
+            !shownUrl && 'opacity-0',
+            className,
+          )}
+        />
+      )}
+      {shownUrl && nextUrl && nextUrl !== shownUrl && (
+        <img
+          alt=""
+          aria-hidden="true"
+          loading={loading}
+          src={nextUrl}
+          onLoad={() => show(nextUrl)}
+          // Without a thumbnail to fall back from, the picture that is there stays.
+          onError={() => requestedUrl !== src && fail()}
+          className="pointer-events-none absolute top-0 left-0 size-px opacity-0"
+        />
+      )}
+    </div>
+  );
+}
+
+function preloadImage(url: string): void {
+  const worker = navigator.serviceWorker?.controller;
+  if (worker) worker.postMessage({ type: 'PRELOAD_IMAGE', url });
+  else new Image().src = url;
+}

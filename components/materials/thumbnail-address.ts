@@ -1,0 +1,17 @@
+/** The service keeps a small copy of every picture, at the picture's own address with `thumb=1`. */
+
+export function toThumbnailAddress(url: string): string {
+  if (url.includes('.svg') || url.includes('ai-vectorized') || /^(blob|data):/.test(url)) return url;
+  const address = URL.parse(url, location.origin);
+  if (!address) return `${url}${url.includes('?') ? '&' : '?'}thumb=1`;
+  address.searchParams.set('thumb', '1');
+  return address.href;
+}
+
+export function toFullAddress(url: string): string {
+  const address = URL.parse(url);
+  if (!address) return url.replace(/[?&]thumb=1/, '');
+  if (!address.searchParams.has('thumb')) return url;
+  address.searchParams.delete('thumb');
+  return address.href;
+}

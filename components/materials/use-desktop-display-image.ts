@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { createDesktopImageObjectUrl } from '@/lib/images/desktop-images';
+
+/** What an image element can show for `url`: the address itself, until the desktop has loaded what it can't load. */
+export function useDesktopDisplayImage<Url extends string | null>(url: Url, enabled = true): Url | string {
+  const [loaded, setLoaded] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
+
+  useEffect(() => {
+    if (!enabled || !url) return;
+    let isCurrent = true;
+    let objectUrl: string | null = null;
+    const load = async () => {
+      const made = await createDesktopImageObjectUrl(url);
+      if (!made) return;
+      if (!isCurrent) return URL.revokeObjectURL(made);
+      objectUrl = made;
+      setLoaded({ url, objectUrl: made });
+    };
+    load().catch((error) => console.warn('[Desktop] Failed to prepare display image:', error));
+    return () => {
+      isCurrent = false;
+      setLoaded(null);
+      if (objectUrl) URL.revokeObjectURL(objectUrl);
+    };
+  }, [url, enabled]);
+
+  return enabled && loaded?.url === url ? loaded.objectUrl : url;
+}

@@ -1,0 +1,94 @@
+/** The user's small settings: named texts, kept in web storage and, for a signed-in user, with the account. */
+import {
+  type PreferenceMap,
+  type PreferenceWrite,
+  postUserPreferences,
+  readServerPreferences,
+} from './server-preferences';
+
+export const USER_PREFERENCE_NAMES = {
+  ONBOARDING_COMPLETED: 'onboarding_completed',
+  THEME: 'theme',
+  LANGUAGE: 'language',
+  PRIVACY_CLOUD_SYNC: 'privacy_cloud_sync',
+  PRIVACY_ANALYTICS: 'privacy_analytics',
+  STYLE_EDITOR_POSITION: 'style_editor_position',
+  REACT_NATIVE_IOS_APP_NAME: 'react_native_ios_app_name',
+  AUTO_CLEANUP_ENABLED: 'auto_cleanup_enabled',
+  TUTORIAL_COMPLETED: 'tutorial_completed',
+} as const;
+
+export type UserPreferenceName = (typeof USER_PREFERENCE_NAMES)[keyof typeof USER_PREFERENCE_NAMES];
+
+/** With `useServer`, for a signed-in user, the account's value comes first and is copied into web storage. */
+export async function getUserPreference(
+  name: UserPreferenceName,
+  fallback: string,
+  useServer: boolean,
+): Promise<string> {
+  const ofAccount = useServer ? await readServerPreferences() : null;
+  const value = ofAccount?.[name];
+  if (value !== undefined) {
+    localStorage.setItem(name, value);
+    return value;
+  }
+  return readLocally(name) ?? fallback;
+}
+
+/** Unlike the single read, it takes the fallbacks for what the account's copy lacks, not what lies in web storage. */
+export async function getUserPreferences(
+  names: readonly UserPreferenceName[],
+  fallbacks: Partial<PreferenceMap>,
+  useServer: boolean,
+): Promise<PreferenceMap> {
+  const ofAccount = useServer ? await readServerPreferences() : null;
+  const read = (name: UserPreferenceName) => {
+    if (!ofAccount) return readLocally(name);
+    const value = ofAccount[name];
+    if (value !== undefined) localStorage.setItem(name, value);
+    return value;
+  };
+  return Object.fromEntries(names.map((name) => [name, read(name) ?? fallbacks[name] ?? '']));
+}
+
+/** False when the value, though kept here, didn't reach the account. */
+export function setUserPreference(name: UserPreferenceName, value: string, sync: boolean): Promise<boolean> {
+  return save({ [name]: value }, sync && { preferenceName: name, preferenceValue: value }, {
+    refused: 'Failed to sync preference to server',
+    failed: 'Error saving preference:',
+  });
+}
+
+export function setUserPreferences(
+  values: Readonly<Partial<Record<UserPreferenceName, string>>>,
+  sync: boolean,
+): Promise<boolean> {
+  return save(values, sync && { preferences: values }, {
+    refused: 'Failed to sync preferences to server',
+    failed: 'Error saving preferences:',
+  });
+}
+
+async function save(
+  values: PreferenceMap,
+  write: PreferenceWrite | false,
+  messages: { readonly refused: string; readonly failed: string },
+): Promise<boolean> {
+  try {
+    for (const [name, value] of Object.entries(values)) localStorage.setItem(name, value);
+    if (!write || (await postUserPreferences(write))) return true;
+    console.error(messages.refused);
+  } catch (error) {
+    console.error(messages.failed, error);
+  }
+  return false;
+}
+
+function readLocally(name: UserPreferenceName): string | undefined {
+  try {
+    return localStorage.getItem(name) ?? undefined;
+  } catch (error) {
+    console.error(`Failed to read the preference ${name}:`, error);
+    return undefined;
+  }
+}

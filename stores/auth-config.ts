@@ -1,0 +1,77 @@
+/** Which ways to sign in the service offers. The same for every user. */
+import { create } from 'zustand';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { describeError } from '@/lib/utils/describe-error';
+import { isRecord } from '@/lib/utils/records';
+
+interface Switch {
+  readonly enabled: boolean;
+}
+
+export interface AuthConfig {
+  readonly emailAndPassword: Switch;
+  readonly socialProviders: { readonly google: Switch; readonly github: Switch };
+  readonly captcha: Switch;
+  readonly email: { readonly configured: boolean; readonly autoVerify: boolean };
+  readonly invitation: { readonly required: boolean };
+}
+
+interface AuthConfigState {
+  readonly config: AuthConfig | null;
+  readonly isLoading: boolean;
+  readonly isHydratedFromSSR: boolean;
+  readonly error: string | null;
+}
+
+interface AuthConfigActions {
+  /** Asks the service once. Never rejects. */
+  fetchConfig: () => Promise<void>;
+  /** Takes a built-in or delivered configuration, unless there is one. */
+  hydrateFromSSR: (config: AuthConfig) => void;
+  reset: () => void;
+}
+
+const START: AuthConfigState = { config: null, isLoading: false, isHydratedFromSSR: false, error: null };
+
+export const useAuthConfigStore = create<AuthConfigState & AuthConfigActions>()((set, get) => ({
+  ...START,
+  fetchConfig: async () => {
+    if (get().config || get().isLoading) return;
+    set({ isLoading: true, error: null });
+    try {
+      const response = await universalFetch('/api/auth/config');
+      if (!response.ok) throw new Error(`Failed to fetch auth config: ${response.statusText}`);
+      set({ config: readAuthConfig(await response.json()), isLoading: false, error: null });
+    } catch (error) {
+      console.error('Failed to fetch auth config:', error);
+      set({ isLoading: false, error: describeError(error) || 'Failed to fetch auth config' });
+    }
+  },
+  hydrateFromSSR: (config) => {
+    if (!get().config) set({ config, isLoading: false, isHydratedFromSSR: true, error: null });
+  },
+  reset: () => set(START),
+}));
+
+/** What the answer leaves out is off. */
+function readAuthConfig(answer: unknown): AuthConfig {
+  const isOn = (...path: readonly string[]) =>
+    path.reduce<unknown>((value, key) => (isRecord(value) ? value[key] : undefined), answer) === true;
+  return {
+    emailAndPassword: { enabled: isOn('emailAndPassword', 'enabled') },
+    socialProviders: {
+      google: { enabled: isOn('socialProviders', 'google', 'enabled') },
+      github: { enabled: isOn('socialProviders', 'github', 'enabled') },
+    },
+    captcha: { enabled: isOn('captcha', 'enabled') },
+    email: { configured: isOn('email', 'configured'), autoVerify: isOn('email', 'autoVerify') },
+    invitation: { required: isOn('invitation', 'required') },
+  };
+}
+
+export const useInvitationRequired = () => useAuthConfigStore(({ config }) => config?.invitation.required ?? false);
+export const useGoogleSignInEnabled = () =>
+  useAuthConfigStore(({ config }) => config?.socialProviders.google.enabled ?? false);
+export const useGitHubSignInEnabled = () =>
+  useAuthConfigStore(({ config }) => config?.socialProviders.github.enabled ?? false);
+export const useEmailAuthConfig = () => useAuthConfigStore(({ config }) => config?.email ?? null);

@@ -1,0 +1,76 @@
+/** The signed-in user's credits, in hundredths. */
+import { create } from 'zustand';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { describeError } from '@/lib/utils/describe-error';
+import { isRecord } from '@/lib/utils/records';
+import { getSessionUserId } from './session';
+import { createUserRequest } from './user-request';
+
+interface CreditsState {
+  /** Null while it isn't known, and when nobody is signed in. */
+  readonly balance: number | null;
+  /** Only while there is no balance to show meanwhile. */
+  readonly isLoading: boolean;
+  /** Milliseconds since 1970. */
+  readonly lastUpdated: number | null;
+  readonly error: string | null;
+}
+
+interface CreditsActions {
+  setBalance: (balance: number | null) => void;
+  adjustBalance: (delta: number) => void;
+  setIsLoading: (isLoading: boolean) => void;
+  setError: (error: string | null) => void;
+  /** Never rejects. Without a user it asks for the one who is signed in. */
+  fetchBalance: (userId?: string | null) => Promise<void>;
+  /** The balance stays, but no longer counts as fresh. */
+  invalidate: () => void;
+  reset: () => void;
+}
+
+const START: CreditsState = { balance: null, isLoading: false, lastUpdated: null, error: null };
+
+const request = createUserRequest<CreditsState>();
+
+export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get) => ({
+  ...START,
+  setBalance: (balance) => set(known(balance)),
+  adjustBalance: (delta) =>
+    set(({ balance }) => ({ balance: balance === null ? null : balance + delta, lastUpdated: Date.now() })),
+  setIsLoading: (isLoading) => set({ isLoading }),
+  setError: (error) => set({ error, isLoading: false }),
+  fetchBalance: (userId) =>
+    request.run(
+      userId ?? getSessionUserId(),
+      async () => {
+        const wasKnown = get().balance !== null;
+        if (!wasKnown) set({ isLoading: true, error: null });
+        try {
+          return known(await loadBalance());
+        } catch (error) {
+          return { isLoading: false, error: wasKnown ? null : describeError(error) || 'Failed to fetch credits' };
+        }
+      },
+      set,
+    ),
+  invalidate: () => set({ lastUpdated: null }),
+  reset: () => {
+    request.forget();
+    set(START);
+  },
+}));
+
+function known(balance: number | null): CreditsState {
+  return { balance, isLoading: false, lastUpdated: Date.now(), error: null };
+}
+
+async function loadBalance(): Promise<number | null> {
+  const response = await universalFetch('/api/credits/balance', {
+    cache: 'no-store',
+    headers: { 'Cache-Control': 'no-store' },
+  });
+  if (response.status === 401) return null;
+  const answer: unknown = response.ok ? await response.json() : null;
+  if (!isRecord(answer) || typeof answer.credits !== 'number') throw new Error('Failed to fetch credits balance');
+  return answer.credits;
+}

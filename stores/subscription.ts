@@ -1,0 +1,122 @@
+/** The signed-in user's plan. */
+import { create } from 'zustand';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { describeError } from '@/lib/utils/describe-error';
+import { isRecord } from '@/lib/utils/records';
+import { getSessionUserId } from './session';
+import { createUserRequest } from './user-request';
+
+/** As the service sends it, with more fields than the pages read. */
+export interface SubscriptionRecord {
+  /** 0, 100, 200 or 300. */
+  readonly tier: number;
+  /** "active" while it runs. */
+  readonly status: string;
+}
+
+interface SubscriptionState {
+  readonly subscription: SubscriptionRecord | null;
+  readonly isLoading: boolean;
+  readonly error: string | null;
+  /** The user to whom the record belongs. */
+  readonly lastFetchedUserId: string | null;
+  /** Milliseconds since 1970. */
+  readonly lastUpdated: number | null;
+  readonly isHydratedFromSSR: boolean;
+}
+
+interface SubscriptionActions {
+  /** Never rejects. Without a user it asks for the one who is signed in. */
+  fetchSubscription: (userId?: string | null) => Promise<void>;
+  /** Takes what came with the page, unless something was fetched for this user already. */
+  hydrateFromSSR: (subscription: SubscriptionRecord | null, userId: string | null) => void;
+  clearSubscription: () => void;
+  invalidate: () => void;
+  reset: () => void;
+}
+
+const START: SubscriptionState = {
+  subscription: null,
+  isLoading: false,
+  error: null,
+  lastFetchedUserId: null,
+  lastUpdated: null,
+  isHydratedFromSSR: false,
+};
+
+const request = createUserRequest<SubscriptionState>();
+
+export const useSubscriptionStore = create<SubscriptionState & SubscriptionActions>()((set, get) => ({
+  ...START,
+  fetchSubscription: (givenUserId) => {
+    const userId = givenUserId ?? getSessionUserId();
+    return request.run(
+      userId,
+      async () => {
+        set({ isLoading: true, error: null });
+        try {
+          const response = await requestSubscription();
+          const lastUpdated = Date.now();
+          if (response.status === 401) {
+            return { subscription: null, isLoading: false, lastFetchedUserId: null, lastUpdated };
+          }
+          return {
+            subscription: readSubscription(await response.json()),
+            isLoading: false,
+            error: null,
+            lastFetchedUserId: userId ?? get().lastFetchedUserId,
+            lastUpdated,
+            isHydratedFromSSR: false,
+          };
+        } catch (error) {
+          console.error('Failed to fetch subscription:', error);
+          return {
+            subscription: null,
+            isLoading: false,
+            error: describeError(error) || 'Failed to fetch subscription',
+          };
+        }
+      },
+      set,
+    );
+  },
+  hydrateFromSSR: (subscription, userId) => {
+    const { lastFetchedUserId, lastUpdated } = get();
+    if (lastFetchedUserId === userId && lastUpdated !== null) return;
+    set({
+      subscription,
+      isLoading: false,
+      error: null,
+      lastFetchedUserId: userId,
+      lastUpdated: Date.now(),
+      isHydratedFromSSR: true,
+    });
+  },
+  clearSubscription: () => set({ subscription: null, lastFetchedUserId: null, error: null, isHydratedFromSSR: false }),
+  invalidate: () => set({ lastUpdated: null }),
+  reset: () => {
+    request.forget();
+    set(START);
+  },
+}));
+
+async function requestSubscription(): Promise<Response> {
+  const response = await universalFetch('/api/subscription', {
+    cache: 'no-store',
+    headers: { 'Cache-Control': 'no-store' },
+  });
+  if (!response.ok && response.status !== 401) {
+    throw new Error(`Failed to fetch subscription: ${response.statusText}`);
+  }
+  return response;
+}
+
+function readSubscription(answer: unknown): SubscriptionRecord | null {
+  const record = isRecord(answer) ? answer.subscription : null;
+  if (!isRecord(record)) return null;
+  const { tier, status } = record;
+  if (typeof tier !== 'number' || typeof status !== 'string') {
+    throw new Error('The subscription has no tier or no status');
+  }
+  return { ...record, tier, status };
+}
