@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
-import { createBridge, type PageTransport } from './create-bridge.page';
+import type { PageTransport } from '@/desktop/shell/page/transport.page';
+import { createBridge } from './create-bridge.page';
 
 /** Answers every call with nothing, and lets a test speak for the host. */
 function connect() {

@@ -2,13 +2,7 @@
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { BRIDGE_TABLE } from '@/desktop/shared/channels';
 import type { CallOperation, Operation, RequestOperation } from '@/desktop/shared/operations';
-
-/** What carries messages to the host and back. */
-export interface PageTransport {
-  call(channel: string, message?: unknown): Promise<unknown>;
-  send(channel: string, message?: unknown): void;
-  on(channel: string, listener: (payload: unknown) => void): () => void;
-}
+import type { PageTransport } from '@/desktop/shell/page/transport.page';
 
 export function createBridge(transport: PageTransport): DesktopBridge {
   const groups = Object.entries(BRIDGE_TABLE).map(([group, operations]) => {

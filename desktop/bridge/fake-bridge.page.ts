@@ -18,7 +18,8 @@ import type {
   Operation,
   RequestOperation,
 } from '@/desktop/shared/operations';
-import { createBridge, type PageTransport } from './create-bridge.page';
+import type { PageTransport } from '@/desktop/shell/page/transport.page';
+import { createBridge } from './create-bridge.page';
 
 type Table = typeof BRIDGE_TABLE;
 

@@ -1,5 +1,10 @@
 // Who is signed in, and with which remote service. The owner of every record follows from it.
-import type { AuthMode, DesktopUser, StorageNamespace } from '@/desktop/shared/status';
+import {
+  type DesktopAuthState,
+  type DesktopUser,
+  type StorageNamespace,
+  toStorageNamespace,
+} from '@/desktop/shared/status';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeBaseUrl } from '../configuration';
 import type { Settings } from './settings';
@@ -8,12 +13,6 @@ import { parseStored } from './stored-json';
 const MODE_KEY = 'auth_mode';
 const USER_KEY = 'auth_user';
 const BASE_URL_KEY = 'remote_api_base_url';
-
-export interface DesktopAuthState {
-  readonly mode: AuthMode;
-  /** Only a signed-in state has one. */
-  readonly user: DesktopUser | null;
-}
 
 /** For work that was begun for one owner: an account switch meanwhile must not redirect it. */
 export function assertExpectedNamespace(expected: StorageNamespace | null | undefined, actual: StorageNamespace): void {
@@ -34,8 +33,7 @@ export class Account {
   }
 
   namespace(): StorageNamespace {
-    const { user } = this.state();
-    return user?.id ? `user:${user.id}` : 'guest';
+    return toStorageNamespace(this.state());
   }
 
   continueAsGuest(): void {

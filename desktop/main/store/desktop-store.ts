@@ -17,12 +17,17 @@ import type {
   DesktopRemoteMaterialRequest,
   GenerationMeta,
 } from '@/desktop/shared/materials';
-import type { DesktopPlatform, DesktopStatus, DesktopUser, StorageNamespace } from '@/desktop/shared/status';
+import type {
+  DesktopAuthState,
+  DesktopPlatform,
+  DesktopStatus,
+  DesktopUser,
+  StorageNamespace,
+} from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
-import type { DesktopAuthState } from './account';
 import { guessMimeType } from './asset-files';
 import { atomically, type Connection, openDatabase } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
