@@ -1,0 +1,51 @@
+/** The images that the materials library lists, as this device and the cloud account describe them. */
+import type { CloudMaterialKind, GenerationMeta } from '@/desktop/shared/materials';
+
+/** A date, its text, or seconds or milliseconds since 1970. */
+export type MaterialTime = Date | string | number;
+
+interface LibraryItem {
+  readonly id: string;
+  readonly userId?: string | null;
+  readonly imageUrl: string;
+  readonly displayName?: string | null;
+  readonly editSetId?: string | null;
+  readonly iterationIdx?: number | null;
+  readonly lastUsedAt?: MaterialTime | null;
+  readonly createdAt: MaterialTime;
+  /** The cloud id of an item that also lies on this device. */
+  readonly desktopRemoteId?: string | null;
+}
+
+export interface UploadedMaterialItem extends LibraryItem {
+  readonly filename: string;
+  readonly fileSize: number;
+  readonly mimeType: string;
+  readonly width: number | null;
+  readonly height: number | null;
+  /** SHA-256 of the bytes, in lower-case hex. */
+  readonly fileHash: string | null;
+}
+
+export interface AiMaterialItem extends LibraryItem {
+  readonly prompt: string;
+  readonly negativePrompt: string | null;
+  readonly provider: string;
+  readonly model: string;
+  readonly thumbnailUrl: string | null;
+  /** JSON text. */
+  readonly metadata: string | null;
+  readonly sourceImageUrl: string | null;
+  readonly generationMeta?: GenerationMeta;
+}
+
+/** Of the cloud's list of all materials. */
+export interface CloudMaterialRecord extends LibraryItem, Partial<Omit<AiMaterialItem, keyof LibraryItem>> {
+  readonly type: CloudMaterialKind;
+  readonly filename?: string | null;
+  readonly mimeType?: string | null;
+  readonly width?: number | null;
+  readonly height?: number | null;
+}
+
+export type LibraryMaterialItem = UploadedMaterialItem | AiMaterialItem | CloudMaterialRecord;

@@ -1,0 +1,246 @@
+/** What the AI generation panel works on. It outlives the panel. */
+import { create } from 'zustand';
+import type { GenerationMeta } from '@/desktop/shared/materials';
+import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
+import { resolveValue, type ValueOrUpdater } from './value-or-updater';
+
+/** A card of the results grid. */
+export interface AiGeneratorResult {
+  /** Of the cloud's image, of a local material, or of a placeholder. */
+  readonly id: string;
+  /** Empty on placeholders and failed cards. */
+  readonly url: string;
+  readonly isPlaceholder?: boolean;
+  readonly isFailed?: boolean;
+  /** Held back by the service's safety filter. */
+  readonly isCensored?: boolean;
+  readonly jobId?: string;
+  readonly generationMeta?: GenerationMeta;
+  readonly editSetId?: string | null;
+  readonly iterationIdx?: number | null;
+  readonly desktopMaterialId?: string;
+  readonly remoteId?: string;
+}
+
+export interface ActiveGenerationPrediction {
+  readonly predictionId: string;
+  readonly jobId: string;
+  /** The card that stands for the image until it comes. */
+  readonly skeletonId: string;
+  /** Milliseconds since 1970. */
+  readonly startTime: number;
+  readonly generationMeta?: GenerationMeta;
+}
+
+interface GeneratorState {
+  readonly description: string;
+  readonly selectedStyle: string | null;
+  /** Plays its selection animation. */
+  readonly justSelectedStyle: string | null;
+  readonly selectedUsage: string | null;
+  readonly selectedSubUsage: string | null;
+  readonly selectedModel: string;
+  /** Image addresses. */
+  readonly selectedReferences: readonly string[];
+  readonly referenceImageMegapixels: number;
+  readonly batchSize: number;
+  readonly maxBatchSize: number;
+  readonly results: readonly AiGeneratorResult[];
+  readonly activePredictions: readonly ActiveGenerationPrediction[];
+  /** The chosen card's id. */
+  readonly selectedCandidate: string | null;
+  readonly historyOffset: number;
+  readonly hasMoreHistory: boolean;
+  readonly totalHistory: number;
+  readonly isLoadingMore: boolean;
+  readonly isGenerating: boolean;
+  readonly isOnCooldown: boolean;
+  readonly error: string | null;
+  readonly settingsLoaded: boolean;
+  readonly activeTab: 'style' | 'settings';
+  readonly panelHeight: number;
+  readonly isCollapsed: boolean;
+  readonly leftColumnWidth: number;
+  readonly deleteDialogOpen: boolean;
+  /** A card's id. */
+  readonly itemToDelete: string | null;
+  readonly deleting: boolean;
+}
+
+type Setter<Field extends keyof GeneratorState> = (value: GeneratorState[Field]) => void;
+type UpdatingSetter<Field extends keyof GeneratorState> = (value: ValueOrUpdater<GeneratorState[Field]>) => void;
+
+interface GeneratorActions {
+  setDescription: Setter<'description'>;
+  setSelectedStyle: Setter<'selectedStyle'>;
+  setJustSelectedStyle: Setter<'justSelectedStyle'>;
+  /** Sub-usages belong to their usage: the chosen one goes. */
+  setSelectedUsage: Setter<'selectedUsage'>;
+  setSelectedSubUsage: Setter<'selectedSubUsage'>;
+  setSelectedModel: Setter<'selectedModel'>;
+  setSelectedReferences: UpdatingSetter<'selectedReferences'>;
+  addReference: (url: string) => void;
+  removeReference: (index: number) => void;
+  setReferenceImageMegapixels: Setter<'referenceImageMegapixels'>;
+  setBatchSize: UpdatingSetter<'batchSize'>;
+  setMaxBatchSize: Setter<'maxBatchSize'>;
+
+  setResults: UpdatingSetter<'results'>;
+  addResults: (results: readonly AiGeneratorResult[]) => void;
+  prependResults: (results: readonly AiGeneratorResult[]) => void;
+  updateResult: (id: string, fields: Partial<AiGeneratorResult>) => void;
+  removeResult: (id: string) => void;
+  /** Puts the result where its placeholder is, or first when that is gone. No other card keeps either id. */
+  replaceSkeletonWithResult: (skeletonId: string, result: AiGeneratorResult) => void;
+  setSelectedCandidate: UpdatingSetter<'selectedCandidate'>;
+
+  setActivePredictions: UpdatingSetter<'activePredictions'>;
+  addPrediction: (prediction: ActiveGenerationPrediction) => void;
+  addPredictions: (predictions: readonly ActiveGenerationPrediction[]) => void;
+  removePrediction: (predictionId: string) => void;
+  clearPredictions: () => void;
+
+  setHistoryOffset: UpdatingSetter<'historyOffset'>;
+  setHasMoreHistory: Setter<'hasMoreHistory'>;
+  setTotalHistory: Setter<'totalHistory'>;
+  setPagination: (offset: number, hasMore: boolean, total: number) => void;
+  setIsLoadingMore: Setter<'isLoadingMore'>;
+
+  setIsGenerating: Setter<'isGenerating'>;
+  /** Each call keeps its own time; the first that is over ends the cooldown. */
+  startCooldown: (milliseconds?: number) => void;
+  setError: Setter<'error'>;
+  setSettingsLoaded: Setter<'settingsLoaded'>;
+
+  setActiveTab: Setter<'activeTab'>;
+  setPanelHeight: Setter<'panelHeight'>;
+  setIsCollapsed: Setter<'isCollapsed'>;
+  toggleCollapse: () => void;
+  setLeftColumnWidth: UpdatingSetter<'leftColumnWidth'>;
+
+  openDeleteDialog: (id: string) => void;
+  closeDeleteDialog: () => void;
+  setDeleting: Setter<'deleting'>;
+
+  resetForm: () => void;
+  /** The form, the results and their paging. Model, batch sizes and layout stay. */
+  resetAll: () => void;
+}
+
+const EMPTY_FORM = {
+  description: '',
+  selectedStyle: null,
+  selectedUsage: null,
+  selectedSubUsage: null,
+  error: null,
+} as const;
+
+const EMPTY_WORK = {
+  ...EMPTY_FORM,
+  justSelectedStyle: null,
+  selectedReferences: [],
+  referenceImageMegapixels: 0,
+  results: [],
+  activePredictions: [],
+  selectedCandidate: null,
+  historyOffset: 0,
+  hasMoreHistory: true,
+  totalHistory: 0,
+} as const;
+
+const createStart = (): GeneratorState => ({
+  ...EMPTY_WORK,
+  selectedModel: getDefaultGenerationModelId(),
+  batchSize: 2,
+  maxBatchSize: 2,
+  isLoadingMore: false,
+  isGenerating: false,
+  isOnCooldown: false,
+  settingsLoaded: false,
+  activeTab: 'style',
+  panelHeight: 420,
+  isCollapsed: false,
+  leftColumnWidth: 420,
+  deleteDialogOpen: false,
+  itemToDelete: null,
+  deleting: false,
+});
+
+export const useGeneratorStore = create<GeneratorState & GeneratorActions>()((set) => ({
+  ...createStart(),
+  setDescription: (description) => set({ description }),
+  setSelectedStyle: (selectedStyle) => set({ selectedStyle }),
+  setJustSelectedStyle: (justSelectedStyle) => set({ justSelectedStyle }),
+  setSelectedUsage: (selectedUsage) => set({ selectedUsage, selectedSubUsage: null }),
+  setSelectedSubUsage: (selectedSubUsage) => set({ selectedSubUsage }),
+  setSelectedModel: (selectedModel) => set({ selectedModel }),
+  setSelectedReferences: (next) =>
+    set(({ selectedReferences }) => ({ selectedReferences: resolveValue(next, selectedReferences) })),
+  addReference: (url) => set(({ selectedReferences }) => ({ selectedReferences: [...selectedReferences, url] })),
+  removeReference: (index) =>
+    set(({ selectedReferences }) => ({ selectedReferences: selectedReferences.filter((_, at) => at !== index) })),
+  setReferenceImageMegapixels: (referenceImageMegapixels) => set({ referenceImageMegapixels }),
+  setBatchSize: (next) => set(({ batchSize }) => ({ batchSize: resolveValue(next, batchSize) })),
+  setMaxBatchSize: (maxBatchSize) => set({ maxBatchSize }),
+
+  setResults: (next) => set(({ results }) => ({ results: resolveValue(next, results) })),
+  addResults: (added) => set(({ results }) => ({ results: [...results, ...added] })),
+  prependResults: (added) => set(({ results }) => ({ results: [...added, ...results] })),
+  updateResult: (id, fields) =>
+    set(({ results }) => ({
+      results: results.map((result) => (result.id === id ? { ...result, ...fields } : result)),
+    })),
+  removeResult: (id) => set(({ results }) => ({ results: results.filter((result) => result.id !== id) })),
+  replaceSkeletonWithResult: (skeletonId, result) =>
+    set(({ results }) => {
+      const position = Math.max(
+        0,
+        results.findIndex(({ id }) => id === skeletonId),
+      );
+      const isOther = ({ id }: AiGeneratorResult) => id !== skeletonId && id !== result.id;
+      return {
+        results: [...results.slice(0, position).filter(isOther), result, ...results.slice(position).filter(isOther)],
+      };
+    }),
+  setSelectedCandidate: (next) =>
+    set(({ selectedCandidate }) => ({ selectedCandidate: resolveValue(next, selectedCandidate) })),
+
+  setActivePredictions: (next) =>
+    set(({ activePredictions }) => ({ activePredictions: resolveValue(next, activePredictions) })),
+  addPrediction: (prediction) =>
+    set(({ activePredictions }) => ({ activePredictions: [...activePredictions, prediction] })),
+  addPredictions: (added) => set(({ activePredictions }) => ({ activePredictions: [...activePredictions, ...added] })),
+  removePrediction: (predictionId) =>
+    set(({ activePredictions }) => ({
+      activePredictions: activePredictions.filter((prediction) => prediction.predictionId !== predictionId),
+    })),
+  clearPredictions: () => set({ activePredictions: [] }),
+
+  setHistoryOffset: (next) => set(({ historyOffset }) => ({ historyOffset: resolveValue(next, historyOffset) })),
+  setHasMoreHistory: (hasMoreHistory) => set({ hasMoreHistory }),
+  setTotalHistory: (totalHistory) => set({ totalHistory }),
+  setPagination: (historyOffset, hasMoreHistory, totalHistory) => set({ historyOffset, hasMoreHistory, totalHistory }),
+  setIsLoadingMore: (isLoadingMore) => set({ isLoadingMore }),
+
+  setIsGenerating: (isGenerating) => set({ isGenerating }),
+  startCooldown: (milliseconds = 3000) => {
+    set({ isOnCooldown: true });
+    setTimeout(() => set({ isOnCooldown: false }), milliseconds);
+  },
+  setError: (error) => set({ error }),
+  setSettingsLoaded: (settingsLoaded) => set({ settingsLoaded }),
+
+  setActiveTab: (activeTab) => set({ activeTab }),
+  setPanelHeight: (panelHeight) => set({ panelHeight }),
+  setIsCollapsed: (isCollapsed) => set({ isCollapsed }),
+  toggleCollapse: () => set(({ isCollapsed }) => ({ isCollapsed: !isCollapsed })),
+  setLeftColumnWidth: (next) =>
+    set(({ leftColumnWidth }) => ({ leftColumnWidth: resolveValue(next, leftColumnWidth) })),
+
+  openDeleteDialog: (itemToDelete) => set({ deleteDialogOpen: true, itemToDelete }),
+  closeDeleteDialog: () => set({ deleteDialogOpen: false, itemToDelete: null }),
+  setDeleting: (deleting) => set({ deleting }),
+
+  resetForm: () => set(EMPTY_FORM),
+  resetAll: () => set(EMPTY_WORK),
+}));

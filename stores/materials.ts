@@ -1,0 +1,201 @@
+/** The materials library's lists, paging, search and selection. Views keep their own rules; nothing is loaded here. */
+import { create } from 'zustand';
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+
+export type MaterialsTab = 'all' | 'uploaded' | 'ai';
+export type MaterialsSortOrder = 'asc' | 'desc';
+
+export interface MaterialsTabPaging {
+  readonly currentPage: number;
+  readonly totalPages: number;
+  readonly totalCount: number;
+  readonly isLoading: boolean;
+  readonly isDataLoaded: boolean;
+}
+
+type Materials = readonly LibraryMaterialItem[];
+
+interface MaterialLists {
+  readonly uploadedImages: Materials;
+  readonly aiImages: Materials;
+  readonly allMaterials: Materials;
+}
+
+interface MaterialsState extends MaterialLists {
+  readonly pagination: Readonly<Record<MaterialsTab, MaterialsTabPaging>>;
+  readonly activeTab: MaterialsTab;
+  readonly viewMode: 'grid' | 'list';
+  readonly sortBy: string;
+  readonly sortOrder: MaterialsSortOrder;
+  readonly searchQuery: string;
+  /** Follows the typed text after a pause. */
+  readonly debouncedSearchQuery: string;
+  readonly isSearching: boolean;
+  readonly multiSelectMode: boolean;
+  /** In the order in which they were selected. */
+  readonly selectedIds: ReadonlySet<string>;
+  readonly deleteDialogOpen: boolean;
+  readonly itemToDelete: { readonly id: string; readonly type: CloudMaterialKind } | null;
+  readonly isDeleting: boolean;
+  readonly initialLoading: boolean;
+  readonly loadError: boolean;
+}
+
+interface MaterialsActions {
+  setUploadedImages: (materials: Materials) => void;
+  setAIImages: (materials: Materials) => void;
+  setAllMaterials: (materials: Materials) => void;
+  /** Appending leaves out what the list has already. */
+  appendUploadedImages: (materials: Materials) => void;
+  appendAIImages: (materials: Materials) => void;
+  appendAllMaterials: (materials: Materials) => void;
+  addMaterial: (material: LibraryMaterialItem, type: CloudMaterialKind) => void;
+  removeMaterial: (id: string, type: CloudMaterialKind) => void;
+  updateMaterialDisplayName: (id: string, type: CloudMaterialKind, displayName: string | null) => void;
+  updateMaterialLastUsed: (id: string, type: CloudMaterialKind) => void;
+
+  setPage: (tab: MaterialsTab, page: number) => void;
+  setPagination: (tab: MaterialsTab, paging: Partial<MaterialsTabPaging>) => void;
+  resetPagination: (tab: MaterialsTab) => void;
+
+  setActiveTab: (tab: MaterialsTab) => void;
+  setViewMode: (mode: 'grid' | 'list') => void;
+  setSorting: (sortBy: string, sortOrder: MaterialsSortOrder) => void;
+  toggleSortOrder: () => void;
+  setSearchQuery: (query: string) => void;
+  setDebouncedSearchQuery: (query: string) => void;
+  setIsSearching: (isSearching: boolean) => void;
+  clearSearch: () => void;
+
+  /** Turned on it keeps the selection, turned off it empties it. */
+  setMultiSelectMode: (isOn: boolean) => void;
+  /** Always empties the selection. */
+  toggleMultiSelectMode: () => void;
+  toggleItemSelection: (id: string) => void;
+  selectItems: (ids: Iterable<string>) => void;
+  selectAll: () => void;
+  clearSelection: () => void;
+
+  openDeleteDialog: (id: string, type: CloudMaterialKind) => void;
+  closeDeleteDialog: () => void;
+  setIsDeleting: (isDeleting: boolean) => void;
+  setInitialLoading: (isLoading: boolean) => void;
+  setLoadError: (hasFailed: boolean) => void;
+  /** Tab, view and sorting stay. */
+  resetMaterials: () => void;
+}
+
+const FIRST_PAGE: MaterialsTabPaging = {
+  currentPage: 1,
+  totalPages: 1,
+  totalCount: 0,
+  isLoading: false,
+  isDataLoaded: false,
+};
+
+const NO_SEARCH = { searchQuery: '', debouncedSearchQuery: '' } as const;
+
+const createEmpty = () => ({
+  uploadedImages: [],
+  aiImages: [],
+  allMaterials: [],
+  pagination: { uploaded: FIRST_PAGE, ai: FIRST_PAGE, all: FIRST_PAGE },
+  ...NO_SEARCH,
+  multiSelectMode: false,
+  selectedIds: new Set<string>(),
+  initialLoading: true,
+  loadError: false,
+});
+
+const LIST_OF_TAB = { all: 'allMaterials', uploaded: 'uploadedImages', ai: 'aiImages' } as const;
+
+/** A material stands in the list of its type and in the list of all. */
+function changeLists(lists: MaterialLists, type: CloudMaterialKind, change: (materials: Materials) => Materials) {
+  const list = LIST_OF_TAB[type];
+  return { [list]: change(lists[list]), allMaterials: change(lists.allMaterials) };
+}
+
+export const useMaterialsStore = create<MaterialsState & MaterialsActions>()((set) => {
+  const append = (list: keyof MaterialLists, added: Materials) =>
+    set((state) => {
+      const known = new Set(state[list].map(({ id }) => id));
+      return { [list]: [...state[list], ...added.filter(({ id }) => !known.has(id))] };
+    });
+
+  const changeMaterial = (
+    id: string,
+    type: CloudMaterialKind,
+    fields: Partial<Pick<LibraryMaterialItem, 'displayName' | 'lastUsedAt'>>,
+  ) =>
+    set((state) =>
+      changeLists(state, type, (materials) =>
+        materials.map((material) => (material.id === id ? { ...material, ...fields } : material)),
+      ),
+    );
+
+  const changePaging = (tab: MaterialsTab, paging: Partial<MaterialsTabPaging>) =>
+    set(({ pagination }) => ({ pagination: { ...pagination, [tab]: { ...pagination[tab], ...paging } } }));
+
+  return {
+    ...createEmpty(),
+    activeTab: 'all',
+    viewMode: 'grid',
+    sortBy: 'createdAt',
+    sortOrder: 'desc',
+    isSearching: false,
+    deleteDialogOpen: false,
+    itemToDelete: null,
+    isDeleting: false,
+
+    setUploadedImages: (uploadedImages) => set({ uploadedImages }),
+    setAIImages: (aiImages) => set({ aiImages }),
+    setAllMaterials: (allMaterials) => set({ allMaterials }),
+    appendUploadedImages: (materials) => append('uploadedImages', materials),
+    appendAIImages: (materials) => append('aiImages', materials),
+    appendAllMaterials: (materials) => append('allMaterials', materials),
+    addMaterial: (material, type) => set((state) => changeLists(state, type, (materials) => [material, ...materials])),
+    removeMaterial: (id, type) =>
+      set((state) => ({
+        ...changeLists(state, type, (materials) => materials.filter((material) => material.id !== id)),
+        selectedIds: new Set([...state.selectedIds].filter((selected) => selected !== id)),
+      })),
+    updateMaterialDisplayName: (id, type, displayName) => changeMaterial(id, type, { displayName }),
+    updateMaterialLastUsed: (id, type) => changeMaterial(id, type, { lastUsedAt: new Date() }),
+
+    setPage: (tab, currentPage) => changePaging(tab, { currentPage }),
+    setPagination: changePaging,
+    resetPagination: (tab) => changePaging(tab, FIRST_PAGE),
+
+    setActiveTab: (activeTab) => set({ activeTab }),
+    setViewMode: (viewMode) => set({ viewMode }),
+    setSorting: (sortBy, sortOrder) => set({ sortBy, sortOrder }),
+    toggleSortOrder: () => set(({ sortOrder }) => ({ sortOrder: sortOrder === 'desc' ? 'asc' : 'desc' })),
+    setSearchQuery: (searchQuery) => set({ searchQuery }),
+    setDebouncedSearchQuery: (debouncedSearchQuery) => set({ debouncedSearchQuery }),
+    setIsSearching: (isSearching) => set({ isSearching }),
+    clearSearch: () => set({ ...NO_SEARCH, isSearching: false }),
+
+    setMultiSelectMode: (isOn) =>
+      set(isOn ? { multiSelectMode: true } : { multiSelectMode: false, selectedIds: new Set() }),
+    toggleMultiSelectMode: () =>
+      set(({ multiSelectMode }) => ({ multiSelectMode: !multiSelectMode, selectedIds: new Set() })),
+    toggleItemSelection: (id) =>
+      set(({ selectedIds }) => {
+        const next = new Set(selectedIds);
+        if (!next.delete(id)) next.add(id);
+        return { selectedIds: next };
+      }),
+    selectItems: (ids) => set({ selectedIds: new Set(ids) }),
+    selectAll: () =>
+      set((state) => ({ selectedIds: new Set(state[LIST_OF_TAB[state.activeTab]].map(({ id }) => id)) })),
+    clearSelection: () => set({ selectedIds: new Set() }),
+
+    openDeleteDialog: (id, type) => set({ deleteDialogOpen: true, itemToDelete: { id, type } }),
+    closeDeleteDialog: () => set({ deleteDialogOpen: false, itemToDelete: null }),
+    setIsDeleting: (isDeleting) => set({ isDeleting }),
+    setInitialLoading: (initialLoading) => set({ initialLoading }),
+    setLoadError: (loadError) => set({ loadError }),
+    resetMaterials: () => set(createEmpty()),
+  };
+});
