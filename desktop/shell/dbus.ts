@@ -1,0 +1,181 @@
+// A small client for D-Bus, the message bus of Linux desktops: calls, signals, and objects that others call.
+import {
+  DBusError,
+  Message,
+  type MessageBus,
+  MessageFlag,
+  MessageType,
+  sessionBus,
+  systemBus,
+  type Variant,
+} from '@jellybrick/dbus-next';
+import type { Unsubscribe } from './types.ts';
+
+/** A bus that takes the connection but never greets counts as no bus. */
+const CONNECT_LIMIT_MS = 3000;
+
+const DAEMON = {
+  destination: 'org.freedesktop.DBus',
+  path: '/org/freedesktop/DBus',
+  interface: 'org.freedesktop.DBus',
+};
+
+export interface MethodCall {
+  readonly destination: string;
+  readonly path: string;
+  readonly interface: string;
+  readonly member: string;
+  readonly signature?: string;
+  readonly body?: readonly unknown[];
+}
+
+export interface SignalSource {
+  /** The bus lets only signals of this name's owner through. */
+  readonly sender: string;
+  readonly path?: string;
+  readonly interface: string;
+  readonly member: string;
+  readonly firstArgument?: string;
+}
+
+export interface Reply {
+  readonly signature: string;
+  readonly body: readonly unknown[];
+}
+
+/** An interface of an object that we offer on the bus. */
+export interface ServedInterface {
+  readonly properties: () => Readonly<Record<string, Variant>>;
+  /** A method that throws answers with the error's message. */
+  readonly methods: Readonly<Record<string, (body: readonly unknown[]) => Reply | undefined>>;
+}
+
+export class Bus {
+  readonly #bus: MessageBus;
+  /** Rejects when the connection ends: the package leaves calls waiting then. */
+  readonly #ended: Promise<never>;
+  #end: (reason: Error) => void = () => {};
+
+  private constructor(bus: MessageBus) {
+    this.#bus = bus;
+    this.#ended = new Promise((_resolve, reject) => {
+      this.#end = reject;
+    });
+    this.#ended.catch(() => {});
+    const emitter: NodeJS.EventEmitter = bus; // its types leave out the error event
+    emitter.on('error', (error: Error) => this.#end(error));
+  }
+
+  /** Null where there is no such bus. */
+  static async connect(which: 'session' | 'system'): Promise<Bus | null> {
+    const raw = which === 'session' ? sessionBus() : systemBus();
+    const bus = new Bus(raw);
+    const limit = setTimeout(() => bus.#end(new Error('The bus doesn’t answer.')), CONNECT_LIMIT_MS);
+    try {
+      await Promise.race([new Promise((resolve) => raw.once('connect', () => resolve(null))), bus.#ended]);
+      return bus;
+    } catch {
+      raw.disconnect();
+      return null;
+    } finally {
+      clearTimeout(limit);
+    }
+  }
+
+  /** Our unique name on the bus. */
+  get name(): string {
+    return this.#bus.name ?? '';
+  }
+
+  async call(call: MethodCall): Promise<readonly unknown[]> {
+    const message = new Message({ ...call, body: [...(call.body ?? [])] });
+    const reply = await Promise.race([this.#bus.call(message), this.#ended]);
+    return reply?.body ?? [];
+  }
+
+  async listen(source: SignalSource, listener: (body: readonly unknown[]) => void): Promise<Unsubscribe> {
+    const hear = (message: Message) => {
+      if (message.type !== MessageType.SIGNAL) return;
+      if (message.interface !== source.interface || message.member !== source.member) return;
+      if (source.path !== undefined && message.path !== source.path) return;
+      if (source.firstArgument !== undefined && message.body[0] !== source.firstArgument) return;
+      listener(message.body);
+    };
+    this.#bus.on('message', hear);
+    await this.call({ ...DAEMON, member: 'AddMatch', signature: 's', body: [matchRule(source)] });
+    return () => this.#bus.off('message', hear);
+  }
+
+  /** The unique name behind a well-known one, or null. Starts no service. */
+  async ownerOf(name: string): Promise<string | null> {
+    try {
+      const [owner] = await this.call({ ...DAEMON, member: 'GetNameOwner', signature: 's', body: [name] });
+      return typeof owner === 'string' ? owner : null;
+    } catch (error) {
+      if (error instanceof DBusError) return null;
+      throw error;
+    }
+  }
+
+  /** Tells when a name gets another owner, or none. */
+  watchOwner(name: string, listener: (owner: string | null) => void): Promise<Unsubscribe> {
+    const source = { sender: DAEMON.destination, interface: DAEMON.interface, member: 'NameOwnerChanged' };
+    return this.listen({ ...source, firstArgument: name }, ([, , owner]) => {
+      listener(typeof owner === 'string' && owner !== '' ? owner : null);
+    });
+  }
+
+  serve(path: string, interfaces: Readonly<Record<string, ServedInterface>>): void {
+    this.#bus.addMethodHandler((message) => {
+      if (message.path !== path) return false;
+      const reply = answer(message, interfaces);
+      if (reply && !(message.flags & MessageFlag.NO_REPLY_EXPECTED)) this.#bus.send(reply);
+      return reply !== null;
+    });
+  }
+
+  emit(path: string, interfaceName: string, member: string, signature = '', body: readonly unknown[] = []): void {
+    this.#bus.send(Message.newSignal(path, interfaceName, member, signature, [...body]));
+  }
+
+  close(): void {
+    this.#end(new Error('The connection to the bus was closed.'));
+    this.#bus.disconnect();
+  }
+}
+
+function matchRule({ sender, path, interface: interfaceName, member, firstArgument }: SignalSource): string {
+  const conditions = { type: 'signal', sender, path, interface: interfaceName, member, arg0: firstArgument };
+  return Object.entries(conditions)
+    .filter(([, value]) => value !== undefined)
+    .map(([key, value]) => `${key}='${value}'`)
+    .join(',');
+}
+
+/** Null for what we don't serve: the package answers that. */
+function answer(message: Message, interfaces: Readonly<Record<string, ServedInterface>>): Message | null {
+  try {
+    const reply =
+      message.interface === 'org.freedesktop.DBus.Properties'
+        ? readProperties(message, interfaces)
+        : callMethod(message, interfaces[message.interface]);
+    return reply && Message.newMethodReturn(message, reply.signature, [...reply.body]);
+  } catch (error) {
+    const text = error instanceof Error ? error.message : String(error);
+    return Message.newError(message, 'org.freedesktop.DBus.Error.Failed', text);
+  }
+}
+
+function readProperties(message: Message, interfaces: Readonly<Record<string, ServedInterface>>): Reply | null {
+  const [interfaceName, name] = message.body;
+  const properties = interfaces[String(interfaceName)]?.properties();
+  if (!properties) return null;
+  if (message.member === 'GetAll') return { signature: 'a{sv}', body: [properties] };
+  const value = message.member === 'Get' ? properties[String(name)] : undefined;
+  return value ? { signature: 'v', body: [value] } : null;
+}
+
+function callMethod(message: Message, served: ServedInterface | undefined): Reply | null {
+  const method = served?.methods[message.member];
+  return method ? (method(message.body) ?? { signature: '', body: [] }) : null;
+}

@@ -1,0 +1,54 @@
+// What the programs that show dialogs have in common. `dialogs.ts` fills in all defaults and picks a backend.
+import type { FileFilter, MessageOptions } from './types.ts';
+
+export interface FileDialog {
+  readonly kind: 'open' | 'save' | 'folder';
+  readonly title: string;
+  readonly buttonLabel?: string;
+  /** An existing folder to start in. */
+  readonly folder: string;
+  /** The name to save under; empty for none. */
+  readonly fileName: string;
+  readonly filters: readonly FileFilter[];
+  readonly multiple: boolean;
+  /** The window system's id of the window that the dialog belongs to. */
+  readonly parent: number | null;
+}
+
+export interface MessageDialog {
+  readonly type: MessageOptions['type'];
+  readonly title: string;
+  readonly message: string;
+  readonly detail: string;
+  /** At least one. */
+  readonly buttons: readonly string[];
+  readonly defaultButton: number;
+  /** The answer of a dialog that was closed without a choice. */
+  readonly cancelButton: number;
+  readonly parent: number | null;
+}
+
+/** Each answers null when it can't show the dialog on this system: then the next backend is asked. */
+export interface DialogBackend {
+  /** Absolute paths; none when the user cancels. */
+  chooseFiles(dialog: FileDialog): Promise<readonly string[] | null>;
+  /** The index of the chosen button. */
+  showMessage(dialog: MessageDialog): Promise<number | null>;
+}
+
+/** File patterns of a filter in both cases, as the file dialogs of Linux tell them apart. */
+export function filterPatterns({ extensions }: FileFilter): readonly string[] {
+  return extensions.flatMap((extension) => {
+    if (extension === '*') return ['*'];
+    return [...new Set([extension.toLowerCase(), extension.toUpperCase()])].map((name) => `*.${name}`);
+  });
+}
+
+/**
+ * Environment for programs that show texts and print paths: in a locale without UTF-8 they refuse texts that
+ * aren't ASCII, and print question marks for such letters in a path.
+ */
+export function textEnvironment(env: NodeJS.ProcessEnv = process.env): Readonly<Record<string, string>> {
+  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || '';
+  return /utf-?8/i.test(locale) ? {} : { LC_ALL: 'C.UTF-8' };
+}

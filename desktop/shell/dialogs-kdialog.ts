@@ -1,0 +1,87 @@
+// Dialogs through `kdialog`, for KDE desktops without a portal.
+import {
+  type DialogBackend,
+  type FileDialog,
+  filterPatterns,
+  type MessageDialog,
+  textEnvironment,
+} from './dialog-backend.ts';
+import type { ProgramResult, RunProgram } from './run-program.ts';
+
+const FILE_DIALOGS = {
+  open: '--getopenfilename',
+  save: '--getsavefilename',
+  folder: '--getexistingdirectory',
+} as const;
+
+const parentFlags = (parent: number | null) => (parent === null ? [] : ['--attach', String(parent)]);
+
+function fileFlags({ kind, title, folder, fileName, filters, multiple, parent }: FileDialog): readonly string[] {
+  const patterns = filters.map((filter) => `${filter.name} (${filterPatterns(filter).join(' ')})`);
+  return [
+    '--title',
+    title,
+    ...parentFlags(parent),
+    ...(kind === 'open' && multiple ? ['--multiple', '--separate-output'] : []),
+    FILE_DIALOGS[kind],
+    kind === 'save' && fileName ? `${folder.replace(/\/*$/, '/')}${fileName}` : folder,
+    ...(kind !== 'folder' && patterns.length > 0 ? [patterns.join('\n')] : []),
+  ];
+}
+
+/** Texts are HTML in which a backslash starts an escape. */
+const html = (text: string) =>
+  text
+    .replaceAll('\\', '\\\\')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('\n', '<br>');
+
+/** In button labels an ampersand marks the shortcut letter. */
+const label = (text = '') => text.replaceAll('&', '&&');
+
+/** The buttons in the order of the exit codes that stand for them. */
+function orderButtons({ buttons, defaultButton, cancelButton }: MessageDialog): readonly number[] {
+  const others = buttons.map((_, index) => index).filter((index) => index !== cancelButton);
+  return [...others.sort((a, b) => Number(b === defaultButton) - Number(a === defaultButton)), cancelButton];
+}
+
+function messageFlags(dialog: MessageDialog, order: readonly number[]): readonly string[] {
+  const { type, title, message, detail, buttons, parent } = dialog;
+  const text = detail ? `<b>${html(message)}</b><br><br>${html(detail)}` : `<span>${html(message)}</span>`;
+  const warning = type === 'warning' || type === 'error' ? 'warning' : '';
+  const [first, second, third] = order.map((index) => label(buttons[index]));
+  const common = ['--title', title, ...parentFlags(parent)];
+  if (second === undefined) {
+    return [
+      ...common,
+      '--ok-label',
+      first ?? '',
+      type === 'error' ? '--error' : warning ? '--sorry' : '--msgbox',
+      text,
+    ];
+  }
+  const labels = ['--yes-label', first ?? '', '--no-label', second];
+  if (third === undefined) return [...common, ...labels, `--${warning}yesno`, text];
+  return [...common, ...labels, '--cancel-label', third, `--${warning}yesnocancel`, text];
+}
+
+/** It ends with 0, 1 or 2, or with an abort where there is no screen. */
+const wasShown = (result: ProgramResult | null): result is ProgramResult =>
+  result?.exitCode === 0 || result?.exitCode === 1 || result?.exitCode === 2;
+
+export const kdialogDialogs = (run: RunProgram): DialogBackend => ({
+  async chooseFiles(dialog) {
+    const result = await run('kdialog', fileFlags(dialog), textEnvironment());
+    if (!wasShown(result)) return null;
+    return result.exitCode === 0 ? result.output.replace(/\n$/, '').split('\n') : [];
+  },
+
+  async showMessage(dialog) {
+    if (dialog.buttons.length > 3) return null;
+    const order = orderButtons(dialog);
+    const result = await run('kdialog', messageFlags(dialog, order), textEnvironment());
+    return wasShown(result) ? (order[result.exitCode ?? 0] ?? dialog.cancelButton) : null;
+  },
+});

@@ -1,0 +1,84 @@
+// Dialogs through `zenity`, which most GTK desktops have.
+import {
+  type DialogBackend,
+  type FileDialog,
+  filterPatterns,
+  type MessageDialog,
+  textEnvironment,
+} from './dialog-backend.ts';
+import type { ProgramResult, RunProgram } from './run-program.ts';
+import type { FileFilter } from './types.ts';
+
+/** Between paths, whose names may hold any other sign. */
+const SEPARATOR = '\x1f';
+
+const ICONS = {
+  info: 'dialog-information',
+  warning: 'dialog-warning',
+  error: 'dialog-error',
+  question: 'dialog-question',
+} as const;
+
+const parentFlags = (parent: number | null) => (parent === null ? [] : ['--modal', `--attach=${parent}`]);
+
+function fileFlags({ kind, title, folder, fileName, filters, multiple, parent }: FileDialog): readonly string[] {
+  const patterns = (filter: FileFilter) => `${filter.name.replaceAll('|', ' ')} | ${filterPatterns(filter).join(' ')}`;
+  return [
+    '--file-selection',
+    `--title=${title}`,
+    `--filename=${folder.replace(/\/*$/, '/')}${kind === 'save' ? fileName : ''}`,
+    `--separator=${SEPARATOR}`,
+    ...(kind === 'folder' ? ['--directory'] : filters.map((filter) => `--file-filter=${patterns(filter)}`)),
+    ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
+    ...(kind === 'open' && multiple ? ['--multiple'] : []),
+    ...parentFlags(parent),
+  ];
+}
+
+/** Texts are markup in which a backslash starts an escape. */
+const markup = (text: string) =>
+  text.replaceAll('\\', '\\\\').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+
+/** In button labels an underscore marks the shortcut letter. */
+const label = (text: string) => text.replaceAll('_', '__');
+
+function messageFlags(dialog: MessageDialog, confirm: number, extra: readonly number[]): readonly string[] {
+  const { type, title, message, detail, buttons, defaultButton, cancelButton, parent } = dialog;
+  const isNotice = buttons.length === 1;
+  const labelled = (index: number) => label(buttons[index] ?? '');
+  return [
+    isNotice ? '--info' : '--question',
+    `--icon-name=${ICONS[type]}`,
+    `--title=${title}`,
+    `--text=${detail ? `<b>${markup(message)}</b>\n\n${markup(detail)}` : markup(message)}`,
+    `--ok-label=${labelled(confirm)}`,
+    ...(isNotice ? [] : [`--cancel-label=${labelled(cancelButton)}`]),
+    ...(!isNotice && defaultButton === cancelButton ? ['--default-cancel'] : []),
+    ...extra.map((index) => `--extra-button=${labelled(index)}`),
+    ...parentFlags(parent),
+  ];
+}
+
+/** It ends with 1 for "cancelled" as well as for "no screen". */
+const wasShown = (result: ProgramResult | null): result is ProgramResult =>
+  (result?.exitCode === 0 || result?.exitCode === 1) && !result.errors.includes('cannot open display');
+
+export const zenityDialogs = (run: RunProgram): DialogBackend => ({
+  async chooseFiles(dialog) {
+    const result = await run('zenity', fileFlags(dialog), textEnvironment());
+    if (!wasShown(result)) return null;
+    return result.exitCode === 0 ? result.output.replace(/\n$/, '').split(SEPARATOR) : [];
+  },
+
+  async showMessage(dialog) {
+    const { buttons, defaultButton, cancelButton } = dialog;
+    const others = buttons.map((_, index) => index).filter((index) => index !== cancelButton);
+    const confirm = defaultButton === cancelButton ? (others[0] ?? cancelButton) : defaultButton;
+    const extra = others.filter((index) => index !== confirm);
+    const result = await run('zenity', messageFlags(dialog, confirm, extra), textEnvironment());
+    if (!wasShown(result)) return null;
+    if (result.exitCode === 0) return confirm;
+    const pressed = result.output.replace(/\n$/, '');
+    return extra.find((index) => label(buttons[index] ?? '') === pressed) ?? cancelButton;
+  },
+});
