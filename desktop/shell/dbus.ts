@@ -9,7 +9,7 @@ import {
   systemBus,
   type Variant,
 } from '@jellybrick/dbus-next';
-import type { Unsubscribe } from './types.ts';
+import type { Unsubscribe } from './types';
 
 /** A bus that takes the connection but never greets counts as no bus. */
 const CONNECT_LIMIT_MS = 3000;
@@ -47,7 +47,7 @@ export interface Reply {
 export interface ServedInterface {
   readonly properties: () => Readonly<Record<string, Variant>>;
   /** A method that throws answers with the error's message. */
-  readonly methods: Readonly<Record<string, (body: readonly unknown[]) => Reply | undefined>>;
+  readonly methods: Readonly<Record<string, (body: readonly unknown[], caller: string) => Reply | undefined>>;
 }
 
 export class Bus {
@@ -177,5 +177,5 @@ function readProperties(message: Message, interfaces: Readonly<Record<string, Se
 
 function callMethod(message: Message, served: ServedInterface | undefined): Reply | null {
   const method = served?.methods[message.member];
-  return method ? (method(message.body) ?? { signature: '', body: [] }) : null;
+  return method ? (method(message.body, message.sender) ?? { signature: '', body: [] }) : null;
 }

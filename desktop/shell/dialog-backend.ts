@@ -1,5 +1,5 @@
 // What the programs that show dialogs have in common. `dialogs.ts` fills in all defaults and picks a backend.
-import type { FileFilter, MessageOptions } from './types.ts';
+import type { FileFilter, MessageOptions } from './types';
 
 export interface FileDialog {
   readonly kind: 'open' | 'save' | 'folder';

@@ -5,8 +5,8 @@ import {
   filterPatterns,
   type MessageDialog,
   textEnvironment,
-} from './dialog-backend.ts';
-import type { ProgramResult, RunProgram } from './run-program.ts';
+} from './dialog-backend';
+import type { ProgramResult, RunProgram } from './run-program';
 
 const FILE_DIALOGS = {
   open: '--getopenfilename',

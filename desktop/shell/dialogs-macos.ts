@@ -1,6 +1,6 @@
 // Dialogs of macOS, through its script runner. The script is fixed; texts and paths are data that it reads.
-import type { DialogBackend, FileDialog, MessageDialog } from './dialog-backend.ts';
-import type { RunProgram } from './run-program.ts';
+import type { DialogBackend, FileDialog, MessageDialog } from './dialog-backend';
+import type { RunProgram } from './run-program';
 
 const SCRIPT = `
 const CANCELED = -128;

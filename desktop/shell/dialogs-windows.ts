@@ -1,6 +1,6 @@
 // Dialogs of Windows, through PowerShell. The script is fixed; texts and paths reach it in an environment variable.
-import type { DialogBackend, FileDialog } from './dialog-backend.ts';
-import type { RunProgram } from './run-program.ts';
+import type { DialogBackend, FileDialog } from './dialog-backend';
+import type { RunProgram } from './run-program';
 
 const SCRIPT = `
 $ErrorActionPreference = 'Stop'

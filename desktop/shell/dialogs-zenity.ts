@@ -5,9 +5,9 @@ import {
   filterPatterns,
   type MessageDialog,
   textEnvironment,
-} from './dialog-backend.ts';
-import type { ProgramResult, RunProgram } from './run-program.ts';
-import type { FileFilter } from './types.ts';
+} from './dialog-backend';
+import type { ProgramResult, RunProgram } from './run-program';
+import type { FileFilter } from './types';
 
 /** Between paths, whose names may hold any other sign. */
 const SEPARATOR = '\x1f';

@@ -1,6 +1,6 @@
 // Decodes and resizes images for the tray and for thumbnails.
 import sharp, { type Sharp } from 'sharp';
-import type { Images, ShellImage, Size } from './types.ts';
+import type { Images, ShellImage, Size } from './types';
 
 class RasterImage implements ShellImage {
   isTemplate = false;

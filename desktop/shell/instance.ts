@@ -1,4 +1,4 @@
-import type { SecondInstance } from './types.ts';
+import type { SecondInstance } from './types';
 
 export interface InstanceLockOptions {
   /** The user-data folder: one instance runs for each. */

@@ -1,5 +1,5 @@
 // The ids that the window system gives to windows. Dialogs use them to stay above their window.
-import type { ShellWindow } from './types.ts';
+import type { ShellWindow } from './types';
 
 const ids = new WeakMap<ShellWindow, number>();
 

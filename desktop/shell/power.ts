@@ -1,4 +1,4 @@
-import type { Unsubscribe } from './types.ts';
+import type { Unsubscribe } from './types';
 
 export interface PowerListeners {
   /** The system woke up. */

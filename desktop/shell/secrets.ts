@@ -1,4 +1,4 @@
-import type { SecretStorage } from './types.ts';
+import type { SecretStorage } from './types';
 
 export interface SecretStorageOptions {
   /** Where the key is kept when the desktop has no keyring. */

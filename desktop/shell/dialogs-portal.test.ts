@@ -1,0 +1,105 @@
+import { Variant } from '@jellybrick/dbus-next';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Bus } from './dbus';
+import type { FileDialog } from './dialog-backend';
+import { portalDialogs } from './dialogs-portal';
+import { connectAs, startBus, type TestBus } from './testing/bus';
+
+const PORTAL = 'org.freedesktop.portal.Desktop';
+const PATH = '/org/freedesktop/portal/desktop';
+
+const DIALOG: FileDialog = {
+  kind: 'open',
+  title: 'Pick',
+  buttonLabel: 'Import',
+  folder: '/home/me',
+  fileName: '',
+  filters: [{ name: 'Images', extensions: ['png'] }],
+  multiple: true,
+  parent: 0xabc,
+};
+
+let testBus: TestBus;
+
+beforeAll(async () => {
+  testBus = await startBus();
+  process.env.DBUS_SESSION_BUS_ADDRESS = testBus.address;
+});
+
+afterAll(() => testBus.close());
+
+interface Asked {
+  readonly member: string;
+  readonly parent: unknown;
+  readonly title: unknown;
+  readonly options: Readonly<Record<string, unknown>>;
+}
+
+/** `respond` runs before the caller has its reply: a quick portal answers that early. */
+async function startPortal(respond: (portal: Bus, request: string) => void) {
+  const portal = await connectAs('session', PORTAL);
+  const asked: Asked[] = [];
+  const method = (member: string) => (body: readonly unknown[], caller: string) => {
+    const [parent, title, variants] = body;
+    const options = Object.fromEntries(
+      Object.entries(variants ?? {}).map(([name, variant]) => [name, variant instanceof Variant && variant.value]),
+    );
+    asked.push({ member, parent, title, options });
+    const request = `${PATH}/request/${caller.slice(1).replaceAll('.', '_')}/${options.handle_token}`;
+    respond(portal, request);
+    return { signature: 'o', body: [request] };
+  };
+  portal.serve(PATH, {
+    'org.freedesktop.portal.FileChooser': {
+      properties: () => ({ version: new Variant('u', 4) }),
+      methods: { OpenFile: method('OpenFile'), SaveFile: method('SaveFile') },
+    },
+  });
+  return { portal, asked };
+}
+
+const answerWith =
+  (response: number, ...uris: readonly string[]) =>
+  (portal: Bus, request: string) => {
+    const results = { uris: new Variant('as', uris) };
+    portal.emit(request, 'org.freedesktop.portal.Request', 'Response', 'ua{sv}', [response, results]);
+  };
+
+test('without a portal the next backend is asked', async () => {
+  expect(await portalDialogs.chooseFiles(DIALOG)).toBeNull();
+});
+
+test('the portal gets the whole request, and its addresses become paths', async () => {
+  const { portal, asked } = await startPortal(answerWith(0, 'file:///home/me/gr%C3%B6%C3%9Fe%20%231.png'));
+  expect(await portalDialogs.chooseFiles(DIALOG)).toEqual(['/home/me/größe #1.png']);
+  await portalDialogs.chooseFiles({ ...DIALOG, kind: 'save', fileName: 'icons.zip', filters: [], parent: null });
+  portal.close();
+
+  expect(asked[0]).toMatchObject({ member: 'OpenFile', parent: 'x11:abc', title: 'Pick' });
+  expect(asked[0]?.options).toMatchObject({
+    accept_label: 'Import',
+    multiple: true,
+    current_folder: Buffer.from('/home/me\0'),
+    filters: [
+      [
+        'Images',
+        [
+          [0, '*.png'],
+          [0, '*.PNG'],
+        ],
+      ],
+    ],
+  });
+  expect(asked[1]).toMatchObject({ member: 'SaveFile', parent: '', options: { current_name: 'icons.zip' } });
+});
+
+test('a canceled dialog answers no paths', async () => {
+  const { portal } = await startPortal(answerWith(1));
+  expect(await portalDialogs.chooseFiles(DIALOG)).toEqual([]);
+  portal.close();
+});
+
+test('a portal that ends in the middle of a dialog fails the dialog', async () => {
+  await startPortal((portal) => setTimeout(() => portal.close(), 50));
+  await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('ended unexpectedly');
+});
