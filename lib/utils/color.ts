@@ -1,7 +1,24 @@
 // Colours are stored as `#RRGGBBAA`, in capitals. People write them in other ways too, and styles want rgba texts.
-import { useMode as addMode, type Color, clampRgb, converter, formatHex8, modeHsl, modeRgb, parse } from 'culori/fn';
+import {
+  useMode as addMode,
+  type Color,
+  clampRgb,
+  converter,
+  formatHex,
+  formatHex8,
+  modeHsl,
+  modeRgb,
+  parse,
+} from 'culori/fn';
 
 export type ColorFormat = 'hexa' | 'rgba' | 'hsla';
+
+/** Degrees and percentages, not rounded. */
+export interface HslColor {
+  readonly hue: number;
+  readonly saturation: number;
+  readonly lightness: number;
+}
 
 addMode(modeRgb);
 addMode(modeHsl);
@@ -75,6 +92,16 @@ export function formatHexaColor(text: string, format: ColorFormat): string {
     console.error('Format conversion failed:', error);
     return text;
   }
+}
+
+/** Of a text with six hex digits; greys have the hue 0. */
+export function hexToHsl(hex: string): HslColor {
+  const { h = 0, s, l } = toHsl(readColor(hex));
+  return { hue: h, saturation: s * 100, lightness: l * 100 };
+}
+
+export function hslToHex({ hue, saturation, lightness }: HslColor): string {
+  return formatHex({ mode: 'hsl', h: hue, s: saturation / 100, l: lightness / 100 }).toUpperCase();
 }
 
 function readColor(text: string): Color {

@@ -1,0 +1,15 @@
+import { cn } from '@/lib/utils/cn';
+
+/** A colour or gradient, any CSS background, over squares that show where it is transparent. */
+export function Swatch({ fill, className }: { fill: string; className?: string }) {
+  return (
+    <span
+      className={cn(
+        'checkered block size-4 shrink-0 overflow-hidden rounded-chip outline outline-line-strong -outline-offset-1',
+        className,
+      )}
+    >
+      <span className="block size-full" style={{ background: fill }} />
+    </span>
+  );
+}

@@ -1,0 +1,45 @@
+import { type PointerEvent, useRef } from 'react';
+import { usePointerDrag } from '../use-pointer-drag';
+import { useStableCallback } from '../use-stable-callback';
+import { pickFromPad } from './picker-color';
+import type { Picker } from './use-picker';
+
+/** Saturation from left to right, lightness from bottom to top: half grey to full hue, under white and black. */
+const paint = (hue: number) =>
+  `linear-gradient(#fff, rgb(255 255 255 / 0) 50%, rgb(0 0 0 / 0) 50%, #000), linear-gradient(to right, #808080, hsl(${hue} 100% 50%))`;
+
+export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
+  const pad = useRef<HTMLDivElement>(null);
+  const follow = usePointerDrag();
+  const { hue, saturation, lightness } = picker.color;
+
+  const pickAt = useStableCallback(({ clientX, clientY }: { clientX: number; clientY: number }) => {
+    const box = pad.current?.getBoundingClientRect();
+    if (!box) return;
+    const x = Math.min(1, Math.max(0, (clientX - box.left) / box.width));
+    const y = Math.min(1, Math.max(0, (clientY - box.top) / box.height));
+    picker.pick(pickFromPad(x, y, picker.color, value));
+  });
+  const press = (event: PointerEvent) => {
+    if (event.button !== 0) return;
+    event.preventDefault();
+    picker.setDragging(true);
+    pickAt(event);
+    follow(pickAt, () => picker.setDragging(false));
+  };
+
+  return (
+    <div
+      ref={pad}
+      data-color-pad
+      onPointerDown={press}
+      className="relative h-40 w-full cursor-crosshair touch-none select-none rounded-control"
+      style={{ background: paint(hue) }}
+    >
+      <span
+        className="pointer-events-none absolute -m-1.75 size-3.5 rounded-full border-2 border-[#fff] outline outline-[rgb(0_0_0/0.5)]"
+        style={{ left: `${saturation}%`, top: `${100 - lightness}%` }}
+      />
+    </div>
+  );
+}

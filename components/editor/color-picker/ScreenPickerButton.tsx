@@ -1,0 +1,37 @@
+import { Pipette } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { IconButton } from '@/components/ui';
+import { useStableCallback } from '../use-stable-callback';
+
+declare global {
+  interface Window {
+    /** Chromium's picker for any colour on the screen. */
+    EyeDropper?: new () => { open: (options: { signal: AbortSignal }) => Promise<{ sRGBHex: string }> };
+  }
+}
+
+/** Absent where the platform can't pick from the screen. */
+export function ScreenPickerButton({ onPick }: { onPick: (hex: string) => void }) {
+  const [EyeDropper] = useState(() => window.EyeDropper);
+  const opened = useRef<AbortController>(undefined);
+  const report = useStableCallback(onPick);
+  useEffect(() => () => opened.current?.abort(), []);
+  if (!EyeDropper) return null;
+
+  const pick = async () => {
+    opened.current = new AbortController();
+    const answer = await new EyeDropper().open({ signal: opened.current.signal }).catch(() => null);
+    if (answer) report(answer.sRGBHex);
+    else console.log('Eye dropper cancelled');
+  };
+  return (
+    <IconButton
+      label="Pick color from screen"
+      icon={<Pipette />}
+      variant="secondary"
+      // Above, it would cover the choice of formats.
+      tooltipSide="bottom"
+      onClick={pick}
+    />
+  );
+}

@@ -1,0 +1,81 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { type ColorFormat, formatHexaColor, parseColorToHexa, setHexaAlpha } from '@/lib/utils/color';
+import { NO_TONE, type PickedTone, type PickerColor, readPickerColor, writePickerColor } from './picker-color';
+
+interface Shown {
+  /** What `color` was read from. */
+  readonly value: string;
+  readonly color: PickerColor;
+  readonly picked: PickedTone;
+  /** The pad is being dragged: the colour stays as picked, without the rounding of hex texts, until it is let go. */
+  readonly dragging: boolean;
+}
+
+const BLACK: PickerColor = { ...NO_TONE, lightness: 0, alpha: 100 };
+const TYPING_PAUSE = 300;
+
+function follow(shown: Shown, value: string): Shown {
+  const color = readPickerColor(value, shown.picked);
+  if (!color) console.warn('Invalid color value:', value);
+  return { ...shown, value, color: color ?? shown.color };
+}
+
+export type Picker = ReturnType<typeof usePicker>;
+
+/** State and actions of one colour picker. The colour itself belongs to the caller. */
+export function usePicker(value: string, onChange: (hexa: string) => void) {
+  const [shown, setShown] = useState(() => follow({ value, color: BLACK, picked: NO_TONE, dragging: false }, value));
+  const [format, setFormat] = useState<ColorFormat>('hexa');
+  // What was typed into the entry field; without it the field shows the value.
+  const [draft, setDraft] = useState<string | null>(null);
+  if (shown.value !== value) setShown(shown.dragging ? { ...shown, value } : follow(shown, value));
+  const { color } = shown;
+  const written = useMemo(() => formatHexaColor(value, format), [value, format]);
+
+  const report = (next: PickerColor, hexa: string) => {
+    setShown((last) => ({ ...last, color: next, picked: next }));
+    onChange(hexa);
+  };
+  const take = (hexa: string) => {
+    const next = readPickerColor(hexa, shown.picked);
+    if (next) report(next, hexa);
+  };
+  const readDraft = () => {
+    const hexa = draft === null ? null : parseColorToHexa(draft, color.alpha);
+    if (hexa) take(hexa);
+  };
+  const readAfterPause = useEffectEvent(readDraft);
+  useEffect(() => {
+    if (draft === null) return;
+    const timer = setTimeout(readAfterPause, TYPING_PAUSE);
+    return () => clearTimeout(timer);
+  }, [draft]);
+
+  return {
+    color,
+    format,
+    setFormat,
+    text: draft ?? written,
+    type: setDraft,
+    /** Reads what was typed and shows the value again. */
+    finishTyping: () => {
+      readDraft();
+      setDraft(null);
+    },
+    pick: (next: PickerColor) => {
+      setDraft(null);
+      report(next, writePickerColor(next));
+    },
+    setDragging: (dragging: boolean) =>
+      setShown((last) => (dragging ? { ...last, dragging } : follow({ ...last, dragging }, last.value))),
+    /** A colour from the screen, six hex digits. */
+    takeFromScreen: (hex: string) => {
+      if (!/^#[\da-f]{6}$/i.test(hex)) {
+        console.warn('Invalid color from eye dropper:', hex);
+        return;
+      }
+      setDraft(null);
+      take(setHexaAlpha(hex, color.alpha));
+    },
+  };
+}
