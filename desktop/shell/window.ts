@@ -263,9 +263,10 @@ export class HostWindow implements ShellWindow {
 
   async #readState(): Promise<void> {
     if (!this.#isOnScreen) return;
-    const { isMinimized, isMaximized } = await this.#placement.readState();
-    this.isMinimized = isMinimized;
-    if (!isMinimized) this.isMaximized = isMaximized;
+    const state = await this.#placement.readState().catch(() => null); // it may be about to close
+    if (!state) return;
+    this.isMinimized = state.isMinimized;
+    if (!state.isMinimized) this.isMaximized = state.isMaximized;
   }
 
   // ---------------------------------------------------------------- closing
