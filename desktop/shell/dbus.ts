@@ -55,6 +55,7 @@ export class Bus {
   /** Rejects when the connection ends: the package leaves calls waiting then. */
   readonly #ended: Promise<never>;
   #end: (reason: Error) => void = () => {};
+  #isClosed = false;
 
   private constructor(bus: MessageBus) {
     this.#bus = bus;
@@ -129,16 +130,22 @@ export class Bus {
     this.#bus.addMethodHandler((message) => {
       if (message.path !== path) return false;
       const reply = answer(message, interfaces);
-      if (reply && !(message.flags & MessageFlag.NO_REPLY_EXPECTED)) this.#bus.send(reply);
+      if (reply && !(message.flags & MessageFlag.NO_REPLY_EXPECTED)) this.#send(reply);
       return reply !== null;
     });
   }
 
   emit(path: string, interfaceName: string, member: string, signature = '', body: readonly unknown[] = []): void {
-    this.#bus.send(Message.newSignal(path, interfaceName, member, signature, [...body]));
+    this.#send(Message.newSignal(path, interfaceName, member, signature, [...body]));
+  }
+
+  /** A method of ours may close the connection before its reply is sent. */
+  #send(message: Message): void {
+    if (!this.#isClosed) this.#bus.send(message);
   }
 
   close(): void {
+    this.#isClosed = true;
     this.#end(new Error('The connection to the bus was closed.'));
     this.#bus.disconnect();
   }

@@ -1,6 +1,7 @@
+import { createLinuxTray } from './tray-linux';
 import type { ShellTray, TrayOptions } from './types';
 
 /** Null where the desktop shows no tray. */
-export async function createTray(_options: TrayOptions): Promise<ShellTray | null> {
-  return null;
+export async function createTray(options: TrayOptions): Promise<ShellTray | null> {
+  return process.platform === 'linux' ? createLinuxTray(options) : null;
 }

@@ -1,0 +1,128 @@
+import { Variant } from '@jellybrick/dbus-next';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Bus } from './dbus';
+import { images } from './images';
+import { connectAs, startBus, type TestBus } from './testing/bus';
+import { createTray } from './tray';
+
+const WATCHER = 'org.kde.StatusNotifierWatcher';
+const MENU = { path: '/MenuBar', interface: 'com.canonical.dbusmenu' };
+
+let testBus: TestBus;
+
+beforeAll(async () => {
+  testBus = await startBus();
+  process.env.DBUS_SESSION_BUS_ADDRESS = testBus.address;
+});
+
+afterAll(() => testBus.close());
+
+/** Does what a panel does: takes items, reads them and sends clicks. */
+async function startPanel({ isShown = true } = {}) {
+  const bus = await connectAs('session', WATCHER);
+  const items: string[] = [];
+  const take = ([item]: readonly unknown[]) => {
+    items.push(String(item));
+    return undefined;
+  };
+  bus.serve('/StatusNotifierWatcher', {
+    [WATCHER]: {
+      properties: () => ({ IsStatusNotifierHostRegistered: new Variant('b', isShown) }),
+      methods: { RegisterStatusNotifierItem: take },
+    },
+  });
+  return { bus, items };
+}
+
+interface ShownEntry {
+  readonly id: number;
+  readonly label?: unknown;
+  readonly enabled?: unknown;
+  readonly children: readonly ShownEntry[];
+}
+
+function readEntry([id, properties, children]: [number, Record<string, Variant>, Variant[]]): ShownEntry {
+  const shown = children.map(({ value }) => readEntry(value as Parameters<typeof readEntry>[0]));
+  return { id, label: properties.label?.value, enabled: properties.enabled?.value, children: shown };
+}
+
+async function openMenu(bus: Bus, destination: string): Promise<readonly ShownEntry[]> {
+  await bus.call({ ...MENU, destination, member: 'AboutToShow', signature: 'i', body: [0] });
+  const layout = { member: 'GetLayout', signature: 'iias', body: [0, -1, []] };
+  const [, root] = await bus.call({ ...MENU, destination, ...layout });
+  return readEntry(root as Parameters<typeof readEntry>[0]).children;
+}
+
+const click = (bus: Bus, destination: string, id = 0) =>
+  bus.call({
+    ...MENU,
+    destination,
+    member: 'Event',
+    signature: 'isvu',
+    body: [id, 'clicked', new Variant('i', 0), 0],
+  });
+
+test('where nothing shows tray icons there is no tray', async () => {
+  const options = { image: images.empty(), tooltip: 'Glimbra' };
+  expect(await createTray(options)).toBeNull();
+  const { bus } = await startPanel({ isShown: false });
+  expect(await createTray(options)).toBeNull();
+  bus.close();
+  process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere';
+  expect(await createTray(options)).toBeNull();
+  process.env.DBUS_SESSION_BUS_ADDRESS = testBus.address;
+});
+
+test('a panel shows the icon and a menu that is fresh each time it opens, and survives an exit by click', async () => {
+  const { bus, items } = await startPanel();
+  const file = await sharp({ create: { width: 1, height: 1, channels: 3, background: '#123456' } })
+    .png()
+    .toBuffer();
+  const image = { ...images.empty(), isEmpty: false, toPng: () => file };
+  const tray = await createTray({ image, tooltip: 'Glimbra' });
+  const [item = ''] = items;
+  const properties = { interface: 'org.freedesktop.DBus.Properties', member: 'Get', signature: 'ss' };
+  const [pixmaps] = await bus.call({
+    ...properties,
+    destination: item,
+    path: '/StatusNotifierItem',
+    body: ['org.kde.StatusNotifierItem', 'IconPixmap'],
+  });
+  expect(pixmaps).toMatchObject({ value: [[1, 1, Buffer.from('ff123456', 'hex')]] });
+
+  const copy = vi.fn();
+  const refused = vi.fn();
+  let opened = 0;
+  tray?.on('right-click', () => {
+    opened += 1;
+    tray.setMenu([
+      { label: `Opened_${opened}`, enabled: false, click: refused },
+      { type: 'separator' },
+      { label: 'More', submenu: [{ label: 'Copy', click: copy }] },
+      { label: 'Exit', click: () => tray.destroy() },
+    ]);
+  });
+  await openMenu(bus, item);
+  const [title, , more, exit] = await openMenu(bus, item);
+  expect(title).toMatchObject({ label: 'Opened__2', enabled: false });
+  await click(bus, item, title?.id);
+  await click(bus, item, more?.children[0]?.id);
+  expect(copy).toHaveBeenCalledOnce();
+  expect(refused).not.toHaveBeenCalled();
+
+  await click(bus, item, exit?.id);
+  await vi.waitFor(async () => expect(await bus.ownerOf(item)).toBeNull());
+  tray?.setMenu([]);
+  bus.close();
+});
+
+test('a panel that starts again gets the icon again', async () => {
+  const before = await startPanel();
+  const tray = await createTray({ image: images.empty(), tooltip: 'Glimbra' });
+  before.bus.close();
+  const after = await startPanel();
+  await vi.waitFor(() => expect(after.items).toEqual(before.items));
+  tray?.destroy();
+  after.bus.close();
+});
