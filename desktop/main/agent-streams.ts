@@ -1,0 +1,82 @@
+// The agent's answer streams from the remote service to a page, piece by piece as the page asks for it. The page never
+// sees the credentials that the request needs.
+import type { AgentStreamChunk, AgentStreamHead, RemoteApiRequest } from '@/desktop/shared/remote-api';
+import type { DesktopRemoteApiProxy } from './services/remote-api-proxy';
+
+interface AgentStream {
+  /** The page that opened it. */
+  readonly owner: number;
+  /** Ends the remote request. */
+  readonly controller: AbortController;
+  /** Null until the answer has begun. */
+  reader: ReadableStreamDefaultReader<Uint8Array<ArrayBuffer>> | null;
+}
+
+const MAX_ID_LENGTH = 128;
+const MAX_STREAMS_PER_PAGE = 4;
+
+export class DesktopAgentStreams {
+  readonly #remoteApi: Pick<DesktopRemoteApiProxy, 'streamAgentChat'>;
+  readonly #streams = new Map<string, AgentStream>();
+
+  constructor(remoteApi: Pick<DesktopRemoteApiProxy, 'streamAgentChat'>) {
+    this.#remoteApi = remoteApi;
+  }
+
+  async open(owner: number, id: string, request: RemoteApiRequest): Promise<AgentStreamHead> {
+    if (!this.#canOpen(owner, id)) throw new Error('Invalid or excessive Agent stream request');
+    const controller = new AbortController();
+    const stream: AgentStream = { owner, controller, reader: null };
+    this.#streams.set(id, stream);
+    try {
+      const response = await this.#remoteApi.streamAgentChat(request, controller);
+      controller.signal.throwIfAborted();
+      stream.reader = (response.body ?? new Blob([]).stream()).getReader();
+      const { status, statusText, headers } = response;
+      return { status, statusText, headers: Object.fromEntries(headers) };
+    } catch (error) {
+      await this.#end(id, stream);
+      throw error;
+    }
+  }
+
+  async read(owner: number, id: string): Promise<AgentStreamChunk> {
+    const stream = this.#streams.get(id);
+    if (stream?.owner !== owner || !stream.reader) throw new Error('Agent stream unavailable');
+    try {
+      const { done, value } = await stream.reader.read();
+      stream.controller.signal.throwIfAborted();
+      if (done) this.#streams.delete(id);
+      return value ? { done, data: value } : { done };
+    } catch (error) {
+      await this.#end(id, stream);
+      throw error;
+    }
+  }
+
+  /** Never fails. A page can't end another one's stream. */
+  async cancel(owner: number, id: string): Promise<void> {
+    const stream = this.#streams.get(id);
+    if (stream?.owner === owner) await this.#end(id, stream);
+  }
+
+  /** The page is gone, or shows another document. */
+  cancelOwner(owner: number): void {
+    for (const [id, stream] of this.#streams) {
+      if (stream.owner === owner) this.#end(id, stream);
+    }
+  }
+
+  #canOpen(owner: number, id: unknown): boolean {
+    const isFree = typeof id === 'string' && id !== '' && id.length <= MAX_ID_LENGTH && !this.#streams.has(id);
+    const opened = [...this.#streams.values()].filter((stream) => stream.owner === owner).length;
+    return isFree && opened < MAX_STREAMS_PER_PAGE;
+  }
+
+  async #end(id: string, stream: AgentStream): Promise<void> {
+    // The id may name a newer stream by now.
+    if (this.#streams.get(id) === stream) this.#streams.delete(id);
+    stream.controller.abort();
+    await stream.reader?.cancel().catch(() => {}); // it ends either way
+  }
+}

@@ -1,0 +1,197 @@
+// Icons are drawn by the page engine. For those that no open page asks for, the host keeps a hidden page while there
+// is work.
+import type { ExportWorkerRenderAnswer, ExportWorkerRequest, ExportWorkerResult } from '@/desktop/shared/export-worker';
+import type { Shell, ShellPage, ShellWindow } from '@/desktop/shell/types';
+import { sendToPage } from './bridge-handlers';
+import { DESKTOP_RENDERER_PROTOCOL } from './configuration';
+import { registerDesktopExternalNavigation } from './external-navigation';
+import { registerDesktopWindowLogging } from './logging';
+
+type WorkerShell = Pick<Shell, 'createWindow' | 'openExternal'>;
+
+interface Worker {
+  readonly window: ShellWindow;
+  /** The page has said that it takes requests. */
+  readonly markReady: () => void;
+  /** Settles when the page can be used, or never will be. */
+  readonly usable: Promise<void>;
+}
+
+interface PendingRender {
+  readonly resolve: (result: ExportWorkerResult) => void;
+  readonly reject: (error: Error) => void;
+  readonly timer: NodeJS.Timeout;
+}
+
+const LOAD_LIMIT_MS = 60_000;
+const READY_LIMIT_MS = 60_000;
+const RENDER_LIMIT_MS = 120_000;
+
+const NOT_AVAILABLE = 'Desktop export worker is not available';
+
+export const EXPORT_WORKER_IDLE_MS = readIdleTime(process.env.GLIMBRA_DESKTOP_EXPORT_WORKER_IDLE_MS);
+
+function readIdleTime(setting: string | undefined): number {
+  const time = Number(setting);
+  return Number.isFinite(time) && time > 0 ? Math.max(time, 10_000) : 120_000;
+}
+
+export class DesktopExportWorker {
+  readonly #shell: WorkerShell;
+  readonly #getRendererUrl: () => string | null;
+  readonly #pending = new Map<string, PendingRender>();
+  #worker: Worker | null = null;
+  #idleTimer: NodeJS.Timeout | undefined;
+
+  /** `getRendererUrl` tells where the editor's page is; the worker's lies beside it. */
+  constructor(shell: WorkerShell, getRendererUrl: () => string | null) {
+    this.#shell = shell;
+    this.#getRendererUrl = getRendererUrl;
+  }
+
+  async render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
+    const { page, isDestroyed } = await this.ensureWindow();
+    if (isDestroyed || page.isDestroyed) throw new Error(NOT_AVAILABLE);
+    const id = `export_${Date.now()}_${Math.random().toString(36).slice(2)}`;
+    return new Promise((resolve, reject) => {
+      const late = new Error(`Desktop export worker timed out: ${request.kind}`);
+      const timer = setTimeout(() => this.#take(id)?.reject(late), RENDER_LIMIT_MS);
+      this.#pending.set(id, { resolve, reject, timer });
+      try {
+        sendToPage(page, 'desktop:exports:render-request', { id, request });
+      } catch {
+        this.#take(id)?.reject(new Error(NOT_AVAILABLE));
+      }
+    });
+  }
+
+  /** The page has answered. An answer that comes too late is dropped. */
+  handleResult(answer: ExportWorkerRenderAnswer): void {
+    const render = this.#take(answer.id);
+    if ('result' in answer && answer.result) render?.resolve(answer.result);
+    else render?.reject(new Error(('error' in answer && answer.error) || 'Desktop export worker returned no result'));
+  }
+
+  /** Other pages can't speak for the worker's. */
+  handleReady(pageId: number): void {
+    if (this.#worker?.window.page.id === pageId) this.#worker.markReady();
+  }
+
+  /** Requests that still wait end by their own time limit. */
+  close(): void {
+    this.cancelIdleCleanup();
+    const worker = this.#worker;
+    this.#worker = null;
+    worker?.window.destroy();
+  }
+
+  cancelIdleCleanup(): void {
+    clearTimeout(this.#idleTimer);
+    this.#idleTimer = undefined;
+  }
+
+  scheduleIdleCleanup(): void {
+    this.cancelIdleCleanup();
+    if (this.#pending.size > 0 || !this.#worker) return;
+    this.#idleTimer = setTimeout(() => {
+      if (this.#pending.size === 0) this.close();
+    }, EXPORT_WORKER_IDLE_MS).unref();
+  }
+
+  getExportWorkerUrl(): string {
+    const rendererUrl = this.#getRendererUrl();
+    if (!rendererUrl) throw new Error('Desktop renderer URL is not ready');
+    const url = new URL(rendererUrl);
+    const isPackaged = url.protocol === `${DESKTOP_RENDERER_PROTOCOL}:`;
+    url.pathname = isPackaged ? '/export-worker/index.html' : '/desktop/export-worker';
+    url.search = '';
+    url.hash = '';
+    return url.href;
+  }
+
+  /** The worker's window, once its page takes requests. */
+  async ensureWindow(): Promise<ShellWindow> {
+    this.cancelIdleCleanup();
+    this.#worker ??= this.#open();
+    const { window, usable } = this.#worker;
+    await usable;
+    return window;
+  }
+
+  #open(): Worker {
+    const url = this.getExportWorkerUrl();
+    const window = this.#shell.createWindow({
+      title: 'Glimbra Export Worker',
+      width: 1024,
+      height: 1024,
+      profile: 'worker',
+    });
+    registerDesktopExternalNavigation(this.#shell, window);
+    registerDesktopWindowLogging(window);
+    const ready = createSignal();
+    const closed = new Promise<never>((_, reject) => {
+      window.once('closed', () => {
+        this.#forget(window);
+        reject(new Error(NOT_AVAILABLE));
+      });
+    });
+    const usable = this.#prepare(window, url, ready.promise);
+    const worker: Worker = { window, markReady: ready.resolve, usable: Promise.race([usable, closed]) };
+    worker.usable.catch(() => {
+      // Its callers know. The next one gets another window.
+      if (!window.isDestroyed) window.destroy();
+    });
+    return worker;
+  }
+
+  async #prepare({ page }: ShellWindow, url: string, ready: Promise<void>): Promise<void> {
+    const loaded = waitUntilLoaded(page);
+    page.load(url);
+    await within(LOAD_LIMIT_MS, loaded, 'Desktop export worker timed out while loading');
+    // A page that comes back after a crash knows nothing of what was asked before.
+    page.on('navigated', ({ isSameDocument }) => {
+      if (!isSameDocument && this.#worker?.window.page === page) this.close();
+    });
+    await within(READY_LIMIT_MS, ready, 'Desktop export worker did not get ready');
+  }
+
+  #forget(window: ShellWindow): void {
+    if (this.#worker?.window !== window) return;
+    this.cancelIdleCleanup();
+    this.#worker = null;
+  }
+
+  #take(id: string): PendingRender | undefined {
+    const render = this.#pending.get(id);
+    if (!render) return undefined;
+    clearTimeout(render.timer);
+    this.#pending.delete(id);
+    this.scheduleIdleCleanup();
+    return render;
+  }
+}
+
+function waitUntilLoaded(page: ShellPage): Promise<void> {
+  return new Promise((resolve, reject) => {
+    page.once('loaded', resolve);
+    page.once('load-failed', ({ description }) =>
+      reject(new Error(`Desktop export worker failed to load: ${description}`)),
+    );
+  });
+}
+
+function createSignal() {
+  let resolve = () => {};
+  const promise = new Promise<void>((done) => {
+    resolve = done;
+  });
+  return { promise, resolve };
+}
+
+async function within(limitMs: number, work: Promise<void>, message: string): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(reject, limitMs, new Error(message));
+  });
+  await Promise.race([work, late]).finally(() => clearTimeout(timer));
+}

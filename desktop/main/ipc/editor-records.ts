@@ -1,0 +1,24 @@
+// Projects, the export history, and the editor's state.
+import type { HostBridge } from '../bridge-handlers';
+import { assertRecord } from './assert-record';
+import type { DesktopIpcOptions } from './options';
+
+export function registerEditorRecordHandlers(bridge: HostBridge, { store }: DesktopIpcOptions): void {
+  bridge.handle('desktop:projects:create', (request) => store.createProject(request));
+  bridge.handle('desktop:projects:save', (request) => store.saveProject(request));
+  bridge.handle('desktop:projects:list', ({ limit }) => store.listProjects(limit));
+
+  bridge.handle('desktop:history:create', ({ displayName, snapshot, exportId, previewImage }) =>
+    store.createHistorySnapshot(displayName || null, snapshot, exportId || null, previewImage || null),
+  );
+  bridge.handle('desktop:history:list', ({ limit, offset }) => store.listHistory(limit, undefined, offset));
+  bridge.handle('desktop:history:restore', ({ id }) => store.getHistorySnapshot(id));
+  bridge.handle('desktop:history:rename', ({ id, displayName }) => store.renameHistorySnapshot(id, displayName));
+  bridge.handle('desktop:history:delete', ({ id }) => ({ deleted: store.deleteHistorySnapshot(id) }));
+
+  bridge.handle('desktop:editor:get-current-snapshot', () => store.getCurrentEditorSnapshot());
+  bridge.handle('desktop:editor:set-current-snapshot', (snapshot) => {
+    assertRecord(snapshot);
+    return store.setCurrentEditorSnapshot(snapshot);
+  });
+}

@@ -1,0 +1,30 @@
+// The host's answer to every operation of the bridge.
+import type { Shell } from '@/desktop/shell/types';
+import { createHostBridge } from '../bridge-handlers';
+import { registerAccountHandlers } from './account';
+import { registerApiHandlers } from './api';
+import { registerAppHandlers } from './app';
+import { registerDiagnosticsHandlers } from './diagnostics';
+import { registerEditorRecordHandlers } from './editor-records';
+import { registerMaterialHandlers } from './materials';
+import { registerModelHandlers } from './models';
+import type { DesktopIpcOptions } from './options';
+import { registerSyncHandlers } from './sync';
+import { registerWorkHandlers } from './work';
+
+export { normalizeDesktopDiagnostic } from './diagnostics';
+export type { DesktopIpcOptions } from './options';
+
+/** Once for the whole run, when every service exists. */
+export function registerDesktopIpcHandlers(shell: Shell, options: DesktopIpcOptions): void {
+  const bridge = createHostBridge(shell.messaging);
+  registerAccountHandlers(bridge, options);
+  registerAppHandlers(bridge, shell, options);
+  registerDiagnosticsHandlers(bridge);
+  registerModelHandlers(bridge, shell, options);
+  registerMaterialHandlers(bridge, options);
+  registerEditorRecordHandlers(bridge, options);
+  registerSyncHandlers(bridge, options);
+  registerApiHandlers(bridge, options);
+  registerWorkHandlers(bridge, options);
+}

@@ -1,0 +1,28 @@
+import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { DesktopExportWorker } from '../export-worker';
+import type { NativeFileService } from '../native-files';
+import type { RendererToolBridge } from '../renderer-tool-bridge';
+import type { DesktopAIJobWebSocket } from '../services/ai-job-socket';
+import type { DesktopModelManager } from '../services/model-manager';
+import type { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
+import type { DesktopUpdateService } from '../services/update-service';
+import type { DesktopStore } from '../store/desktop-store';
+
+/** What answers the calls of pages. */
+export interface DesktopIpcOptions {
+  readonly store: DesktopStore;
+  /** Null while the server for agents isn't running. */
+  readonly getLocalMcpEndpoint: () => string | null;
+  readonly quitApp: () => void;
+  readonly remoteApi: DesktopRemoteApiProxy;
+  readonly files: NativeFileService;
+  readonly exportWorker: DesktopExportWorker;
+  readonly rendererTools: RendererToolBridge;
+  readonly updateService: DesktopUpdateService;
+  readonly modelManager: DesktopModelManager;
+  readonly aiJobWebSocket: DesktopAIJobWebSocket;
+  readonly consumePendingAboutOpenRequest: () => boolean;
+  readonly consumePendingPaymentReturn: () => DesktopPaymentReturn | null;
+  readonly openSupport: (expectedNamespace?: StorageNamespace) => Promise<void>;
+}

@@ -1,0 +1,44 @@
+// The user's images, as records name them: `glimbra-local://material/<id>`.
+import { readFile } from 'node:fs/promises';
+import { guessMimeType } from '../mime-types';
+import type { DesktopStore } from '../store/desktop-store';
+import { decodePath, LONG_LIVED_CACHE_CONTROL, notFound } from './responses';
+import type { MaterialThumbnails } from './thumbnails';
+
+type MaterialStore = Pick<DesktopStore, 'getMaterialAssetPath'>;
+
+export async function createMaterialResponse(
+  url: URL,
+  store: MaterialStore,
+  thumbnails: MaterialThumbnails,
+): Promise<Response> {
+  const id = decodePath(url.pathname)?.replace(/^\//, '');
+  const path = findAsset(store, id);
+  if (path === null) return notFound();
+  // Meanwhile the image may be deleted, or the account change.
+  const isGone = () => findAsset(store, id) !== path;
+  const thumbnail = url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path) : null;
+  const bytes =
+    thumbnail ??
+    (await readFile(path).catch((error: unknown) => {
+      if (isGone()) return null;
+      throw error;
+    }));
+  if (!bytes || isGone()) return notFound();
+  return new Response(bytes, {
+    headers: {
+      'Content-Type': thumbnail ? 'image/png' : guessMimeType(path),
+      'Cache-Control': LONG_LIVED_CACHE_CONTROL,
+      // Pages show it as an image. Opened as a page it would have their origin, and an SVG may hold scripts.
+      'Content-Security-Policy': 'sandbox',
+    },
+  });
+}
+
+function findAsset(store: MaterialStore, id: string | undefined): string | null {
+  try {
+    return id ? store.getMaterialAssetPath(id) : null;
+  } catch {
+    return null; // a damaged record that points elsewhere
+  }
+}

@@ -1,0 +1,31 @@
+// Neural networks are large: pages read them in pieces.
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { Readable } from 'node:stream';
+import { type ByteRange, parseByteRange } from './byte-range';
+import { LONG_LIVED_CACHE_CONTROL } from './responses';
+
+export async function createModelFileResponse(request: Request, filePath: string): Promise<Response> {
+  const { size } = await stat(filePath);
+  const range = parseByteRange(request.headers.get('range'), size);
+  const headers = {
+    'Accept-Ranges': 'bytes',
+    'Access-Control-Allow-Origin': '*',
+    'Cache-Control': LONG_LIVED_CACHE_CONTROL,
+    'Content-Type': 'application/octet-stream',
+  };
+  if (range === 'invalid') {
+    return new Response(null, { status: 416, headers: { ...headers, 'Content-Range': `bytes */${size}` } });
+  }
+  const { start, end } = range ?? { start: 0, end: size - 1 };
+  const body = request.method === 'HEAD' || size === 0 ? null : createWebFileStream(filePath, { start, end });
+  const length = { 'Content-Length': String(end - start + 1) };
+  if (!range) return new Response(body, { headers: { ...headers, ...length } });
+  const place = { 'Content-Range': `bytes ${start}-${end}/${size}` };
+  return new Response(body, { status: 206, headers: { ...headers, ...place, ...length } });
+}
+
+/** Reads as the reader asks. The file is closed at the end, also when the reader gives up. */
+export function createWebFileStream(filePath: string, range: ByteRange): ReadableStream<Uint8Array> {
+  return Readable.toWeb(createReadStream(filePath, range));
+}

@@ -1,0 +1,59 @@
+// The application's own pages, from the files that the build made.
+import { readFile } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
+import { guessMimeType } from '../mime-types';
+import { pathInside } from '../paths';
+import { decodePath, getCacheControl, notFound } from './responses';
+
+const RENDERER_HOST = 'renderer';
+/** Where the build leaves the pages, in the application's folder. */
+const PAGES_FOLDER = '.desktop-renderer';
+
+/** `applicationFolder` holds the built pages, or its parent does. */
+export async function createPageFileResponse(request: Request, applicationFolder: string): Promise<Response> {
+  const url = new URL(request.url);
+  if (url.hostname !== RENDERER_HOST) return notFound();
+  const isFlightRequest = request.headers.get('rsc') === '1' || url.searchParams.has('_rsc');
+  const candidates = resolveCandidateAssetPaths(applicationFolder, url, isFlightRequest);
+  if (!candidates) return new Response('Invalid path', { status: 400 });
+  for (const path of candidates) {
+    const bytes = await readFile(path).catch(() => null);
+    if (!bytes) continue;
+    const headers = { 'Content-Type': getPageFileType(path), 'Cache-Control': getCacheControl(path) };
+    return new Response(bytes, { headers });
+  }
+  return notFound();
+}
+
+/** Files that may answer an address, the best first. Null: its path can't be decoded. */
+export function resolveCandidateAssetPaths(
+  applicationFolder: string,
+  url: URL,
+  isFlightRequest: boolean,
+): string[] | null {
+  const path = decodePath(url.pathname)?.replace(/^\//, '');
+  if (path === undefined) return null;
+  const candidates = new Set<string>();
+  for (const root of [applicationFolder, dirname(applicationFolder)]) {
+    const pages = join(root, PAGES_FOLDER);
+    for (const name of namePageFiles(path, isFlightRequest)) {
+      if (pathInside(pages, name)) candidates.add(join(pages, name));
+    }
+    const publicFiles = join(root, 'public');
+    const publicName = path || 'index.html';
+    if (pathInside(publicFiles, publicName) !== null) candidates.add(join(publicFiles, publicName));
+  }
+  return [...candidates];
+}
+
+/** A route is a folder with a page in it, and beside the page its data as text. */
+function namePageFiles(path: string, isFlightRequest: boolean): string[] {
+  if (path.endsWith('/') || extname(path) === '') return [join(path, isFlightRequest ? 'index.txt' : 'index.html')];
+  if (path.endsWith('.txt')) return [path, join(path.slice(0, -'.txt'.length), 'index.txt')];
+  return [path];
+}
+
+function getPageFileType(path: string): string {
+  const isPageData = path.endsWith('.txt') && path.includes(PAGES_FOLDER);
+  return isPageData ? 'text/x-component; charset=utf-8' : guessMimeType(path);
+}

@@ -1,0 +1,19 @@
+import { extname } from 'node:path';
+
+/** For content whose address changes with it. */
+export const LONG_LIVED_CACHE_CONTROL = 'private, max-age=31536000, immutable';
+
+/** Pages themselves keep their address from one version to the next. */
+export const getCacheControl = (filePath: string): string =>
+  ['.html', '.txt'].includes(extname(filePath).toLowerCase()) ? 'private, no-cache' : LONG_LIVED_CACHE_CONTROL;
+
+export const notFound = (): Response => new Response('Not found', { status: 404 });
+
+/** Null: the percent signs of this path make no sense. */
+export function decodePath(path: string): string | null {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,128 @@
+// Small pictures for the lists of the library, made by the system's own image service where there is one.
+import { type FileHandle, open, stat } from 'node:fs/promises';
+import { extname } from 'node:path';
+import type { Shell, Size } from '@/desktop/shell/types';
+import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+
+type ThumbnailShell = Pick<Shell, 'app' | 'images'>;
+
+const THUMBNAIL_SIZE = 384;
+const MAX_RENDERS = 2;
+const EXTENSIONS = ['.png', '.jpg', '.jpeg'];
+
+export class MaterialThumbnails {
+  readonly #shell: ThumbnailShell;
+  readonly #cache = new BoundedCache<Uint8Array>({ maxEntries: 64, maxBytes: 8 * 1024 * 1024, ttlMs: 60_000 });
+  readonly #running = new Map<string, Promise<Uint8Array | null>>();
+  readonly #waiting: (() => void)[] = [];
+  #renders = 0;
+
+  constructor(shell: ThumbnailShell) {
+    this.#shell = shell;
+  }
+
+  /** Null: show the image itself. */
+  async getMaterialThumbnail(filePath: string): Promise<Uint8Array | null> {
+    const { platform } = this.#shell.app;
+    const isSupported = platform === 'darwin' || platform === 'win32';
+    if (!isSupported || !EXTENSIONS.includes(extname(filePath).toLowerCase())) return null;
+    try {
+      const { size, mtimeMs, ctimeMs } = await stat(filePath);
+      const key = JSON.stringify([filePath, size, mtimeMs, ctimeMs]);
+      return this.#cache.get(key) ?? (await this.#renderOnce(key, filePath));
+    } catch {
+      return null;
+    }
+  }
+
+  async renderThumbnail(filePath: string): Promise<Uint8Array | null> {
+    await this.#takeSlot();
+    try {
+      return (await isStillImage(filePath)) ? await this.#shrink(filePath) : null;
+    } catch {
+      return null;
+    } finally {
+      this.#releaseSlot();
+    }
+  }
+
+  #renderOnce(key: string, filePath: string): Promise<Uint8Array | null> {
+    let rendering = this.#running.get(key);
+    if (!rendering) {
+      rendering = this.renderThumbnail(filePath)
+        .then((png) => {
+          if (png) this.#cache.set(key, png, png.byteLength);
+          return png;
+        })
+        .finally(() => this.#running.delete(key));
+      this.#running.set(key, rendering);
+    }
+    return rendering;
+  }
+
+  async #shrink(filePath: string): Promise<Uint8Array | null> {
+    const size = { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE };
+    const image = await this.#shell.images.thumbnail(filePath, size);
+    if (image.isEmpty) return null;
+    const { width, height } = image.size;
+    const isSmall = width <= THUMBNAIL_SIZE && height <= THUMBNAIL_SIZE;
+    return (isSmall ? image : await image.resize(fit(image.size))).toPng();
+  }
+
+  /** In the order of arrival. */
+  async #takeSlot(): Promise<void> {
+    if (this.#renders < MAX_RENDERS) this.#renders++;
+    else await new Promise<void>((resolve) => this.#waiting.push(resolve));
+  }
+
+  /** The next in line takes the slot over. */
+  #releaseSlot(): void {
+    const next = this.#waiting.shift();
+    if (next) next();
+    else this.#renders--;
+  }
+}
+
+function fit({ width, height }: Size): Size {
+  const scale = Math.min(1, THUMBNAIL_SIZE / width, THUMBNAIL_SIZE / height);
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+}
+
+const HEAD_LENGTH = 24;
+const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
+const MAX_CHUNKS = 128;
+
+/** Goes by the content. A moving PNG would stand still as a thumbnail. */
+async function isStillImage(filePath: string): Promise<boolean> {
+  const file = await open(filePath);
+  try {
+    const head = await read(file, 0, HEAD_LENGTH);
+    if (!head) return false;
+    if (head.subarray(0, JPEG_START.length).equals(JPEG_START)) return true;
+    const isPng = head.subarray(0, 8).equals(PNG_SIGNATURE) && head.toString('latin1', 12, 16) === 'IHDR';
+    const hasArea = head.readUInt32BE(16) > 0 && head.readUInt32BE(20) > 0;
+    return isPng && hasArea && (await isStillPng(file));
+  } finally {
+    await file.close();
+  }
+}
+
+/** What makes a PNG move is announced before the image data. */
+async function isStillPng(file: FileHandle): Promise<boolean> {
+  let position = PNG_SIGNATURE.length;
+  for (let chunk = 0; chunk < MAX_CHUNKS; chunk++) {
+    const head = await read(file, position, 8);
+    const type = head?.toString('latin1', 4, 8);
+    if (!head || type === 'acTL') return false;
+    if (type === 'IDAT') return true;
+    position += head.readUInt32BE(0) + 12;
+  }
+  return false;
+}
+
+/** Null when the file ends before. */
+async function read(file: FileHandle, position: number, length: number): Promise<Buffer | null> {
+  const { bytesRead, buffer } = await file.read(Buffer.alloc(length), 0, length, position);
+  return bytesRead === length ? buffer : null;
+}

@@ -1,0 +1,171 @@
+// Agents' tools that need a page run in the editor's. The page says first that it is ready for them; each of its
+// documents says so anew.
+import type { McpToolCallMessage, McpToolResult, McpToolResultMessage } from '@/desktop/shared/mcp';
+import type { ShellWindow } from '@/desktop/shell/types';
+import { sendToPage } from './bridge-handlers';
+
+export interface RendererToolBridgeOptions {
+  /** Called once for each tool call. */
+  readonly onToolActivityStart?: () => void;
+  /** Called at the end of each tool call, however it ended. */
+  readonly onToolActivityEnd?: () => void;
+}
+
+type Awaitable<T> = T | Promise<T>;
+
+interface PendingCall {
+  readonly resolve: (result: McpToolResult) => void;
+  readonly timer: NodeJS.Timeout;
+}
+
+/** Without an error the page is ready. */
+type Settle = (error?: Error) => void;
+
+const READY_LIMIT_MS = 60_000;
+const ANSWER_LIMIT_MS = 60_000;
+
+const NOT_AVAILABLE = 'The Desktop editor renderer is not available.';
+const CLOSED = 'The Desktop editor window closed before its renderer was ready.';
+
+export class RendererToolBridge {
+  readonly #getMainWindow: () => Awaitable<ShellWindow | null>;
+  readonly #options: RendererToolBridgeOptions;
+  readonly #pending = new Map<string, PendingCall>();
+  readonly #readyPages = new Set<number>();
+  readonly #pendingReady = new Map<number, Set<Settle>>();
+
+  /** `getMainWindow` may make the window first. */
+  constructor(getMainWindow: () => Awaitable<ShellWindow | null>, options: RendererToolBridgeOptions = {}) {
+    this.#getMainWindow = getMainWindow;
+    this.#options = options;
+  }
+
+  /** Rejects only when the page doesn't answer in time. */
+  async callTool(name: string, args: McpToolCallMessage['arguments']): Promise<McpToolResult> {
+    this.#options.onToolActivityStart?.();
+    try {
+      return await this.#call(name, args);
+    } finally {
+      this.#options.onToolActivityEnd?.();
+    }
+  }
+
+  /** A page has answered. An answer that nobody waits for any more is dropped. */
+  handleResult({ id, result }: McpToolResultMessage): void {
+    this.#take(id)?.resolve(result);
+  }
+
+  markRendererReady(window: ShellWindow): void {
+    if (!isLive(window)) return;
+    this.#readyPages.add(window.page.id);
+    this.#settleWaiting(window.page.id);
+  }
+
+  markRendererNotReady(window: ShellWindow): void {
+    this.markRendererNotReadyById(window.page.id);
+  }
+
+  markRendererNotReadyById(pageId: number): void {
+    this.#readyPages.delete(pageId);
+  }
+
+  markRendererUnavailableById(pageId: number, message: string): void {
+    this.#readyPages.delete(pageId);
+    this.#settleWaiting(pageId, new Error(message));
+  }
+
+  async waitForRendererReady(window: ShellWindow, toolName: string): Promise<void> {
+    if (!isLive(window)) throw new Error(NOT_AVAILABLE);
+    const pageId = window.page.id;
+    if (this.#readyPages.has(pageId)) return;
+    const waiting = this.#pendingReady.get(pageId) ?? new Set();
+    this.#pendingReady.set(pageId, waiting);
+    await new Promise<void>((resolve, reject) => {
+      const settle: Settle = (error) => {
+        clearTimeout(timer);
+        stopListening();
+        waiting.delete(settle);
+        if (waiting.size === 0) this.#pendingReady.delete(pageId);
+        if (error) reject(error);
+        else resolve();
+      };
+      const late = new Error(`Desktop MCP renderer was not ready for tool: ${toolName}`);
+      const timer = setTimeout(settle, READY_LIMIT_MS, late);
+      const stopListening = window.once('closed', () => settle(new Error(CLOSED)));
+      waiting.add(settle);
+    });
+  }
+
+  async #call(name: string, args: McpToolCallMessage['arguments']): Promise<McpToolResult> {
+    const window = await this.#findWindow();
+    if (!window || !isLive(window)) {
+      return failure(
+        'The Desktop editor window is not available.',
+        'renderer_unavailable',
+        'Glimbra could not create the hidden renderer window needed for this MCP tool.',
+      );
+    }
+    try {
+      await this.waitForRendererReady(window, name);
+    } catch (error) {
+      return failure(
+        (error instanceof Error && error.message) || 'The Desktop editor renderer is not ready.',
+        'renderer_not_ready',
+        'Glimbra could not prepare the hidden editor renderer needed for this MCP tool.',
+      );
+    }
+    return this.#send(window, { id: createCallId(), name, arguments: args });
+  }
+
+  async #findWindow(): Promise<ShellWindow | null> {
+    try {
+      return await this.#getMainWindow();
+    } catch (error) {
+      console.error('[Desktop] No window could be made for a tool call:', error);
+      return null;
+    }
+  }
+
+  #send({ page }: ShellWindow, message: McpToolCallMessage): Promise<McpToolResult> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.#take(message.id);
+        reject(new Error(`Desktop MCP renderer tool timed out: ${message.name}`));
+      }, ANSWER_LIMIT_MS);
+      this.#pending.set(message.id, { resolve, timer });
+      try {
+        sendToPage(page, 'desktop:mcp:tool-call', message);
+      } catch {
+        this.#take(message.id);
+        resolve(
+          failure(
+            NOT_AVAILABLE,
+            'renderer_unavailable',
+            'Glimbra hidden editor renderer was reclaimed before the tool call.',
+          ),
+        );
+      }
+    });
+  }
+
+  #take(id: string): PendingCall | undefined {
+    const call = this.#pending.get(id);
+    clearTimeout(call?.timer);
+    this.#pending.delete(id);
+    return call;
+  }
+
+  #settleWaiting(pageId: number, error?: Error): void {
+    for (const settle of this.#pendingReady.get(pageId) ?? []) settle(error);
+  }
+}
+
+const isLive = ({ isDestroyed, page }: ShellWindow): boolean => !isDestroyed && !page.isDestroyed;
+
+const createCallId = (): string => `mcp_${Date.now()}_${Math.random().toString(36).slice(2)}`;
+
+const failure = (text: string, error: string, message: string): McpToolResult => ({
+  isError: true,
+  content: [{ type: 'text', text }],
+  structuredContent: { error, message },
+});
