@@ -4,6 +4,7 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { offlineIconsPlugin } from './scripts/build/offline-icons.ts';
+import { pageAddressesPlugin } from './scripts/build/page-addresses.ts';
 
 const from = (path: string) => resolve(import.meta.dirname, path);
 
@@ -18,7 +19,7 @@ const copyHostAssets: Plugin = {
 export default defineConfig({
   root: 'app',
   publicDir: '../public',
-  plugins: [react(), tailwindcss(), offlineIconsPlugin(), copyHostAssets],
+  plugins: [react(), tailwindcss(), offlineIconsPlugin(), pageAddressesPlugin(), copyHostAssets],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   worker: { format: 'es' },
@@ -26,9 +27,14 @@ export default defineConfig({
   environments: {
     client: {
       build: {
-        outDir: '../dist/pages',
+        outDir: '../dist/.desktop-renderer',
         emptyOutDir: true,
-        rolldownOptions: { input: { desktop: from('app/desktop/index.html') } },
+        rolldownOptions: {
+          input: {
+            desktop: from('app/desktop/index.html'),
+            'export-worker': from('app/export-worker/index.html'),
+          },
+        },
       },
     },
     host: {

@@ -1,12 +1,10 @@
 // The host's entry: opens the window on the built page and answers what the page asks first.
 import { readFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { extname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { createShell } from '@/desktop/shell/shell';
 import { createHostBridge } from './bridge-handlers';
 import {
   configureHost,
-  DEFAULT_RENDERER_URL,
   DESKTOP_APP_ID,
   DESKTOP_APP_NAME,
   getAppVersion,
@@ -15,18 +13,12 @@ import {
   getDesktopBuildNumber,
   shouldEnableDesktopDevTools,
 } from './configuration';
+import { registerLocalProtocolHandler } from './local-protocol';
+import { DesktopRendererServer } from './renderer-server';
+import { DesktopModelManager } from './services/model-manager';
 import { DesktopStore } from './store/desktop-store';
 
-const MIME_TYPES: Readonly<Record<string, string>> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-  '.png': 'image/png',
-  '.ico': 'image/x-icon',
-  '.woff2': 'font/woff2',
-};
 const isDevelopment = process.env.GLIMBRA_DESKTOP_DEV === '1';
-const pagesFolder = resolve(import.meta.dirname, '../pages');
 const bridgeScript = isDevelopment ? resolve(import.meta.dirname, '../../dist/host/bridge.js') : getBridgeScriptPath();
 const shell = createShell({
   name: DESKTOP_APP_NAME,
@@ -42,15 +34,6 @@ configureHost({ app });
 app.on('all-windows-closed', () => app.quit());
 await app.whenReady();
 
-shell.schemes.handle('glimbra-app', async ({ url }) => {
-  const path = join('/', decodeURIComponent(new URL(url).pathname));
-  const file = await readFile(join(pagesFolder, path)).catch(() => null);
-  if (!file) return new Response('Not found', { status: 404 });
-  return new Response(new Uint8Array(file), {
-    headers: { 'content-type': MIME_TYPES[extname(path)] ?? 'application/octet-stream' },
-  });
-});
-
 const store = new DesktopStore({
   appVersion: getAppVersion(),
   appBuildNumber: getDesktopBuildNumber(),
@@ -60,6 +43,7 @@ const store = new DesktopStore({
   secrets: shell.secrets,
 });
 await store.init();
+registerLocalProtocolHandler(shell, store, new DesktopModelManager({ cacheRoot: join(store.userDataPath, 'models') }));
 createHostBridge(shell.messaging).handle('desktop:status', () => store.getStatus(null));
 
 shell
@@ -74,8 +58,4 @@ shell
     show: true,
     allowDevTools: shouldEnableDesktopDevTools(),
   })
-  .page.load(
-    app.isPackaged
-      ? 'glimbra-app://renderer/desktop/index.html'
-      : (process.env.GLIMBRA_DESKTOP_RENDERER_URL ?? DEFAULT_RENDERER_URL),
-  );
+  .page.load(new DesktopRendererServer().resolveRendererUrl());

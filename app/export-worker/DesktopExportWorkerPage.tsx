@@ -1,0 +1,15 @@
+import { useEffect } from 'react';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { answerRenderRequest } from './answer-render-request';
+
+/** Nobody sees it: the host has it draw icons. */
+export function DesktopExportWorkerPage() {
+  useEffect(() => {
+    const bridge = getDesktopBridge();
+    if (!bridge) return;
+    const unsubscribe = bridge.exports.onRenderRequest(({ request }) => answerRenderRequest(request));
+    bridge.exports.markReady();
+    return unsubscribe;
+  }, []);
+  return <p className="grid min-h-screen place-items-center">Glimbra export worker</p>;
+}

@@ -1,0 +1,28 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Plugin } from 'vite';
+
+/**
+ * Each page has its folder in `app`, and is served under the folder's name. The editor's page is also the first page:
+ * built pages have it at the top, and the development server has the others below it, too.
+ */
+export function pageAddressesPlugin(): Plugin {
+  return {
+    name: 'page-addresses',
+    enforce: 'post', // after Vite has made the HTML files
+    generateBundle(_, bundle) {
+      const first = bundle['desktop/index.html'];
+      if (first?.type !== 'asset') return;
+      this.emitFile({ type: 'asset', fileName: 'index.html', source: first.source });
+      delete bundle['desktop/index.html'];
+    },
+    configureServer({ config, middlewares }) {
+      middlewares.use((request, _, next) => {
+        const [, page, query = ''] = /^\/desktop\/([\w-]+)\/(\?.*)?$/.exec(request.url ?? '') ?? [];
+        if (page && existsSync(join(config.root, page, 'index.html'))) request.url = `/${page}/${query}`;
+        if (request.url === '/') request.url = '/desktop/';
+        next();
+      });
+    },
+  };
+}
