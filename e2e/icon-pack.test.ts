@@ -1,0 +1,60 @@
+// Every file of a whole icon pack, read by programs that we didn't write.
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openPage } from '../scripts/bench/page';
+
+const folder = mkdtempSync(join(tmpdir(), 'icon-pack-'));
+let files: string[] = [];
+
+/** Runs a program with the files as its last arguments; what it complains about fails the test. */
+function run(program: string, args: readonly string[], paths: readonly string[] = []): string {
+  const { status, stdout, stderr } = spawnSync(program, [...args, ...paths], { cwd: folder, encoding: 'utf8' });
+  // The reader of ICNS files passes over types that are younger than itself.
+  const complaints = stderr.split('\n').filter((line) => line && !line.includes('Unable to parse icon type'));
+  expect({ status, complaints }).toEqual({ status: 0, complaints: [] });
+  return stdout;
+}
+
+const ending = (extension: string) => files.filter((file) => file.endsWith(extension));
+
+beforeAll(async () => {
+  const page = await openPage('e2e/icon-pack.page.ts');
+  const archive = await page.run<string>('packAllPresets').finally(() => page.close());
+  writeFileSync(join(folder, 'pack.zip'), Buffer.from(archive, 'base64'));
+  run('python3', ['-m', 'zipfile', '--test', 'pack.zip']);
+  run('python3', ['-m', 'zipfile', '--extract', 'pack.zip', '.']);
+  files = run('find', ['.', '-type', 'f', '-not', '-name', 'pack.zip']).trim().split('\n');
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+it.each([
+  ['.ico', 'icotool', ['--list'], 10],
+  ['.icns', 'icns2png', ['--list'], 7],
+  ['.webp', 'webpinfo', ['-quiet'], 15],
+  ['.xml', 'xmllint', ['--noout'], 8],
+  ['.svg', 'xmllint', ['--noout'], 1],
+  ['.json', 'python3', ['-c', 'import json, sys; [json.load(open(path)) for path in sys.argv[1:]]'], 8],
+])('writes %s files that %s reads', (extension, program, args, count) => {
+  const found = ending(extension);
+  expect(found).toHaveLength(count);
+  run(program, args, found);
+});
+
+it('writes PNG files that libvips reads, those for Apple without an alpha channel', async () => {
+  const images = await Promise.all(
+    ending('.png').map(async (file) => ({
+      file,
+      ...(await sharp(join(folder, file)).stats()),
+      ...(await sharp(join(folder, file)).metadata()),
+    })),
+  );
+  expect(images).toHaveLength(287);
+  const opaque = images.filter(({ file }) => file.includes('.appiconset/'));
+  expect(opaque).toHaveLength(104);
+  expect(opaque.filter(({ hasAlpha }) => hasAlpha)).toEqual([]);
+  expect(files).toContain('./ios/Größe/Images.xcassets/AppIcon.appiconset/Contents.json');
+});

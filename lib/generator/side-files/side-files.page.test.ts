@@ -1,0 +1,108 @@
+import { expect, it } from 'vitest';
+import { getPreset } from '../presets';
+import { createDefaultProcessingOptions, type ProcessingOptions } from '../processing-options';
+import { generatePresetExtraFiles, type IconPackEntry } from '.';
+
+const CIRCLE = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64"><circle cx="32" cy="32" r="32" fill="#e06"/></svg>',
+)}`;
+
+async function createFiles(presetName: string, options: Partial<ProcessingOptions> = {}, appName?: string) {
+  const icons = (getPreset(presetName)?.sizes ?? []).map(
+    ({ name, width, preferredFormat = 'png', bundleOnly = false }): IconPackEntry => ({
+      name,
+      size: `${width}x${width}`,
+      blob: new Blob([name]),
+      preset: presetName,
+      scale: 1,
+      format: preferredFormat,
+      bundleOnly,
+    }),
+  );
+  const files = await generatePresetExtraFiles({
+    presetName,
+    icons,
+    sourceImageDataUrl: CIRCLE,
+    processingOptions: { ...createDefaultProcessingOptions(), ...options },
+    pathOptions: appName ? { reactNativeIosAppName: appName } : {},
+  });
+  return new Map(files.map(({ name, blob }) => [name, blob]));
+}
+
+async function readPixel(image: Blob | undefined, x: number, y: number): Promise<number[]> {
+  const context = new OffscreenCanvas(1, 1).getContext('2d');
+  context?.drawImage(await createImageBitmap(image ?? new Blob()), -x, -y);
+  return [...(context?.getImageData(0, 0, 1, 1).data ?? [])];
+}
+
+const androidFiles = (base: string, densities: string[], extension = 'png') => [
+  ...densities.map((density) => `${base}/mipmap-${density}/ic_launcher_round.${extension}`),
+  ...['foreground', 'background', 'monochrome'].map(
+    (layer) => `${base}/drawable-nodpi/ic_launcher_${layer}.${extension}`,
+  ),
+  `${base}/mipmap-anydpi-v26/ic_launcher.xml`,
+  `${base}/mipmap-anydpi-v26/ic_launcher_round.xml`,
+];
+const densities = ['ldpi', 'mdpi', 'hdpi', 'xhdpi', 'xxhdpi', 'xxxhdpi'];
+
+it.each([
+  ['web', []],
+  ['android', androidFiles('android/app/src/main/res', densities)],
+  [
+    'flutter',
+    [
+      ...androidFiles('android/app/src/main/res', densities),
+      'ios/Runner/Assets.xcassets/AppIcon.appiconset/Contents.json',
+      'macos/Runner/Assets.xcassets/AppIcon.appiconset/Contents.json',
+      'linux/share/applications/app_icon.desktop',
+    ],
+  ],
+  [
+    'react-native',
+    [
+      ...androidFiles('android/app/src/main/res', densities.slice(1)),
+      'ios/__APP_NAME__/Images.xcassets/AppIcon.appiconset/Contents.json',
+    ],
+  ],
+  [
+    'kotlin-compose',
+    [
+      ...androidFiles('androidApp/src/androidMain/res', densities, 'webp'),
+      'iosApp/iosApp/Assets.xcassets/AppIcon.appiconset/Contents.json',
+    ],
+  ],
+  ['unreal', [...androidFiles('Build/Android/res', densities), 'Build/IOS/Resources/Graphics/GlimBra-Assignments.txt']],
+])('lists the files that go with %s icons', async (preset, names) => {
+  const files = await createFiles(preset);
+  expect([...files.keys()]).toEqual(names);
+});
+
+it('takes an icon apart for Android', async () => {
+  const { shadow, liquidGlass } = createDefaultProcessingOptions();
+  const files = await createFiles('android', {
+    iconScale: 50,
+    shadow: { ...shadow, enabled: true, offsetY: 100, blur: 0, opacity: 100 },
+    liquidGlass: { ...liquidGlass, enabled: true },
+  });
+  const layer = (name: string) => files.get(`android/app/src/main/res/drawable-nodpi/ic_launcher_${name}.png`);
+  expect(await readPixel(layer('background'), 216, 216)).toEqual([255, 255, 255, 255]);
+  expect(await readPixel(layer('monochrome'), 216, 216)).toEqual([0, 0, 0, 255]);
+  const [red = 0, green = 0, , alpha] = await readPixel(layer('foreground'), 216, 216);
+  expect([red > 150, green < 100, alpha]).toEqual([true, true, 255]);
+  // Below the icon lies neither its shadow nor a background.
+  for (const name of ['foreground', 'monochrome']) expect((await readPixel(layer(name), 216, 380))[3]).toBe(0);
+  const icon = files.get('android/app/src/main/res/mipmap-mdpi/ic_launcher_round.png');
+  expect(await icon?.text()).toBe('android/app/src/main/res/mipmap-mdpi/ic_launcher.png');
+});
+
+it('puts the app name into the path of a React Native icon set', async () => {
+  const contents = (await createFiles('react-native', {}, ' Shop ')).get(
+    'ios/Shop/Images.xcassets/AppIcon.appiconset/Contents.json',
+  );
+  expect(JSON.parse((await contents?.text()) ?? '').images).toHaveLength(9);
+});
+
+it("embeds Godot's own icon", async () => {
+  const svg = await (await createFiles('godot')).get('icon.svg')?.text();
+  expect(svg).toContain(`;base64,${btoa('icon.png')}" width="512" height="512" />\n</svg>\n`);
+});
