@@ -1,0 +1,119 @@
+import { StrictMode } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
+import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
+import { type LanguageCode, useLanguage } from '@/i18n';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/test-session';
+import { RootLayout } from './RootLayout';
+
+const COOKIE = 'glimbra-language';
+
+const setCookie = (value: string, maxAge = 60) => {
+  // biome-ignore lint/suspicious/noDocumentCookie: the page writes it this way too.
+  document.cookie = `${COOKIE}=${value}; Path=/; Max-Age=${maxAge}`;
+};
+const readCookie = () => document.cookie.split('; ').find((cookie) => cookie.startsWith(COOKIE));
+
+beforeEach(() => {
+  setCookie('', 0);
+  localStorage.clear();
+  useSessionStore.getState().reset();
+});
+afterEach(() => vi.restoreAllMocks());
+
+function Sample() {
+  const { t, language, setLanguage, loading } = useLanguage();
+  const choose = (code: LanguageCode) => () => setLanguage(code);
+  return (
+    <>
+      <p>{`${language}: ${t.common.cancel}${loading ? '...' : ''}`}</p>
+      <button type="button" onClick={choose('ja')}>
+        ja
+      </button>
+      <button type="button" onClick={choose('en')}>
+        en
+      </button>
+    </>
+  );
+}
+
+const open = () =>
+  render(
+    <StrictMode>
+      <RootLayout>
+        <Sample />
+      </RootLayout>
+    </StrictMode>,
+  );
+const shows = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible();
+
+test('a guest chooses a language, which changes everything at once and is there the next time', async () => {
+  installFakeBridge({ 'app.getStatus': sampleStatus() });
+  const first = await open();
+  await shows('en: Cancel');
+  await page.getByRole('button', { name: 'ja' }).click();
+  await shows('ja: キャンセル');
+  expect(document.documentElement.lang).toBe('ja');
+  expect(document.documentElement.dataset.language).toBe('ja');
+  expect(localStorage.getItem('language')).toBe('ja');
+  expect(readCookie()).toBe(`${COOKIE}=ja`);
+
+  await first.unmount();
+  localStorage.clear();
+  await open();
+  await shows('ja: キャンセル');
+  await page.getByRole('button', { name: 'en' }).click();
+  await shows('en: Cancel');
+});
+
+test('at sign-in the language of the account takes over, whatever the cookie says', async () => {
+  setCookie('ko');
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': sampleAnswer({ preferences: { language: 'zh' } }),
+  });
+  await open();
+  await shows('ko: 취소');
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  await shows('zh: 取消');
+  expect(readCookie()).toBe(`${COOKIE}=zh`);
+  expect(host.calls('api.request').every(([request]) => request.url === '/api/user/preferences')).toBe(true);
+});
+
+test('a choice that the service refuses is shown, until the account is asked again', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const answers = Promise.withResolvers<void>();
+  const answer = async ({ method }: RemoteApiRequest) => {
+    if (method === 'POST') return sampleAnswer('', 500);
+    if (localStorage.getItem('language') === 'ja') await answers.promise;
+    return sampleAnswer({ preferences: { language: 'en' } });
+  };
+  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  await open();
+  await shows('en: Cancel');
+  await page.getByRole('button', { name: 'ja' }).click();
+  await shows('ja: キャンセル...');
+  expect(readCookie()).toBe(`${COOKIE}=en`);
+  answers.resolve();
+  await shows('en: Cancel');
+  expect(log).toHaveBeenCalledWith('Failed to sync preference to server');
+});
+
+test.each([
+  ['zh-TW', 'zh: 取消'],
+  ['en-GB', 'en: Cancel'],
+  ['fr-FR', 'en: Cancel'],
+])('without a choice, a browser that speaks %s decides; unknown codes count for nothing', async (tag, text) => {
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue(tag);
+  setCookie('klingon');
+  localStorage.setItem('language', 'klingon');
+  installFakeBridge({ 'app.getStatus': sampleStatus() });
+  await open();
+  await shows(text);
+  expect(readCookie()).toBe(`${COOKIE}=klingon`);
+});
