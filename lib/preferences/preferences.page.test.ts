@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
+import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/test-session';
+import { isAnalyticsAllowed, isCloudSyncAllowed } from './privacy-flags';
+import { getUserPreference, getUserPreferences, setUserPreference, setUserPreferences } from './user-preferences';
+
+const readSide = (useServer = true) => getUserPreference('style_editor_position', 'right', useServer);
+
+const install = (answer: RemoteApiResponse | ((request: RemoteApiRequest) => Promise<RemoteApiResponse>)) => {
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
+  return { methods: () => host.calls('api.request').map(([{ method }]) => method) };
+};
+
+/** GETs are answered when the test says so, POSTs at once. */
+function installSlowReads(answer: unknown) {
+  const read = Promise.withResolvers<void>();
+  const host = install(async ({ method }) => {
+    if (method === 'GET') await read.promise;
+    return sampleAnswer(answer);
+  });
+  return { ...host, answerRead: read.resolve };
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+test('two readers share one request; what the account holds is copied to this device', async () => {
+  const service = install(sampleAnswer({ preferences: { style_editor_position: 'left' } }));
+  expect(await Promise.all([readSide(), readSide()])).toEqual(['left', 'left']);
+  expect(service.methods()).toEqual(['GET']);
+  expect(await readSide(false)).toBe('left');
+});
+
+test('what the account lacks comes from this device when one value is read, else from the defaults', async () => {
+  install(sampleAnswer({ preferences: { privacy_cloud_sync: 'false' } }));
+  localStorage.setItem('privacy_analytics', 'false');
+  localStorage.setItem('style_editor_position', '');
+  expect(await readSide()).toBe('');
+  const names = ['privacy_cloud_sync', 'privacy_analytics', 'theme'] as const;
+  const defaults = { privacy_cloud_sync: 'true', privacy_analytics: 'true' };
+  expect(await getUserPreferences(names, defaults, true)).toEqual({
+    privacy_cloud_sync: 'false',
+    privacy_analytics: 'true',
+    theme: '',
+  });
+  expect(await getUserPreferences(names, defaults, false)).toMatchObject({ privacy_analytics: 'false' });
+});
+
+test('a value written while the account is read is not overwritten by the answer', async () => {
+  const service = installSlowReads({ preferences: { style_editor_position: 'left' } });
+  const reading = readSide();
+  await vi.waitFor(() => expect(service.methods()).toEqual(['GET']));
+  expect(await setUserPreference('style_editor_position', 'right', true)).toBe(true);
+  service.answerRead();
+  expect(await reading).toBe('right');
+  expect(localStorage.getItem('style_editor_position')).toBe('right');
+});
+
+test('while a value is being written, nobody asks the account', async () => {
+  const write = Promise.withResolvers<RemoteApiResponse>();
+  const service = install(() => write.promise);
+  const writing = setUserPreference('style_editor_position', 'left', true);
+  expect(await readSide()).toBe('left');
+  write.resolve(sampleAnswer(''));
+  await writing;
+  expect(service.methods()).toEqual(['POST']);
+});
+
+test('an answer for a former user is dropped', async () => {
+  const service = installSlowReads({ preferences: { style_editor_position: 'left' } });
+  const reading = readSide();
+  await vi.waitFor(() => expect(service.methods()).toEqual(['GET']));
+  useSessionStore.getState().setSession(sampleSession(crypto.randomUUID()));
+  service.answerRead();
+  expect(await reading).toBe('right');
+});
+
+test('what the service refuses is kept on this device, and told', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  install(sampleAnswer('', 401));
+  expect(await readSide()).toBe('right');
+  expect(log).not.toHaveBeenCalled();
+  expect(await setUserPreferences({ privacy_cloud_sync: 'false' }, true)).toBe(false);
+  expect(log).toHaveBeenCalledWith('Failed to sync preferences to server');
+  expect(localStorage.getItem('privacy_cloud_sync')).toBe('false');
+});
+
+test.each([
+  [null, true],
+  ['true', true],
+  ['FALSE', true],
+  ['0', true],
+  ['false', false],
+])('a privacy flag that holds %s: allowed %s', (value, isAllowed) => {
+  if (value !== null) {
+    localStorage.setItem('privacy-cloud-sync', value);
+    localStorage.setItem('privacy-analytics', value);
+  }
+  expect([isCloudSyncAllowed(), isAnalyticsAllowed()]).toEqual([isAllowed, isAllowed]);
+});

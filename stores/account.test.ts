@@ -1,0 +1,141 @@
+// What the page knows of the signed-in user, while answers are late and users change.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
+import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { useCreditsStore } from './credits';
+import { useSessionStore } from './session';
+import { useSubscriptionStore } from './subscription';
+import { sampleSession } from './test-session';
+
+const session = useSessionStore.getState;
+const credits = useCreditsStore.getState;
+const plan = useSubscriptionStore.getState;
+
+const signIn = (userId: string | null) => session().setSession(userId === null ? null : sampleSession(userId));
+
+/** The service answers each request when the test says so. */
+function installService() {
+  const waiting: PromiseWithResolvers<RemoteApiResponse>[] = [];
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': () => {
+      const request = Promise.withResolvers<RemoteApiResponse>();
+      waiting.push(request);
+      return request.promise;
+    },
+  });
+  return {
+    requests: () => host.calls('api.request').map(([{ url }]) => url),
+    async answer(...answer: Parameters<typeof sampleAnswer>) {
+      await vi.waitFor(() => expect(waiting).not.toEqual([]));
+      waiting.shift()?.resolve(sampleAnswer(...answer));
+    },
+  };
+}
+
+beforeEach(() => {
+  session().reset();
+  credits().reset();
+  plan().reset();
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('a session of the same user changes nothing, whatever its token', () => {
+  const changes = vi.fn();
+  const stop = useSessionStore.subscribe(changes);
+  session().setSession(null);
+  expect(changes).not.toHaveBeenCalled();
+  session().setSession(sampleSession('ada', {}, 'first'));
+  session().setSession(sampleSession('ada', {}, 'second'));
+  expect(changes).toHaveBeenCalledOnce();
+  expect(session().session?.session.token).toBe('first');
+  session().setSession(sampleSession('ada', { name: 'Ada L.' }));
+  expect(changes).toHaveBeenCalledTimes(2);
+  stop();
+
+  session().setInitialized();
+  session().clearSession();
+  expect(session()).toMatchObject({ session: null, hasInitialized: true, isPending: false });
+});
+
+test('one request serves all who ask for the same user', async () => {
+  const service = installService();
+  signIn('ada');
+  const both = [credits().fetchBalance(), credits().fetchBalance('ada')];
+  expect(credits().isLoading).toBe(true);
+  await service.answer({ credits: 1250 });
+  await Promise.all(both);
+  expect(service.requests()).toEqual(['/api/credits/balance']);
+  expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
+});
+
+test('a failure keeps the balance that is known; without one it is told', async () => {
+  const service = installService();
+  signIn('ada');
+  const first = credits().fetchBalance();
+  await service.answer('', 500);
+  await first;
+  expect(credits()).toMatchObject({ balance: null, isLoading: false, error: 'Failed to fetch credits balance' });
+  credits().setBalance(1250);
+  const second = credits().fetchBalance();
+  await service.answer('', 500);
+  await second;
+  expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
+});
+
+test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
+  ['an answer', { credits: 7, subscription: { tier: 100, status: 'active' } }],
+  ['"not signed in"', '', 401],
+  ['a failure', '', 500],
+])('%s for a former user changes nothing of the new one', async (_, data, status) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const service = installService();
+  signIn('ada');
+  const late = [credits().fetchBalance(), plan().fetchSubscription()];
+  await vi.waitFor(() => expect(service.requests()).toHaveLength(2));
+  signIn('grace');
+  credits().setBalance(900);
+  plan().hydrateFromSSR({ tier: 300, status: 'active' }, 'grace');
+  await service.answer(data, status);
+  await service.answer(data, status);
+  await Promise.all(late);
+  expect(credits()).toMatchObject({ balance: 900, isLoading: false, error: null });
+  expect(plan()).toMatchObject({ subscription: { tier: 300 }, isLoading: false, error: null });
+});
+
+test('a dropped answer ends the loading mark, unless the new user is being asked for', async () => {
+  const service = installService();
+  signIn('ada');
+  const first = credits().fetchBalance();
+  await vi.waitFor(() => expect(service.requests()).toHaveLength(1));
+  signIn('grace');
+  const second = credits().fetchBalance();
+  await vi.waitFor(() => expect(service.requests()).toHaveLength(2));
+  await service.answer({ credits: 1 });
+  await first;
+  expect(credits()).toMatchObject({ balance: null, isLoading: true });
+  signIn(null);
+  await service.answer({ credits: 2 });
+  await second;
+  expect(credits()).toMatchObject({ balance: null, isLoading: false });
+});
+
+test('a guest has neither credits nor a plan, and that is no failure; a plan that can not be read is gone', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const service = installService();
+  const asGuest = [credits().fetchBalance(), plan().fetchSubscription()];
+  await service.answer('', 401);
+  await service.answer('', 401);
+  await Promise.all(asGuest);
+  expect(credits()).toMatchObject({ balance: null, error: null });
+  expect(plan()).toMatchObject({ subscription: null, error: null, lastFetchedUserId: null });
+  expect(log).not.toHaveBeenCalled();
+
+  signIn('ada');
+  plan().hydrateFromSSR({ tier: 100, status: 'active' }, 'ada');
+  const failing = plan().fetchSubscription();
+  await service.answer('', 500);
+  await failing;
+  expect(plan()).toMatchObject({ subscription: null, error: 'Failed to fetch subscription: ' });
+});
