@@ -1,3 +1,8 @@
+// Encrypts secrets with a random key. The system's keyring holds it, or a file of the owner where there is none.
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { closeSync, fsyncSync, linkSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+import { Entry } from '@napi-rs/keyring';
 import type { SecretStorage } from './types';
 
 export interface SecretStorageOptions {
@@ -6,9 +11,143 @@ export interface SecretStorageOptions {
   readonly appId: string;
 }
 
-export function createSecretStorage(_options: SecretStorageOptions): SecretStorage {
-  const unavailable = () => {
-    throw new Error('Secrets can’t be encrypted on this system.');
+/** Both throw where there is no keyring, or when the user doesn't unlock it. */
+export interface Keyring {
+  read(): Uint8Array | null;
+  write(key: Uint8Array): void;
+}
+
+const KEY_BYTES = 32;
+const NONCE_BYTES = 12;
+const TAG_BYTES = 16;
+
+/** The first byte of what was encrypted: where its key is. */
+const KEYRING = 1;
+const FILE = 2;
+
+function systemKeyring(appId: string): Keyring {
+  // Without a named store the package would fall back to one that is empty after a restart.
+  const entry = () => new Entry(appId, 'secret-storage-key', { linux: { store: 'secret-service' } });
+  return {
+    read() {
+      const key = entry().getSecret();
+      return key && Uint8Array.from(key);
+    },
+    write: (key) => entry().setSecret(key),
   };
-  return { isAvailable: () => false, encrypt: unavailable, decrypt: unavailable };
+}
+
+const hasCode = (error: unknown, code: string) => error instanceof Error && 'code' in error && error.code === code;
+
+function readKeyFile(file: string): Uint8Array | null {
+  try {
+    const key = readFileSync(file);
+    if (key.length === KEY_BYTES) return key;
+    renameSync(file, `${file}.damaged`); // what it encrypted is lost, but new secrets mustn't stay in the clear
+    return null;
+  } catch (error) {
+    if (hasCode(error, 'ENOENT')) return null;
+    throw error;
+  }
+}
+
+/** Complete or not there at all, whatever happens meanwhile. */
+function createKeyFile(file: string): void {
+  const draft = `${file}.new`;
+  const descriptor = openSync(draft, 'w', 0o600);
+  writeSync(descriptor, randomBytes(KEY_BYTES));
+  fsyncSync(descriptor);
+  closeSync(descriptor);
+  try {
+    linkSync(draft, file); // unlike a renaming it replaces no key
+  } catch (error) {
+    if (!hasCode(error, 'EEXIST')) renameSync(draft, file); // a disk without links
+  }
+  rmSync(draft, { force: true });
+}
+
+/** Runs once, as a keyring may ask the user for a password. What it threw is thrown again. */
+function once<Value>(run: () => Value): () => Value {
+  let outcome: (() => Value) | undefined;
+  return () => {
+    if (!outcome) {
+      try {
+        const value = run();
+        outcome = () => value;
+      } catch (error) {
+        outcome = () => {
+          throw error;
+        };
+      }
+    }
+    return outcome();
+  };
+}
+
+export function createSecretStorage(
+  { folder, appId }: SecretStorageOptions,
+  keyring: Keyring = systemKeyring(appId),
+): SecretStorage {
+  const file = join(folder, 'secret-storage.key');
+  const readKeyring = () => {
+    const key = keyring.read();
+    if (key && key.length !== KEY_BYTES) throw new Error('The key in the keyring is damaged.');
+    return key;
+  };
+  const keyInKeyring = once(readKeyring);
+
+  const createKeyInKeyring = () => {
+    keyring.write(randomBytes(KEY_BYTES));
+    const key = readKeyring(); // of two that write at once, the later one counts
+    if (!key) throw new Error('The keyring keeps nothing.');
+    return key;
+  };
+
+  const readKey = (source: number): Uint8Array => {
+    const key = source === KEYRING ? keyInKeyring() : source === FILE ? readKeyFile(file) : null;
+    if (!key) throw new Error('The key of this secret is gone.');
+    return key;
+  };
+
+  /** A key file stays in use once it exists: a keyring that comes and goes must not change the key each time. */
+  const current = once((): { readonly source: number; readonly key: Uint8Array } => {
+    const keyInFile = readKeyFile(file);
+    if (keyInFile) return { source: FILE, key: keyInFile };
+    try {
+      return { source: KEYRING, key: keyInKeyring() ?? createKeyInKeyring() };
+    } catch {
+      createKeyFile(file);
+      return { source: FILE, key: readKey(FILE) };
+    }
+  });
+
+  return {
+    isAvailable() {
+      try {
+        current();
+        return true;
+      } catch {
+        return false;
+      }
+    },
+
+    encrypt(text) {
+      const { source, key } = current();
+      const nonce = randomBytes(NONCE_BYTES);
+      const cipher = createCipheriv('aes-256-gcm', key, nonce);
+      const encrypted = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+      return Buffer.concat([Buffer.of(source), nonce, cipher.getAuthTag(), encrypted]);
+    },
+
+    decrypt(bytes) {
+      const [source = 0] = bytes;
+      const nonce = bytes.subarray(1, 1 + NONCE_BYTES);
+      const tag = bytes.subarray(1 + NONCE_BYTES, 1 + NONCE_BYTES + TAG_BYTES);
+      const key = source === current().source ? current().key : readKey(source);
+      const decipher = createDecipheriv('aes-256-gcm', key, nonce, { authTagLength: TAG_BYTES });
+      decipher.setAuthTag(tag);
+      const encrypted = bytes.subarray(1 + NONCE_BYTES + TAG_BYTES);
+      return Buffer.concat([decipher.update(encrypted), decipher.final()]).toString('utf8');
+    },
+  };
 }
