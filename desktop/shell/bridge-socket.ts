@@ -68,10 +68,12 @@ export class BridgeSocket implements Messaging {
   answer(incoming: IncomingMessage, outgoing: ServerResponse): boolean {
     const page = this.#pages.get(ticketOf(incoming));
     if (!incoming.url?.startsWith(QUESTION_PATH) || !page?.end.sender()) return false;
-    text(incoming).then(
-      (question) => outgoing.end(page.end.answer(JSON.parse(question))),
-      () => outgoing.destroy(),
-    );
+    text(incoming)
+      .then((question) => outgoing.end(page.end.answer(JSON.parse(question))))
+      .catch((error) => {
+        outgoing.destroy();
+        console.error('A question of a page failed:', error);
+      });
     return true;
   }
 
@@ -82,8 +84,12 @@ export class BridgeSocket implements Messaging {
       const decoder = new Decoder<FrameFromPage>();
       webSocket.on('error', () => {}); // 'close' follows
       webSocket.on('message', (message: Buffer) => {
-        const frame = decoder.push(message);
-        if (frame) this.#receive(page, webSocket, frame);
+        try {
+          const frame = decoder.push(message);
+          if (frame) this.#receive(page, webSocket, frame);
+        } catch (error) {
+          console.error('A message of a page failed:', error); // nobody waits for an answer
+        }
       });
       page.open(webSocket);
     });

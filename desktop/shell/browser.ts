@@ -54,7 +54,12 @@ const FLAGS = [
   '--disable-backgrounding-occluded-windows',
 ];
 
-const PREFERENCES = { credentials_enable_service: false, download_bubble: { partial_view_enabled: false } };
+/** An application offers to save neither passwords nor addresses, and says itself what became of a file. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  download_bubble: { partial_view_enabled: false },
+};
 
 const END_LIMIT_MS = 5000;
 

@@ -90,7 +90,7 @@ export class HostPage implements ShellPage, PageEnd {
     if (!this.#target) return;
     const { browser, id } = this.#target;
     const tools = await browser.send('Target.getDevToolsTarget', { targetId: id }).catch(() => null);
-    if (tools?.targetId) await browser.send('Target.closeTarget', { targetId: tools.targetId });
+    if (tools?.targetId) await browser.send('Target.closeTarget', { targetId: tools.targetId }).catch(() => {});
     else this.openDevTools();
   }
 
@@ -145,6 +145,8 @@ export class HostPage implements ShellPage, PageEnd {
 
   async attach(target: PageTarget): Promise<void> {
     this.#target = target;
+    // From a frame within the page, where our script doesn't run. That window is closed at once.
+    target.session.on('Page.windowOpen', ({ url }) => this.report({ kind: 'new-window', url }));
     watchConsole(target.session, (message) => {
       this.#events.emit('console', { ...message, source: this.options.addresses.toHost(message.source) });
     });

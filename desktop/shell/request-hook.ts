@@ -31,7 +31,7 @@ export class RequestHooks {
       { urlPattern, requestStage: 'Request' as const },
       { urlPattern, requestStage: 'Response' as const },
     ];
-    await browser.send('Fetch.enable', { patterns });
+    await browser.send('Fetch.enable', { patterns }).catch(() => {}); // it has just ended
   }
 
   #pass(browser: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): void {

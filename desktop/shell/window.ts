@@ -283,7 +283,8 @@ export class HostWindow implements ShellWindow {
 
   async #askUser(): Promise<boolean> {
     this.#isAskingUser = true;
-    const isLeaving = await Promise.race([this.page.askUserToLeave(), this.#engine?.exited.then(() => true)]);
+    const engineEnded = this.#engine?.exited.then(() => true); // with the question still open
+    const isLeaving = await Promise.race([this.page.askUserToLeave().catch(() => true), engineEnded]);
     this.#isAskingUser = false;
     return isLeaving !== false;
   }

@@ -14,8 +14,6 @@ export interface AIJobWebSocketOptions {
 export class DesktopAIJobWebSocket {
   #state: AiJobSocketState = { phase: 'idle', updatedAt: Date.now() };
 
-  constructor(_options: AIJobWebSocketOptions) {}
-
   getState(): AiJobSocketState {
     return this.#state;
   }

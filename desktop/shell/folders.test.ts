@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { findFolders } from './folders';
+
+const HOME = '/home/me';
+
+test.each([
+  ['linux', { HOME }, '/home/me/.local/share/Glimbra', '/home/me/.local/share/Glimbra/logs'],
+  ['linux', { HOME, XDG_DATA_HOME: '/data' }, '/data/Glimbra', '/data/Glimbra/logs'],
+  ['darwin', { HOME }, '/home/me/Library/Application Support/Glimbra', '/home/me/Library/Logs/Glimbra'],
+  ['win32', { APPDATA: 'C:\\Me\\Roaming' }, 'C:\\Me\\Roaming\\Glimbra', 'C:\\Me\\Roaming\\Glimbra\\logs'],
+  ['darwin', { HOME, GLIMBRA_DESKTOP_USER_DATA: '/test' }, '/test', '/test/logs'],
+] as const)('on %s with %o, data lies in %s', (platform, env, userData, logs) => {
+  expect(findFolders({ name: 'Glimbra', platform, env })).toEqual({ userData, logs });
+});
