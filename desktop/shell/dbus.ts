@@ -65,6 +65,8 @@ export class Bus {
     this.#ended.catch(() => {});
     const emitter: NodeJS.EventEmitter = bus; // its types leave out the error event
     emitter.on('error', (error: Error) => this.#end(error));
+    // Messages still come while the connection closes, and an answer to them would fail.
+    bus.addMethodHandler(() => this.#isClosed);
   }
 
   /** Null where there is no such bus. */
@@ -96,7 +98,7 @@ export class Bus {
 
   async listen(source: SignalSource, listener: (body: readonly unknown[]) => void): Promise<Unsubscribe> {
     const hear = (message: Message) => {
-      if (message.type !== MessageType.SIGNAL) return;
+      if (message.type !== MessageType.SIGNAL || this.#isClosed) return;
       if (message.interface !== source.interface || message.member !== source.member) return;
       if (source.path !== undefined && message.path !== source.path) return;
       if (source.firstArgument !== undefined && message.body[0] !== source.firstArgument) return;

@@ -1,3 +1,5 @@
+// Tells when the system wakes up, and when it is about to end.
+import { Bus } from './dbus';
 import type { Unsubscribe } from './types';
 
 export interface PowerListeners {
@@ -7,6 +9,50 @@ export interface PowerListeners {
   readonly onSessionEnd: () => void;
 }
 
-export function watchPower(_listeners: PowerListeners): Unsubscribe {
-  return () => {};
+const LOGIN = {
+  sender: 'org.freedesktop.login1',
+  path: '/org/freedesktop/login1',
+  interface: 'org.freedesktop.login1.Manager',
+};
+
+const TICK_MS = 5000;
+/** Longer than any work of ours holds up a timer. */
+const SLEEP_MS = 30_000;
+
+async function watchLogin(bus: Bus, { onResume, onSessionEnd }: PowerListeners): Promise<void> {
+  await bus.listen({ ...LOGIN, member: 'PrepareForSleep' }, ([isStarting]) => {
+    if (isStarting === false) onResume();
+  });
+  await bus.listen({ ...LOGIN, member: 'PrepareForShutdown' }, ([isStarting]) => {
+    if (isStarting === true) onSessionEnd();
+  });
+}
+
+/** For systems that tell only native programs: while a computer sleeps, its timers stand still and its clock goes on. */
+function watchClock({ onResume }: PowerListeners): Unsubscribe {
+  let last = Date.now();
+  const timer = setInterval(() => {
+    const sleptFor = Date.now() - last - TICK_MS;
+    last = Date.now();
+    if (sleptFor > SLEEP_MS) onResume();
+  }, TICK_MS);
+  timer.unref();
+  return () => clearInterval(timer);
+}
+
+export function watchPower(listeners: PowerListeners, platform: NodeJS.Platform = process.platform): Unsubscribe {
+  if (platform !== 'linux') return watchClock(listeners);
+  let isWatching = true;
+  let bus: Bus | null = null;
+  Bus.connect('system')
+    .then(async (connected) => {
+      bus = connected;
+      if (!isWatching) bus?.close();
+      else if (bus) await watchLogin(bus, listeners);
+    })
+    .catch(() => {}); // without notices the application works as well
+  return () => {
+    isWatching = false;
+    bus?.close();
+  };
 }

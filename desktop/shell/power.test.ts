@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { watchPower } from './power';
+import { connectAs, startBus, type TestBus } from './testing/bus';
+
+let testBus: TestBus;
+
+beforeAll(async () => {
+  testBus = await startBus();
+  process.env.DBUS_SYSTEM_BUS_ADDRESS = testBus.address;
+});
+
+afterAll(() => testBus.close());
+
+const newListeners = () => ({ onResume: vi.fn(), onSessionEnd: vi.fn() });
+
+test('waking up and shutting down are told, going to sleep is not', async () => {
+  const login = await connectAs('system', 'org.freedesktop.login1');
+  const stranger = await connectAs('system', 'example.stranger');
+  const say = (bus: typeof login, member: string, isStarting: boolean) =>
+    bus.emit('/org/freedesktop/login1', 'org.freedesktop.login1.Manager', member, 'b', [isStarting]);
+  const listeners = newListeners();
+  const stop = watchPower(listeners);
+  await vi.waitFor(() => {
+    say(login, 'PrepareForShutdown', true); // until we listen
+    expect(listeners.onSessionEnd).toHaveBeenCalled();
+  });
+  say(stranger, 'PrepareForSleep', false);
+  say(login, 'PrepareForSleep', true);
+  say(login, 'PrepareForSleep', false);
+  await vi.waitFor(() => expect(listeners.onResume).toHaveBeenCalled());
+  expect(listeners.onResume).toHaveBeenCalledOnce();
+
+  stop();
+  say(login, 'PrepareForSleep', false);
+  await login.ownerOf('org.freedesktop.login1');
+  expect(listeners.onResume).toHaveBeenCalledOnce();
+  login.close();
+  stranger.close();
+});
+
+test('elsewhere a jump of the clock tells of a sleep', () => {
+  vi.useFakeTimers();
+  const listeners = newListeners();
+  const stop = watchPower(listeners, 'darwin');
+  vi.advanceTimersByTime(60_000);
+  expect(listeners.onResume).not.toHaveBeenCalled();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  vi.advanceTimersByTime(60_000);
+  expect(listeners.onResume).toHaveBeenCalledOnce();
+  stop();
+  vi.useRealTimers();
+});
