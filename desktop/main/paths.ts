@@ -1,3 +1,4 @@
+import { access } from 'node:fs/promises';
 import { isAbsolute, relative, resolve } from 'node:path';
 
 /**
@@ -8,3 +9,9 @@ export function pathInside(folder: string, path: string): string | null {
   const inside = relative(resolve(folder), resolve(folder, path));
   return inside.startsWith('..') || isAbsolute(inside) ? null : inside;
 }
+
+export const fileExists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );

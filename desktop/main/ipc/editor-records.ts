@@ -1,6 +1,6 @@
 // Projects, the export history, and the editor's state.
 import type { HostBridge } from '../bridge-handlers';
-import { assertRecord } from './assert-record';
+import { assertRecord } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
 export function registerEditorRecordHandlers(bridge: HostBridge, { store }: DesktopIpcOptions): void {

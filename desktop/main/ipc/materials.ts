@@ -1,7 +1,8 @@
 import type { DesktopMaterialBytesRequest, MaterialKind } from '@/desktop/shared/materials';
 import type { HostBridge } from '../bridge-handlers';
+import { sanitizeSuggestedName } from '../file-names';
 import { assertExpectedNamespace } from '../store/account';
-import { sanitizeSuggestedName } from '../suggested-name';
+import { assertBytes } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
 const KINDS: readonly unknown[] = ['ai', 'export', 'uploaded'] satisfies MaterialKind[];
@@ -10,6 +11,7 @@ export function registerMaterialHandlers(bridge: HostBridge, { store, files }: D
   bridge.handle('desktop:materials:import-files', () => files.importMaterialFiles());
   bridge.handle('desktop:materials:import-bytes', (request: DesktopMaterialBytesRequest) => {
     const { expectedNamespace, data, mimeType, kind, displayName, generationMeta, details } = request;
+    assertBytes(data);
     assertExpectedNamespace(expectedNamespace, store.getActiveNamespace());
     return store.importMaterialBytes(data, {
       fileName: sanitizeSuggestedName(request.fileName, 'material.png'),

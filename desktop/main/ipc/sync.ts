@@ -2,7 +2,7 @@
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { HostBridge } from '../bridge-handlers';
 import { assertExpectedNamespace } from '../store/account';
-import { assertRecord } from './assert-record';
+import { assertBytes, assertRecord } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
 export function registerSyncHandlers(bridge: HostBridge, { store }: DesktopIpcOptions): void {
@@ -20,6 +20,7 @@ export function registerSyncHandlers(bridge: HostBridge, { store }: DesktopIpcOp
     return { reset: true };
   });
   bridge.handle('desktop:sync:import-remote-material', (request) => {
+    assertBytes(request.data);
     assertSyncNamespace(request.expectedNamespace);
     return store.importRemoteMaterial(request);
   });

@@ -4,3 +4,8 @@ import { isRecord } from '@/lib/utils/records';
 export function assertRecord(message: unknown): asserts message is Record<string, unknown> {
   if (!isRecord(message)) throw new TypeError('The call needs a record.');
 }
+
+/** Anything else would be written as text, or not at all. */
+export function assertBytes(data: unknown): asserts data is Uint8Array {
+  if (!(data instanceof Uint8Array)) throw new TypeError('The call needs bytes.');
+}
