@@ -3,11 +3,10 @@ import sharp, { type Sharp } from 'sharp';
 import type { Images, ShellImage, Size } from './types';
 
 class RasterImage implements ShellImage {
-  isTemplate = false;
-
   constructor(
     readonly size: Size,
     private readonly png: Uint8Array,
+    public isTemplate = false,
   ) {}
 
   get isEmpty(): boolean {
@@ -15,7 +14,8 @@ class RasterImage implements ShellImage {
   }
 
   async resize(size: Size): Promise<ShellImage> {
-    return this.isEmpty ? this : encode(sharp(this.png).resize(size.width, size.height, { fit: 'fill' }));
+    if (this.isEmpty) return this;
+    return encode(sharp(this.png).resize(size.width, size.height, { fit: 'fill' }), this.isTemplate);
   }
 
   toPng(): Uint8Array {
@@ -23,16 +23,19 @@ class RasterImage implements ShellImage {
   }
 }
 
-async function encode(image: Sharp): Promise<ShellImage> {
+async function encode(image: Sharp, isTemplate = false): Promise<ShellImage> {
   const { data, info } = await image.png().toBuffer({ resolveWithObject: true });
-  return new RasterImage({ width: info.width, height: info.height }, data);
+  return new RasterImage({ width: info.width, height: info.height }, data, isTemplate);
 }
 
 const empty = (): ShellImage => new RasterImage({ width: 0, height: 0 }, new Uint8Array());
 
+/** A file that is no image, or none at all, gives an empty image. Photos are turned upright. */
+const open = (file: string) => sharp(file).autoOrient();
+
 export const images: Images = {
   empty,
-  load: (file) => encode(sharp(file)).catch(empty),
-  thumbnail: (file, size) =>
-    encode(sharp(file).resize(size.width, size.height, { fit: 'inside', withoutEnlargement: true })).catch(empty),
+  load: (file) => encode(open(file)).catch(empty),
+  thumbnail: (file, { width, height }) =>
+    encode(open(file).resize(width, height, { fit: 'inside', withoutEnlargement: true })).catch(empty),
 };

@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { clipboard } from './clipboard';
+import { runProgram } from './run-program';
+import { focusWindow, press, startScreen } from './testing/screen';
+
+let endScreen = async () => {};
+
+beforeAll(async () => {
+  endScreen = await startScreen();
+});
+
+afterAll(() => endScreen());
+
+test('other programs can paste what was copied', async () => {
+  await clipboard.writeText('glb_local_größe "1" $HOME');
+  const entry = runProgram('zenity', ['--entry', '--title=Paste'], { LC_ALL: 'C.UTF-8' });
+  await focusWindow('Paste');
+  await press('ctrl+v', 'Return');
+  expect((await entry)?.output).toBe('glb_local_größe "1" $HOME\n');
+});
+
+test('without a screen copying fails', async () => {
+  const display = process.env.DISPLAY;
+  delete process.env.DISPLAY;
+  await expect(clipboard.writeText('text')).rejects.toThrow();
+  process.env.DISPLAY = display;
+});
