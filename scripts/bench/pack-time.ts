@@ -1,6 +1,5 @@
 /** What the page and `sharp` report for the same list of images. */
 export interface PackTime {
   readonly milliseconds: number;
-  readonly files: number;
   readonly bytes: number;
 }

@@ -25,8 +25,8 @@ export async function run(): Promise<void> {
 
   const share = (pack.milliseconds / reference.milliseconds).toFixed(2);
   console.log(`  one 180-pixel icon, cold    ${icon.toFixed(0)} ms`);
-  console.log(`  25 presets, ${pack.files} images     ${describe(pack)}, ${memory ?? '?'} MB of memory at the peak`);
-  console.log(`  the same with sharp         ${describe(reference)}`);
+  console.log(`  25 presets, whole pack     ${describe(pack)}, ${memory ?? '?'} MB of memory at the peak`);
+  console.log(`  their 379 images in sharp   ${describe(reference)}`);
   console.log(`  share of sharp's time       ${share} (goal 0.25, at most 0.5)`);
 }
 
@@ -38,7 +38,7 @@ async function timeSharp(picture: Buffer): Promise<PackTime> {
     const file = await sharp(picture).resize(width, height).png({ palette: true, quality: 80 }).toBuffer();
     bytes += file.length;
   }
-  return { milliseconds: performance.now() - start, files: sizes.length, bytes };
+  return { milliseconds: performance.now() - start, bytes };
 }
 
 function describe({ milliseconds, bytes }: PackTime): string {

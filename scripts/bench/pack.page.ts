@@ -1,21 +1,23 @@
 // Makes icons in a page for the pack benchmark.
 import { generateIconPNG } from '@/lib/generator/compositor';
+import { createDesktopIconPackZip } from '@/lib/generator/pack';
 import { getAllPresets } from '@/lib/generator/presets';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
-import { renderRastersForPreset } from '@/lib/generator/raster';
 import type { PackTime } from './pack-time';
 
-/** Renders every size of every preset as a quantized PNG. */
+/** The icon pack of all presets: their images, bundles and side files in one archive. */
 export async function makePack(source: string): Promise<PackTime> {
-  const options = createDefaultProcessingOptions();
+  const presets = getAllPresets();
   const start = performance.now();
-  const packs = getAllPresets().map(async ({ sizes }) => {
-    const icons = await renderRastersForPreset(source, sizes, options);
-    return Promise.all(icons.map(({ raster }) => raster.quantized().toPng()));
+  const { blob } = await createDesktopIconPackZip({
+    presets,
+    sourceImageDataUrl: source,
+    selectedPresets: presets.map(({ name }) => name),
+    selectedSizes: {},
+    customSizes: {},
+    processingOptions: createDefaultProcessingOptions(),
   });
-  const files = (await Promise.all(packs)).flat();
-  const milliseconds = performance.now() - start;
-  return { milliseconds, files: files.length, bytes: files.reduce((sum, file) => sum + file.size, 0) };
+  return { milliseconds: performance.now() - start, bytes: blob.size };
 }
 
 /** One icon, with nothing in the caches and no worker started. */

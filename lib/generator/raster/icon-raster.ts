@@ -36,7 +36,8 @@ export function createRaster(
     alphaBounds: once(async () => findAlphaBounds(await pixels())),
     toPng: makeFile(loadPng ?? encode('image/png')),
     toWebp: makeFile(encode('image/webp')),
-    toOpaquePng: makeFile(async () => pool.run('flatten', { image: await pixels() })),
+    // Not remembered as this raster's file: its pixels are others.
+    toOpaquePng: once(async () => pool.run('flatten', { image: await pixels() })),
     quantized: (options = {}) => derive(`quantized:${JSON.stringify(options)}`, () => quantizeRaster(raster, options)),
     shrunk: (scale) =>
       derive(`shrunk:${scale}`, () => {
