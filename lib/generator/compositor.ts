@@ -4,7 +4,7 @@ import { getIconRenderCache } from './icon-render-cache';
 import type { PresetSize } from './presets/types';
 import type { ExportScale, IconFormat, ProcessingOptions } from './processing-options';
 import { rasterFromBlob } from './raster/icon-raster';
-import { centreRaster, renderSquare } from './raster/render';
+import { renderSquare } from './raster/render';
 import { planRenderSteps, type RenderedSize, runRenderSteps } from './raster/render-plan';
 import type { IconRaster } from './raster/types';
 
@@ -58,7 +58,7 @@ export async function generateIcon(
   const raster = await rasterFromBlob(square).catch(() => {
     throw new Error('Failed to load generated image');
   });
-  return writeFile(centreRaster(raster, width * scale, height * scale), format).catch(() => {
+  return writeFile(raster.centred({ width: width * scale, height: height * scale }), format).catch(() => {
     throw new Error('Failed to create resized blob');
   });
 }

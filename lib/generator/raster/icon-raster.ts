@@ -1,90 +1,95 @@
-// The images that the pipeline hands out. Each step is a task for the workers, and each result is kept.
-import { findAlphaBounds } from './alpha-bounds';
-import type { Place, Size } from './tasks';
+// The images that the pipeline hands out. Each is a recipe for the workers; every answer is kept.
+import type { ImageRecipe, RasterOutputs, Size } from './recipes';
 import type { IconRaster, QuantizeOptions } from './types';
-import { RasterWorkerPool } from './worker-pool';
+import { type ImageFamily, RasterWorkerPool } from './worker-pool';
 
-export const pool = new RasterWorkerPool();
+const pool = new RasterWorkerPool();
 
-/** Which raster made a file. Held weakly: a file in a cache must not keep its pixels. */
+/** Which raster made a file. Held weakly: a file in a cache must not keep its raster. */
 const makers = new WeakMap<Blob, WeakRef<IconRaster>>();
+let lastFile = 0;
 
-/** A raster of pixels that `load` gives when they are first needed; `loadPng` stands in for encoding them. */
+interface RasterOrigin {
+  /** The PNG that the image was read from. */
+  readonly file?: Blob | undefined;
+  /** Gives the image that takes this one's place when it can't be made. */
+  readonly replace?: (error: unknown) => IconRaster;
+}
+
+/** The image of a recipe, made when something is first asked about it. */
 export function createRaster(
   { width, height }: Size,
-  load: () => Promise<ImageData>,
-  loadPng?: () => Promise<Blob>,
+  family: ImageFamily,
+  recipe: ImageRecipe,
+  { file, replace }: RasterOrigin = {},
 ): IconRaster {
-  const pixels = once(load);
-  const makeFile = (make: () => Promise<Blob>) =>
+  /** One answer, shared by all who ask. `ask` puts the same question to a replacement. */
+  const answer = <Name extends keyof RasterOutputs>(
+    output: Name,
+    ask: (other: IconRaster) => Promise<RasterOutputs[Name]>,
+  ) =>
     once(async () => {
-      const file = await make();
-      makers.set(file, new WeakRef(raster));
-      return file;
+      const result = pool.run(family, recipe, output);
+      return replace ? result.catch((error) => ask(replace(error))) : result;
     });
-  const encode = (type: 'image/png' | 'image/webp') => async () => pool.run('encode', { image: await pixels(), type });
-  const derived = new Map<string, IconRaster>();
-  const derive = (key: string, create: () => IconRaster) => {
-    const known = derived.get(key) ?? create();
-    derived.set(key, known);
+  const remember = (make: () => Promise<Blob>) => async () => {
+    const made = await make();
+    makers.set(made, new WeakRef(raster));
+    return made;
+  };
+  const relatives = new Map<string, IconRaster>();
+  /** The raster of a further step; the same one for the same step. */
+  const derive = (name: string, create: (base: { key: string; of: ImageRecipe }) => IconRaster) => {
+    const known = relatives.get(name) ?? create({ key: `${recipe.key}/${name}`, of: recipe });
+    relatives.set(name, known);
     return known;
   };
+  const place = (canvas: Size, size: Size, round: (position: number) => number) => {
+    const at = { ...size, x: round((canvas.width - size.width) / 2), y: round((canvas.height - size.height) / 2) };
+    return derive(`place:${JSON.stringify([canvas, at])}`, (base) =>
+      createRaster(canvas, family, { ...base, step: 'place', canvas, at }),
+    );
+  };
+
   const raster: IconRaster = {
     width,
     height,
-    pixels,
-    alphaBounds: once(async () => findAlphaBounds(await pixels())),
-    toPng: makeFile(loadPng ?? encode('image/png')),
-    toWebp: makeFile(encode('image/webp')),
+    ready: answer('nothing', (other) => other.ready()),
+    pixels: answer('pixels', (other) => other.pixels()),
+    alphaBounds: answer('bounds', (other) => other.alphaBounds()),
+    toPng: file ? async () => file : remember(answer('png', (other) => other.toPng())),
+    toWebp: remember(answer('webp', (other) => other.toWebp())),
     // Not remembered as this raster's file: its pixels are others.
-    toOpaquePng: once(async () => pool.run('flatten', { image: await pixels() })),
-    quantized: (options = {}) => derive(`quantized:${JSON.stringify(options)}`, () => quantizeRaster(raster, options)),
-    shrunk: (scale) =>
-      derive(`shrunk:${scale}`, () => {
-        const size = { width: width * scale, height: height * scale };
-        return placeRaster(raster, raster, { x: (width - size.width) / 2, y: (height - size.height) / 2, ...size });
-      }),
-    silhouette: () => derive('silhouette', () => createRaster(raster, async () => blacken(await pixels()))),
+    toOpaquePng: answer('opaquePng', (other) => other.toOpaquePng()),
+    quantized: (options: QuantizeOptions = {}) =>
+      derive(`quantize:${JSON.stringify(options)}`, (base) =>
+        createRaster(raster, family, { ...base, step: 'quantize', options }, { replace: reportUnreduced(raster) }),
+      ),
+    shrunk: (scale) => place({ width, height }, { width: width * scale, height: height * scale }, (at) => at),
+    centred: (canvas) => place({ width: canvas.width, height: canvas.height }, { width, height }, Math.round),
+    silhouette: () => derive('blacken', (base) => createRaster(raster, family, { ...base, step: 'blacken' })),
   };
   return raster;
-}
-
-/** The whole raster drawn at a place on a transparent canvas. */
-export function placeRaster(raster: IconRaster, { width, height }: Size, at: Place): IconRaster {
-  const canvas = { width, height };
-  return createRaster(canvas, async () => pool.run('place', { image: await raster.pixels(), canvas, at }));
 }
 
 /** The raster behind a file; only files that no living raster made are decoded. */
 export async function rasterFromBlob(file: Blob): Promise<IconRaster> {
   const maker = makers.get(file)?.deref();
   if (maker) return maker;
-  const image = await pool.run('decode', { file });
-  return createRaster(image, async () => image, file.type === 'image/png' ? async () => file : undefined);
+  const family: ImageFamily = { pixels: file.size };
+  const recipe: ImageRecipe = { key: `file-${++lastFile}`, step: 'decode', file };
+  const size = await pool.run(family, recipe, 'size');
+  return createRaster(size, family, recipe, { file: file.type === 'image/png' ? file : undefined });
 }
 
-function quantizeRaster(raster: IconRaster, options: QuantizeOptions): IconRaster {
-  const reduce = once(async () => {
-    const image = await raster.pixels();
-    try {
-      if (image.width < 4 || image.height < 4) throw new Error('Image too small for quantization');
-      return await pool.run('quantize', { image, options });
-    } catch (error) {
-      console.error('PNG quantization failed:', error);
-      return undefined;
-    }
-  });
-  return createRaster(
-    raster,
-    async () => (await reduce())?.image ?? raster.pixels(),
-    async () => (await reduce())?.file ?? raster.toPng(),
-  );
-}
-
-function blacken({ data, width, height }: ImageData): ImageData {
-  const black = new Uint8ClampedArray(data.length);
-  for (let alpha = 3; alpha < data.length; alpha += 4) black[alpha] = data[alpha] ?? 0;
-  return new ImageData(black, width, height);
+/** An image that can't be reduced is used as it is; the log says so once. */
+function reportUnreduced(original: IconRaster): (error: unknown) => IconRaster {
+  let reported = false;
+  return (error) => {
+    if (!reported) console.error('PNG quantization failed:', error);
+    reported = true;
+    return original;
+  };
 }
 
 /** Shares one run of a task among all who ask. A failure is forgotten, so that the next one tries again. */

@@ -1,88 +1,129 @@
-// One worker of the pool: takes a task at a time and answers with pixels or a file.
-import { writeOpaquePng, writePalettePng } from './png-writer';
-import { quantizePixels } from './quantizer/quantize';
+// One worker of the pool. It makes images as recipes say, keeps them for the next step, and answers with files.
+import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { findAlphaBounds } from './alpha-bounds';
+import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
+import { expandPalette, type IndexedImage, quantizePixels } from './quantizer/quantize';
+import {
+  type ImageRecipe,
+  KEPT_DRAWINGS,
+  type KeptDrawing,
+  type Place,
+  type RasterAnswer,
+  type RasterOutputs,
+  type RasterRequest,
+  type Size,
+} from './recipes';
 import { resizeDrawing } from './resize';
-import { KEPT_DRAWINGS, type RasterAnswer, type RasterRequest, type RasterTaskName, type RasterTasks } from './tasks';
 
 /** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
 const WEBP_QUALITY = 0.8;
 
-const drawings = new Map<number, ImageData>();
-
-const tasks: {
-  [Name in RasterTaskName]: (input: RasterTasks[Name]['input']) => Promise<RasterTasks[Name]['output']>;
-} = {
-  resize: ({ drawing: { id, image }, size, sharpen }) => {
-    if (image) keepDrawing(id, image);
-    const drawing = drawings.get(id);
-    if (!drawing) throw new Error(`Drawing ${id} is missing`);
-    return resizeDrawing(drawing, size, sharpen);
-  },
-  place: async ({ image, canvas, at }) => {
-    const context = createContext(canvas.width, canvas.height);
-    context.imageSmoothingQuality = 'high';
-    context.drawImage(await createImageBitmap(image), at.x, at.y, at.width, at.height);
-    return context.getImageData(0, 0, canvas.width, canvas.height);
-  },
-  quantize: async ({ image, options }) => {
-    const pixels = readWords(image);
-    const reduced = quantizePixels(pixels, image.width, options);
-    const file = await writePalettePng(image, reduced);
-    reduced.indices.forEach((index, at) => {
-      pixels[at] = reduced.palette[index] ?? 0;
-    });
-    return { file, image };
-  },
-  encode: ({ image, type }) => {
-    const context = createContext(image.width, image.height);
-    context.putImageData(image, 0, 0);
-    return context.canvas.convertToBlob({ type, quality: WEBP_QUALITY });
-  },
-  flatten: ({ image }) => writeOpaquePng(image, readWords(image)),
-  decode: async ({ file }) => {
-    const bitmap = await createImageBitmap(file);
-    const context = createContext(bitmap.width, bitmap.height);
-    context.drawImage(bitmap, 0, 0);
-    bitmap.close();
-    return context.getImageData(0, 0, context.canvas.width, context.canvas.height);
-  },
-};
-
-function keepDrawing(id: number, image: ImageData): void {
-  for (const oldest of drawings.keys()) {
-    if (drawings.size < KEPT_DRAWINGS) break;
-    drawings.delete(oldest);
-  }
-  drawings.set(id, image);
+interface MadeImage {
+  readonly image: ImageData;
+  /** The same image as a palette and indices, if it was reduced. */
+  readonly indexed?: IndexedImage;
 }
 
-function createContext(width: number, height: number): OffscreenCanvasRenderingContext2D {
+const drawings = new Map<number, ImageData>();
+const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
+
+async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
+  const known = images.get(recipe.key);
+  if (known) return known;
+  const made = await followRecipe(recipe);
+  images.set(recipe.key, made, made.image.data.length);
+  return made;
+}
+
+async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
+  switch (recipe.step) {
+    case 'take':
+      return { image: getDrawing(recipe.drawing) };
+    case 'scale':
+      return { image: await resizeDrawing(getDrawing(recipe.drawing), recipe.size, recipe.sharpen) };
+    case 'decode':
+      return { image: await decode(recipe.file) };
+    case 'place':
+      return { image: await placeImage((await makeImage(recipe.of)).image, recipe.canvas, recipe.at) };
+    case 'blacken':
+      return { image: blacken((await makeImage(recipe.of)).image) };
+    case 'quantize': {
+      const { image } = await makeImage(recipe.of);
+      const indexed = quantizePixels(image, recipe.options);
+      return { image: expandPalette(image, indexed), indexed };
+    }
+  }
+}
+
+const outputs: {
+  [Name in keyof RasterOutputs]: (made: MadeImage) => RasterOutputs[Name] | Promise<RasterOutputs[Name]>;
+} = {
+  nothing: () => undefined,
+  size: ({ image }) => ({ width: image.width, height: image.height }),
+  // A copy, as it leaves the worker for good.
+  pixels: ({ image }) => new ImageData(image.data.slice(), image.width, image.height),
+  bounds: ({ image }) => findAlphaBounds(image),
+  png: ({ image, indexed }) => (indexed ? writePalettePng(image, indexed) : writeRgbaPng(image)),
+  webp: ({ image }) => {
+    const context = createContext(image);
+    context.putImageData(image, 0, 0);
+    return context.canvas.convertToBlob({ type: 'image/webp', quality: WEBP_QUALITY });
+  },
+  opaquePng: ({ image }) => writeOpaquePng(image),
+};
+
+function keepDrawing({ id, image }: KeptDrawing): void {
+  drawings.set(id, image);
+  const [oldest] = drawings.keys();
+  if (drawings.size > KEPT_DRAWINGS && oldest !== undefined) drawings.delete(oldest);
+}
+
+function getDrawing(id: number): ImageData {
+  const drawing = drawings.get(id);
+  if (!drawing) throw new Error(`Drawing ${id} is missing`);
+  return drawing;
+}
+
+async function decode(file: Blob): Promise<ImageData> {
+  const bitmap = await createImageBitmap(file);
+  const context = createContext(bitmap);
+  context.drawImage(bitmap, 0, 0);
+  bitmap.close();
+  return context.getImageData(0, 0, context.canvas.width, context.canvas.height);
+}
+
+async function placeImage(image: ImageData, canvas: Size, { x, y, width, height }: Place): Promise<ImageData> {
+  const context = createContext(canvas);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(await createImageBitmap(image), x, y, width, height);
+  return context.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+function blacken({ data, width, height }: ImageData): ImageData {
+  const black = new ImageData(width, height);
+  for (let alpha = 3; alpha < data.length; alpha += 4) black.data[alpha] = data[alpha] ?? 0;
+  return black;
+}
+
+function createContext({ width, height }: Size): OffscreenCanvasRenderingContext2D {
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('Failed to get 2D context');
   return context;
 }
 
-/** The pixels as little-endian RGBA words, over the same memory. */
-function readWords({ data }: ImageData): Uint32Array {
-  return new Uint32Array(data.buffer, data.byteOffset, data.length / 4);
-}
-
-async function perform<Name extends RasterTaskName>(
-  task: Name,
-  input: RasterTasks[Name]['input'],
-): Promise<RasterTasks[Name]['output']> {
-  return tasks[task](input);
-}
-
-function answer(message: RasterAnswer, transfer: Transferable[] = []): void {
-  postMessage(message, { transfer });
-}
-
-addEventListener('message', async ({ data }: MessageEvent<RasterRequest>) => {
+async function answer({ id, recipe, output, drawing }: RasterRequest): Promise<void> {
+  const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
-    const output = await perform(data.task, data.input);
-    answer({ output }, output instanceof ImageData ? [output.data.buffer] : []);
+    if (drawing) keepDrawing(drawing);
+    const result = await outputs[output](await makeImage(recipe));
+    reply({ id, output: result }, result instanceof ImageData ? [result.data.buffer] : []);
   } catch (error) {
-    answer({ error: error instanceof Error ? error.message : String(error) });
+    reply({ id, error: error instanceof Error ? error.message : String(error) });
   }
+}
+
+// One after the other: steps share their working memory.
+let last = Promise.resolve();
+addEventListener('message', ({ data }: MessageEvent<RasterRequest>) => {
+  last = last.then(() => answer(data));
 });

@@ -3,7 +3,7 @@
 import type { PresetSize } from '../presets/types';
 import type { ExportScale, IconFormat, ProcessingOptions } from '../processing-options';
 import { drawIcon } from './drawing';
-import { createRaster, placeRaster, pool } from './icon-raster';
+import { createRaster } from './icon-raster';
 import { planRenderSteps, runRenderSteps } from './render-plan';
 import type { IconRaster, RenderedRaster } from './types';
 
@@ -20,7 +20,7 @@ export async function renderIconRaster(
 ): Promise<IconRaster> {
   const { enableSharpening } = options.exportOptions;
   const square = await renderSquare(source, Math.min(width, height) * scale, options, format, enableSharpening);
-  return width === height ? square : centreRaster(square, width * scale, height * scale);
+  return width === height ? square : square.centred({ width: width * scale, height: height * scale });
 }
 
 /** The icon at `size` pixels each way, sharpened on the way down when asked. */
@@ -32,21 +32,20 @@ export async function renderSquare(
   sharpen: boolean,
 ): Promise<IconRaster> {
   const { id, image, rasters } = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
-  const drawn = image.width === size;
-  const key = drawn ? format : `${size}:${sharpen}`;
+  // A WebP passes the filter even at the size of the drawing, without sharpening.
+  const isDrawing = image.width === size && format === 'png';
+  const key = isDrawing ? `${id}` : `${id}:${size}:${sharpen && image.width !== size}`;
   const known = rasters.get(key);
   if (known) return known;
-  // A WebP passes the filter even at the size of the drawing, without sharpening.
-  const load = async () => (drawn && format === 'png' ? image : pool.resize({ id, image }, size, sharpen && !drawn));
-  const raster = createRaster({ width: size, height: size }, load);
+  const raster = createRaster(
+    { width: size, height: size },
+    { drawing: { id, image }, pixels: size * size },
+    isDrawing
+      ? { key, step: 'take', drawing: id }
+      : { key, step: 'scale', drawing: id, size, sharpen: sharpen && image.width !== size },
+  );
   rasters.set(key, raster);
   return raster;
-}
-
-/** A square icon in the middle of a larger transparent canvas. */
-export function centreRaster(square: IconRaster, width: number, height: number): IconRaster {
-  const at = { x: Math.round((width - square.width) / 2), y: Math.round((height - square.height) / 2) };
-  return placeRaster(square, { width, height }, { ...at, width: square.width, height: square.height });
 }
 
 /**
@@ -61,7 +60,7 @@ export async function renderRastersForPreset(
 ): Promise<RenderedRaster[]> {
   return runRenderSteps(planRenderSteps(sizes, options.exportOptions), onProgress, async ({ size, scale, format }) => {
     const raster = await renderIconRaster(source, size, options, scale, format);
-    await raster.pixels();
+    await raster.ready();
     return { raster };
   });
 }

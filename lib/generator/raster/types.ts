@@ -20,13 +20,15 @@ export interface PixelBounds {
 }
 
 /**
- * One finished image. It never changes: `quantized`, `shrunk` and `silhouette` give a new raster, the same one for
+ * One finished image. It never changes: `quantized`, `shrunk` and their like give a new raster, the same one for
  * equal arguments. Nothing is computed before it is asked for, everything is computed in the workers and only once, so
  * asking again costs nothing. Rendering errors come out of whichever method is called first.
  */
 export interface IconRaster {
   readonly width: number;
   readonly height: number;
+  /** Resolves when the pixels are made. */
+  ready(): Promise<undefined>;
   /** The pixels as RGBA bytes, alpha not multiplied in. Treat them as read-only: they are shared. */
   pixels(): Promise<ImageData>;
   /** The smallest rectangle with every pixel whose alpha isn't 0, or null when there is none. */
@@ -43,6 +45,8 @@ export interface IconRaster {
   quantized(options?: QuantizeOptions): IconRaster;
   /** The whole image drawn smaller by `scale` about the centre, on a transparent canvas of the same size. */
   shrunk(scale: number): IconRaster;
+  /** The image in the middle of a transparent canvas of another size, at whole pixels. */
+  centred(canvas: { readonly width: number; readonly height: number }): IconRaster;
   /** Every pixel black, with the alpha it has. */
   silhouette(): IconRaster;
 }

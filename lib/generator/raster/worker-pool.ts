@@ -1,92 +1,111 @@
-// Spreads tasks over as many workers as the machine has cores. Workers start when work waits and end when none comes.
-import { KEPT_DRAWINGS, type KeptDrawing, type RasterTaskName, type RasterTasks } from './tasks';
+// Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
+import { type ImageRecipe, KEPT_DRAWINGS, type KeptDrawing, type RasterOutputs, type RasterRequest } from './recipes';
+
+/** An image and all that is made from it: one worker's work, so that pixels need not travel. */
+export interface ImageFamily {
+  /** The drawing at its root. */
+  readonly drawing?: KeptDrawing;
+  /** The pixels of its first image, as a measure of the work. */
+  readonly pixels: number;
+  worker?: PoolWorker;
+}
 
 interface PoolWorker {
   readonly worker: Worker;
   /** The drawings that it keeps, oldest first. */
   readonly drawings: number[];
-  busy: boolean;
+  readonly jobs: Map<number, Job>;
+}
+
+interface Job {
+  readonly cost: number;
+  readonly settle: (answer: MessageEvent) => void;
+  readonly fail: (error: Error) => void;
 }
 
 const MAX_WORKERS = 8;
 const IDLE_MS = 30_000;
 
+/** Rough costs in milliseconds. */
+const START_COST = 30;
+const SEND_COST = 10;
+const JOB_COST = 15;
+const COST_PER_PIXEL = 1e-4;
+
 export class RasterWorkerPool {
   private readonly limit = Math.min(MAX_WORKERS, navigator.hardwareConcurrency || 1);
-  private readonly queue: ((worker: PoolWorker) => void)[] = [];
   private workers: PoolWorker[] = [];
+  private lastId = 0;
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
-  run<Name extends RasterTaskName>(
-    task: Name,
-    input: RasterTasks[Name]['input'],
-  ): Promise<RasterTasks[Name]['output']> {
-    return this.enqueue(task, () => input);
-  }
-
-  /** Scales a drawing; its pixels are sent along only when the worker hasn't got them yet. */
-  resize(drawing: Required<KeptDrawing>, size: number, sharpen: boolean): Promise<ImageData> {
-    return this.enqueue('resize', (worker) => {
-      if (worker.drawings.includes(drawing.id)) return { drawing: { id: drawing.id }, size, sharpen };
-      worker.drawings.push(drawing.id);
-      if (worker.drawings.length > KEPT_DRAWINGS) worker.drawings.shift();
-      return { drawing, size, sharpen };
-    });
-  }
-
-  private enqueue<Name extends RasterTaskName>(
-    task: Name,
-    createInput: (worker: PoolWorker) => RasterTasks[Name]['input'],
-  ): Promise<RasterTasks[Name]['output']> {
-    return new Promise((resolve, reject) => {
-      this.queue.push((one) => {
-        one.worker.onmessage = ({ data }) => {
-          if ('error' in data) reject(new Error(data.error));
-          else resolve(data.output);
-          this.release(one);
-        };
-        one.worker.onerror = ({ message }) => {
-          reject(new Error(message || 'The image worker could not start'));
-          this.dismiss(one);
-        };
-        one.worker.postMessage({ task, input: createInput(one) });
-      });
-      this.startNext();
-    });
-  }
-
-  private startNext(): void {
+  run<Name extends keyof RasterOutputs>(
+    family: ImageFamily,
+    recipe: ImageRecipe,
+    output: Name,
+  ): Promise<RasterOutputs[Name]> {
     clearTimeout(this.idleTimer);
-    while (this.queue.length > 0) {
-      const worker = this.workers.find(({ busy }) => !busy) ?? this.hire();
-      if (!worker) return;
-      worker.busy = true;
-      this.queue.shift()?.(worker);
+    if (!family.worker || !this.workers.includes(family.worker)) family.worker = this.choose(family.drawing);
+    const { worker, drawings, jobs } = family.worker;
+    const id = ++this.lastId;
+    const request: RasterRequest = { id, recipe, output };
+    if (family.drawing && !drawings.includes(family.drawing.id)) {
+      drawings.push(family.drawing.id);
+      if (drawings.length > KEPT_DRAWINGS) drawings.shift();
+      const image = copyImage(family.drawing.image);
+      worker.postMessage({ ...request, drawing: { id: family.drawing.id, image } }, [image.data.buffer]);
+    } else {
+      worker.postMessage(request);
     }
-    if (this.workers.every(({ busy }) => !busy)) this.idleTimer = setTimeout(() => this.dismissAll(), IDLE_MS);
+    return new Promise((resolve, reject) => {
+      jobs.set(id, {
+        cost: JOB_COST + family.pixels * COST_PER_PIXEL,
+        settle: ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.output)),
+        fail: reject,
+      });
+    });
   }
 
-  private hire(): PoolWorker | undefined {
-    if (this.workers.length >= this.limit) return undefined;
+  /** The worker that will be done first, or a new one when all have much to do. */
+  private choose(drawing: KeptDrawing | undefined): PoolWorker {
+    const rate = ({ drawings, jobs }: PoolWorker) => {
+      const send = drawing && !drawings.includes(drawing.id) ? SEND_COST : 0;
+      return jobs.values().reduce((sum, { cost }) => sum + cost, send);
+    };
+    const [best] = this.workers.toSorted((first, second) => rate(first) - rate(second));
+    if (best && (this.workers.length >= this.limit || rate(best) < START_COST)) return best;
+    return this.hire();
+  }
+
+  private hire(): PoolWorker {
     const worker = new Worker(new URL('./raster.worker.ts', import.meta.url), { type: 'module' });
-    const hired = { worker, drawings: [], busy: false };
+    const hired: PoolWorker = { worker, drawings: [], jobs: new Map() };
+    worker.onmessage = (answer) => {
+      const job = hired.jobs.get(answer.data.id);
+      hired.jobs.delete(answer.data.id);
+      job?.settle(answer);
+      this.rest();
+    };
+    worker.onerror = ({ message }) => {
+      this.dismiss([hired]);
+      for (const { fail } of hired.jobs.values()) fail(new Error(message || 'The image worker could not start'));
+    };
     this.workers.push(hired);
     return hired;
   }
 
-  private release(worker: PoolWorker): void {
-    worker.busy = false;
-    this.startNext();
+  /** Lets all workers go when nothing was asked of them for a while. */
+  private rest(): void {
+    if (this.workers.some(({ jobs }) => jobs.size > 0)) return;
+    clearTimeout(this.idleTimer);
+    this.idleTimer = setTimeout(() => this.dismiss(this.workers), IDLE_MS);
   }
 
-  private dismiss(worker: PoolWorker): void {
-    worker.worker.terminate();
-    this.workers = this.workers.filter((one) => one !== worker);
-    this.startNext();
+  private dismiss(workers: readonly PoolWorker[]): void {
+    for (const { worker } of workers) worker.terminate();
+    this.workers = this.workers.filter((worker) => !workers.includes(worker));
   }
+}
 
-  private dismissAll(): void {
-    for (const { worker } of this.workers) worker.terminate();
-    this.workers = [];
-  }
+function copyImage({ data, width, height }: ImageData): ImageData {
+  return new ImageData(data.slice(), width, height);
 }

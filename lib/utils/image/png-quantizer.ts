@@ -1,9 +1,8 @@
 // Makes PNG files smaller by reducing them to a palette. It never breaks an export: whatever goes wrong, the caller
 // gets its own file back.
-import { pool, rasterFromBlob } from '@/lib/generator/raster/icon-raster';
-import type { QuantizeOptions } from '@/lib/generator/raster/types';
+import { type QuantizeOptions, rasterFromBlob } from '@/lib/generator/raster';
 
-export type { QuantizeOptions } from '@/lib/generator/raster/types';
+export type { QuantizeOptions } from '@/lib/generator/raster';
 
 const BATCH = 5;
 
@@ -31,7 +30,9 @@ export async function batchQuantizePNG(blobs: readonly Blob[], options: Quantize
 /** False when the workers that reduce colours can't start. */
 export async function isQuantizationAvailable(): Promise<boolean> {
   try {
-    await pool.run('quantize', { image: new ImageData(4, 4), options: {} });
+    const canvas = new OffscreenCanvas(4, 4);
+    canvas.getContext('2d');
+    await rasterFromBlob(await canvas.convertToBlob());
     return true;
   } catch {
     return false;

@@ -13,10 +13,10 @@ export interface ColorCounts {
   readonly exact: boolean;
 }
 
-const MAX_COLORS = 1 << 14;
+const MAX_COLORS = 1 << 13;
 const SLOTS = MAX_COLORS * 2;
 
-/** The colours of RGBA pixels read as little-endian words. Past 16,384 colours neighbours are merged. */
+/** The colours of RGBA pixels read as little-endian words. Past 8,192 colours neighbours are merged. */
 export function countColors(pixels: Uint32Array): ColorCounts {
   for (let dropped = 0; ; dropped++) {
     const counts = tryToCount(pixels, dropped);
@@ -40,7 +40,7 @@ function tryToCount(pixels: Uint32Array, droppedBits: number): ColorCounts | und
     start = end;
     // What is invisible has no colour.
     const key = color >>> 24 === 0 ? 0 : color & mask;
-    let slot = Math.imul(key ^ (key >>> 15), 0x2c1b3c6d) >>> 17;
+    let slot = Math.imul(key ^ (key >>> 15), 0x2c1b3c6d) >>> 18;
     let entry = slots[slot] ?? -1;
     while (entry >= 0 && keys[entry] !== key) {
       slot = (slot + 1) % SLOTS;

@@ -45,8 +45,13 @@ export function choosePalette(counts: ColorCounts, settings: PaletteSettings): P
     boxes.splice(at, 1, ...halves);
     error += halves[0].error + halves[1].error - widest.error;
   }
+  // The box of a colour is a good guess of what is nearest to it.
+  const nearest = new Uint8Array(counts.size);
+  boxes.forEach(({ start, end }, box) => {
+    for (const color of order.subarray(start, end)) nearest[color] = box;
+  });
   let palette: Palette = { points: Float32Array.from(boxes.flatMap((box) => box.mean)), error: error / total };
-  for (let round = 0; round < settings.rounds; round++) palette = moveColors(counts, palette.points, total);
+  for (let round = 0; round < settings.rounds; round++) palette = moveColors(counts, palette.points, nearest, total);
   return palette;
 }
 
@@ -94,21 +99,29 @@ function splitBox({ points }: ColorCounts, order: Uint32Array, { start, end, axi
 }
 
 /** One round of moving each palette colour to the mean of the colours that are nearest to it. */
-function moveColors({ points, weights, size }: ColorCounts, palette: Float32Array, total: number): Palette {
+function moveColors(
+  { points, weights, size }: ColorCounts,
+  palette: Float32Array,
+  nearest: Uint8Array,
+  total: number,
+): Palette {
   const search = new PaletteSearch(palette);
   const sums = new Float64Array(palette.length);
   const members = new Float64Array(palette.length / 4);
-  let nearest = 0;
   let error = 0;
   for (let color = 0; color < size; color++) {
     const weight = weights[color] ?? 0;
     const at = color * 4;
-    nearest = search.find(points[at] ?? 0, points[at + 1] ?? 0, points[at + 2] ?? 0, points[at + 3] ?? 0, nearest);
+    const [x, y, z, w] = [points[at] ?? 0, points[at + 1] ?? 0, points[at + 2] ?? 0, points[at + 3] ?? 0];
+    const found = search.find(x, y, z, w, nearest[color] ?? 0);
+    nearest[color] = found;
     error += search.distance * weight;
-    members[nearest] = (members[nearest] ?? 0) + weight;
-    for (let axis = 0; axis < 4; axis++) {
-      sums[nearest * 4 + axis] = (sums[nearest * 4 + axis] ?? 0) + (points[at + axis] ?? 0) * weight;
-    }
+    members[found] = (members[found] ?? 0) + weight;
+    const sum = found * 4;
+    sums[sum] = (sums[sum] ?? 0) + x * weight;
+    sums[sum + 1] = (sums[sum + 1] ?? 0) + y * weight;
+    sums[sum + 2] = (sums[sum + 2] ?? 0) + z * weight;
+    sums[sum + 3] = (sums[sum + 3] ?? 0) + w * weight;
   }
   const moved = palette.map((value, index) => {
     const count = members[index >> 2] ?? 0;

@@ -1,4 +1,6 @@
 // Reduces an image to a palette of at most 256 colours.
+
+import { readWords } from '../pixel-words';
 import type { QuantizeOptions } from '../types';
 import { countColors, toColor, toPoint } from './color-counts';
 import { ditherPixels } from './dither';
@@ -15,10 +17,11 @@ const DISTANCE_PER_POINT = 0.08;
 
 /** The image in at most `maxColors` colours. Fails when it would fall below `minQuality`. */
 export function quantizePixels(
-  pixels: Uint32Array,
-  width: number,
+  image: ImageData,
   { minQuality = 0, targetQuality = 80, speed = 4, maxColors = 0 }: QuantizeOptions,
 ): IndexedImage {
+  if (image.width < 4 || image.height < 4) throw new Error('Image too small for quantization');
+  const pixels = readWords(image);
   const counts = countColors(pixels);
   const limit = Math.min(256, Math.max(2, maxColors || 256));
   const exact = counts.exact && counts.size <= limit;
@@ -27,11 +30,19 @@ export function quantizePixels(
     : choosePalette(counts, {
         maxColors: limit,
         targetError: ((100 - targetQuality) * DISTANCE_PER_POINT) ** 2,
-        rounds: Math.max(0, Math.ceil((10 - speed) / 2)),
+        rounds: Math.max(0, Math.ceil((10 - speed) / 3)),
       });
   const quality = Math.max(0, 100 - Math.sqrt(palette.error) / DISTANCE_PER_POINT);
   if (quality < minQuality) throw new Error(`A palette reaches quality ${Math.floor(quality)} of ${minQuality}`);
-  return orderPalette(ditherPixels(pixels, width, snapColors(palette.points)), palette.points);
+  return orderPalette(ditherPixels(pixels, image.width, snapColors(palette.points)), palette.points);
+}
+
+/** The pixels that a file with this palette shows. */
+export function expandPalette({ width, height }: ImageData, { palette, indices }: IndexedImage): ImageData {
+  const image = new ImageData(width, height);
+  const pixels = readWords(image);
+  for (let pixel = 0; pixel < indices.length; pixel++) pixels[pixel] = palette[indices[pixel] ?? 0] ?? 0;
+  return image;
 }
 
 /** Rounds the palette to colours that a file can hold, in place, and keeps solid colours solid. */
@@ -56,8 +67,6 @@ function orderPalette(indices: Uint8Array, points: Float32Array): IndexedImage {
   colors.forEach(({ index }, place) => {
     places[index] = place;
   });
-  return {
-    palette: Uint32Array.from(colors, ({ color }) => color),
-    indices: indices.map((index) => places[index] ?? 0),
-  };
+  for (let pixel = 0; pixel < indices.length; pixel++) indices[pixel] = places[indices[pixel] ?? 0] ?? 0;
+  return { palette: Uint32Array.from(colors, ({ color }) => color), indices };
 }

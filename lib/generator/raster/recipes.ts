@@ -1,0 +1,60 @@
+// What pages and workers say to each other. A page never sends pixels around: it says how an image comes about, and
+// the worker that made the image keeps it for the next step.
+import type { PixelBounds, QuantizeOptions } from './types';
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface Place extends Size {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Each step starts from a drawing, a file or the image of another recipe. The key names the image. */
+export type ImageRecipe = { readonly key: string } & (
+  | { readonly step: 'take'; readonly drawing: number }
+  /** Scaled to a square of `size` pixels, sharpened for that size if asked. */
+  | { readonly step: 'scale'; readonly drawing: number; readonly size: number; readonly sharpen: boolean }
+  | { readonly step: 'decode'; readonly file: Blob }
+  /** Drawn whole at a place on a transparent canvas. */
+  | { readonly step: 'place'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
+  /** All black, with the alpha it has. */
+  | { readonly step: 'blacken'; readonly of: ImageRecipe }
+  | { readonly step: 'quantize'; readonly of: ImageRecipe; readonly options: QuantizeOptions }
+);
+
+/** What a worker can answer about an image. */
+export interface RasterOutputs {
+  /** The image is only made. */
+  nothing: undefined;
+  size: Size;
+  pixels: ImageData;
+  bounds: PixelBounds | null;
+  png: Blob;
+  webp: Blob;
+  /** RGB, over white. */
+  opaquePng: Blob;
+}
+
+export interface KeptDrawing {
+  readonly id: number;
+  readonly image: ImageData;
+}
+
+/** How many drawings a worker keeps; the oldest goes first. The pool counts along. */
+export const KEPT_DRAWINGS = 6;
+
+export interface RasterRequest {
+  readonly id: number;
+  readonly recipe: ImageRecipe;
+  readonly output: keyof RasterOutputs;
+  /** Sent along when the worker hasn't got it. */
+  readonly drawing?: KeptDrawing;
+}
+
+export type RasterAnswer = { readonly id: number } & (
+  | { readonly output: RasterOutputs[keyof RasterOutputs] }
+  | { readonly error: string }
+);
