@@ -1,5 +1,6 @@
 // Brings an image of any kind into the form that renders take: a data URL. SVG stays SVG, so that it is drawn sharp.
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { loadPicture } from '@/lib/utils/image/load-picture';
 
 export interface DisplayImage {
   readonly url: string;
@@ -39,7 +40,7 @@ async function readFile(file: File): Promise<string> {
 async function loadUrl(url: string): Promise<string> {
   const { url: address, objectUrl } = await resolveDisplayImage(url);
   try {
-    return isSvgAddress(url) ? await loadSvg(address) : await loadPicture(address);
+    return isSvgAddress(url) ? await loadSvg(address) : await loadPictureAsPng(address);
   } finally {
     if (objectUrl) URL.revokeObjectURL(objectUrl);
   }
@@ -57,7 +58,7 @@ async function loadSvg(address: string): Promise<string> {
 }
 
 /** Redraws a picture as PNG, unless its bytes turn out to be SVG: stored images have addresses without an ending. */
-async function loadPicture(address: string): Promise<string> {
+async function loadPictureAsPng(address: string): Promise<string> {
   const file = await fetchPicture(address);
   if (file?.type.startsWith(SVG)) return readAsDataUrl(new Blob([file], { type: SVG }));
   const fileUrl = file && URL.createObjectURL(file);
@@ -79,14 +80,7 @@ async function fetchPicture(address: string): Promise<Blob | undefined> {
 }
 
 async function redrawPicture(address: string): Promise<string> {
-  const image = new Image();
-  image.crossOrigin = 'anonymous';
-  image.src = address;
-  try {
-    await image.decode();
-  } catch {
-    throw new Error('Failed to load image');
-  }
+  const image = await loadPicture(address, 'Failed to load image');
   const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d');
   if (!context) throw new Error('Failed to get 2D context');
   context.drawImage(image, 0, 0);

@@ -2,6 +2,7 @@
 // copies that look like refraction.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { loadPicture } from '@/lib/utils/image/load-picture';
 import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity, normalizeIconAdjustments } from '../icon-adjustments';
 import { getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { findAlphaBounds } from '../raster/alpha-bounds';
@@ -98,7 +99,8 @@ async function drawMasks(
   measures: Measures,
   options: ProcessingOptions,
 ): Promise<LiquidGlassMasks> {
-  const visible = drawVisibleSource(await loadSource(sourceUrl), size, options);
+  const source = await loadPicture(sourceUrl, 'Failed to load image for Liquid Glass mask generation');
+  const visible = drawVisibleSource(source, size, options);
   const bounds = findAlphaBounds(visible.getImageData(0, 0, size, size));
   const centre: readonly [number, number] = bounds
     ? [bounds.left + bounds.width / 2, bounds.top + bounds.height / 2]
@@ -106,7 +108,7 @@ async function drawMasks(
   const extent = bounds ? Math.min(bounds.width, bounds.height) : undefined;
   const rim = drawRimMask(visible, size, measures, centre, extent);
   const light = (kind: GradientMaskName) => writeDataUrl(drawGradientMask(rim, size, kind));
-  const [source, rimMask, topRim, specular, undershine, ambient, frosted, refracted] = await Promise.all([
+  const [visibleSource, rimMask, topRim, specular, undershine, ambient, frosted, refracted] = await Promise.all([
     writeDataUrl(visible),
     writeDataUrl(rim),
     light('top-rim'),
@@ -117,7 +119,7 @@ async function drawMasks(
     writeDataUrl(drawRefracted(visible, size, measures, centre)),
   ]);
   return {
-    sourceDataUrl: source,
+    sourceDataUrl: visibleSource,
     rimMaskDataUrl: rimMask,
     topRimMaskDataUrl: topRim,
     specularMaskDataUrl: specular,
@@ -126,15 +128,6 @@ async function drawMasks(
     frostedDataUrl: frosted,
     refractedDataUrl: refracted,
   };
-}
-
-async function loadSource(url: string): Promise<HTMLImageElement> {
-  const image = new Image();
-  image.src = url;
-  await image.decode().catch(() => {
-    throw new Error('Failed to load image for Liquid Glass mask generation');
-  });
-  return image;
 }
 
 function drawVisibleSource(source: HTMLImageElement, size: number, options: ProcessingOptions): Context {

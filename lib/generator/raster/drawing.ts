@@ -1,5 +1,6 @@
 // Draws scenes. All sizes up to 1024 pixels are scaled from one drawing, so each is drawn once and kept for a while.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { loadPicture } from '@/lib/utils/image/load-picture';
 import { createLiquidGlassMasks } from '../apple-icon/masks';
 import type { ProcessingOptions } from '../processing-options';
 import { pickDrawnOptions } from '../render-keys';
@@ -15,17 +16,28 @@ export interface Drawing {
 }
 
 const drawings = new BoundedCache<Promise<Drawing>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
+
+interface Source {
+  readonly id: number;
+  readonly text: string;
+  /** Fails for a picture that can't be shown: a scene would just leave it out. */
+  readonly check: Promise<unknown>;
+}
+
 /** Sources are long texts: they are compared here once instead of in every key. */
-const sources: { readonly id: number; readonly text: string }[] = [];
+const sources: Source[] = [];
 const MAX_SOURCES = 8;
 let lastId = 0;
 
 /** The scene of a style at `size` pixels. Equal requests share one drawing. */
 export function drawIcon(source: string, options: ProcessingOptions, size: number): Promise<Drawing> {
-  const key = `${identifySource(source)}:${size}:${JSON.stringify(pickDrawnOptions(options))}`;
+  const { id, check } = identifySource(source);
+  const key = `${id}:${size}:${JSON.stringify(pickDrawnOptions(options))}`;
   const known = drawings.get(key);
   if (known) return known;
-  const drawing = drawScene(source, options, size).then((image) => ({ id: ++lastId, image, rasters: new Map() }));
+  const drawing = Promise.all([drawScene(source, options, size), check]).then(([image]) => {
+    return { id: ++lastId, image, rasters: new Map() };
+  });
   drawings.set(key, drawing, size * size * 4);
   drawing.catch(() => drawings.delete(key));
   return drawing;
@@ -39,11 +51,7 @@ async function drawScene(source: string, options: ProcessingOptions, size: numbe
 }
 
 async function drawMarkup(markup: string, size: number): Promise<ImageData> {
-  const image = new Image();
-  image.src = `data:image/svg+xml;base64,${btoa(markup)}`;
-  await image.decode().catch(() => {
-    throw new Error('Failed to load SVG image');
-  });
+  const image = await loadPicture(`data:image/svg+xml;base64,${btoa(markup)}`, 'Failed to load SVG image');
   const context = new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('Failed to get 2D context');
   context.imageSmoothingQuality = 'high';
@@ -56,11 +64,11 @@ async function drawMarkup(markup: string, size: number): Promise<ImageData> {
   }
 }
 
-function identifySource(text: string): number {
+function identifySource(text: string): Source {
   const known = sources.find((source) => source.text === text);
-  if (known) return known.id;
-  const source = { id: ++lastId, text };
+  if (known) return known;
+  const source = { id: ++lastId, text, check: loadPicture(text, 'Failed to load image') };
   sources.push(source);
   if (sources.length > MAX_SOURCES) sources.shift();
-  return source.id;
+  return source;
 }

@@ -1,0 +1,190 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { generateIcon, generateIconPNG, generateIconsForPreset, generatePreviewBlob } from './compositor';
+import { getIconRenderCache } from './icon-render-cache';
+import { normalizeProcessingOptions, type PartialProcessingOptions } from './processing-options';
+import { paintArea, paintPicture, readPixels } from './test-images';
+
+const CLEAR = [0, 0, 0, 0];
+const RED = [255, 0, 0, 255];
+const BLUE = [0, 0, 255, 255];
+const red = paintArea('red');
+
+const render = async (size: number, style: PartialProcessingOptions, source = red) =>
+  readPixels(await generateIconPNG(source, size, normalizeProcessingOptions(style), 1, 'png', false));
+
+beforeEach(() => getIconRenderCache().clear());
+
+describe('the drawing', () => {
+  test('fits a picture inside the canvas and keeps its shape', async () => {
+    const icon = await render(100, {}, paintArea('red', 200, 100));
+    expect([icon.at(50, 20), icon.at(50, 30), icon.at(50, 70), icon.at(50, 80)]).toEqual([CLEAR, RED, RED, CLEAR]);
+  });
+
+  test('scales, turns and moves the icon with its shape', async () => {
+    const icon = await render(100, {
+      iconScale: 50,
+      iconRotation: 45,
+      iconOffset: { x: 20, y: 0 },
+      iconShape: 'square',
+    });
+    // A diamond of 50 pixels a side about (70, 50).
+    expect([icon.at(70, 17), icon.at(70, 82), icon.at(37, 50), icon.at(51, 31), icon.at(33, 50)]).toEqual([
+      RED,
+      RED,
+      RED,
+      CLEAR,
+      CLEAR,
+    ]);
+  });
+
+  test('draws layers in order, hides hidden ones and clips the icon to those that ask for it', async () => {
+    const style: PartialProcessingOptions = {
+      backgroundLayers: [
+        { color: '#0000FFFF', shape: 'circle', clipIcon: true },
+        { id: 'hidden', color: '#00FF00FF', visible: false, margin: 45, clipIcon: true },
+      ],
+      iconOffset: { x: 50, y: 0 },
+    };
+    const icon = await render(100, style);
+    expect([icon.at(2, 2), icon.at(25, 50), icon.at(75, 50), icon.at(97, 3)]).toEqual([CLEAR, BLUE, RED, CLEAR]);
+  });
+
+  test('keeps layers with equal ids apart', async () => {
+    const layer = { id: 'same', clipIcon: false } as const;
+    const icon = await render(100, {
+      iconAdjustments: { opacity: 0 },
+      backgroundLayers: [
+        { ...layer, color: '#FF0000FF', shape: 'square' },
+        { ...layer, color: '#0000FFFF', shape: 'circle' },
+      ],
+    });
+    expect([icon.at(2, 2), icon.at(50, 50)]).toEqual([RED, BLUE]);
+  });
+
+  test('draws an SVG source sharp at any size', async () => {
+    const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path fill="red" d="M0 0H4V8H0Z"/></svg>';
+    const icon = await render(2048, {}, `data:image/svg+xml,${encodeURIComponent(svg)}`);
+    expect([icon.at(1020, 9), icon.at(1028, 9)]).toEqual([RED, CLEAR]);
+  });
+
+  test('lays a soft shadow below the icon', async () => {
+    const icon = await render(400, { iconScale: 50, shadow: { enabled: true, offsetY: 40, blur: 5, opacity: 100 } });
+    expect([icon.at(200, 295), icon.at(200, 320), icon.at(200, 360)]).toEqual([RED, [0, 0, 0, 255], CLEAR]);
+  });
+
+  test('puts a light rim on glass and leaves the middle alone', async () => {
+    const source = paintPicture(512, 512, (context) => {
+      context.fillStyle = 'rgb(30, 100, 200)';
+      context.fillRect(64, 64, 384, 384);
+    });
+    const glass = await render(512, { liquidGlass: { enabled: true, intensity: 100 } }, source);
+    expect(glass.at(256, 256)).toEqual([30, 100, 200, 255]);
+    expect(glass.at(66, 66)[0]).toBeGreaterThan(60);
+  });
+});
+
+describe('files', () => {
+  test('have the size times the scale in the requested format', async () => {
+    const options = normalizeProcessingOptions({});
+    const webp = await generateIconPNG(red, 180, options, 2, 'webp');
+    expect([webp.type, (await readPixels(webp)).width]).toEqual(['image/webp', 360]);
+    expect((await readPixels(await generateIconPNG(red, 1024, options, 2))).width).toBe(2048);
+  });
+
+  test('hold the icon in the middle when the size is not square', async () => {
+    const wide = await readPixels(
+      await generateIcon(red, { width: 310, height: 150 }, normalizeProcessingOptions({}), 2),
+    );
+    expect([wide.width, wide.height]).toEqual([620, 300]);
+    expect([wide.at(159, 150), wide.at(160, 0), wide.at(459, 299), wide.at(460, 150)]).toEqual([
+      CLEAR,
+      RED,
+      RED,
+      CLEAR,
+    ]);
+  });
+
+  test('of previews have the density of the screen and are cached apart from icons', async () => {
+    vi.stubGlobal('devicePixelRatio', 2);
+    const options = normalizeProcessingOptions({});
+    const preview = await generatePreviewBlob(red, 256, options);
+    vi.unstubAllGlobals();
+    expect((await readPixels(preview)).width).toBe(512);
+    expect(await getIconRenderCache().get(red, 512, 0, 'png', options)).toEqual({ blob: preview });
+    expect(await getIconRenderCache().has(red, 512, 1, 'png', options)).toBe(false);
+  });
+
+  test('are sharpened on the way down when asked', async () => {
+    const source = paintPicture(64, 64, (context) => {
+      context.fillStyle = 'rgb(120, 120, 120)';
+      context.fillRect(0, 0, 64, 64);
+      context.fillStyle = 'rgb(160, 160, 160)';
+      context.fillRect(32, 0, 32, 64);
+    });
+    const [plain, sharp] = await Promise.all([
+      render(32, {}, source),
+      render(32, { exportOptions: { enableSharpening: true } }, source),
+    ]);
+    expect(sharp.at(16, 16)[0]).toBeGreaterThan((plain.at(16, 16)[0] ?? 0) + 5);
+    expect(sharp.at(15, 16)[0]).toBeLessThan((plain.at(15, 16)[0] ?? 0) - 5);
+  });
+});
+
+describe('the render cache', () => {
+  test('knows a style by what changes its pixels', async () => {
+    const generate = (exportOptions: PartialProcessingOptions['exportOptions']) =>
+      generateIconPNG(red, 32, normalizeProcessingOptions({ exportOptions }));
+    const first = await generate({});
+    expect(await generate({ scales: [1, 3], pngQuantize: false })).toBe(first);
+    expect(await generate({ enableSharpening: true })).not.toBe(first);
+  });
+
+  test('does not take a source for another that only differs in the middle', async () => {
+    const write = (color: string) =>
+      `data:image/svg+xml,${encodeURIComponent(
+        `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><!--${'x'.repeat(11_000)}--><path fill="${color}" d="M0 0H1V1H0Z"/><!--${'x'.repeat(11_000)}--></svg>`,
+      )}`;
+    const options = normalizeProcessingOptions({});
+    await generateIconPNG(write('red_'), 32, options);
+    const icon = await readPixels(await generateIconPNG(write('blue'), 32, options));
+    expect(icon.at(16, 16)).toEqual(BLUE);
+  });
+
+  test('forgets one image without the others', async () => {
+    const options = normalizeProcessingOptions({});
+    const blue = paintArea('blue');
+    await Promise.all([generateIconPNG(red, 32, options), generateIconPNG(blue, 32, options)]);
+    await getIconRenderCache().invalidateForImage(red);
+    expect(await getIconRenderCache().has(red, 32, 1, 'png', options)).toBe(false);
+    expect(await getIconRenderCache().has(blue, 32, 1, 'png', options)).toBe(true);
+  });
+});
+
+test('renders sizes that share their pixels once, the largest first', async () => {
+  const size = (name: string, side: number) => ({ name, width: side, height: side });
+  const sizes = [
+    size('a.png', 48),
+    { ...size('b.png', 48), preferredFormat: 'png' as const },
+    size('c.png', 192),
+    size('d.png', 48),
+  ];
+  const options = normalizeProcessingOptions({ exportOptions: { scales: [1, 2], formats: ['png', 'webp'] } });
+  const progress = vi.fn();
+  const icons = await generateIconsForPreset(red, sizes, options, progress);
+  const names = ['c png', 'c webp', 'a png', 'd png', 'a webp', 'd webp', 'b png'];
+  expect(icons.map(({ name, scale, format }) => `${scale} ${name.slice(0, 1)} ${format}`)).toEqual([
+    ...names.map((name) => `1 ${name}`),
+    ...names.map((name) => `2 ${name}`),
+  ]);
+  expect(icons[2]?.blob).toBe(icons[3]?.blob);
+  expect(progress.mock.calls).toEqual(Array.from({ length: 10 }, (_, at) => [at + 1, 10]));
+});
+
+test.each([
+  ['a broken picture', 'data:image/png;base64,AAAA'],
+  ['an empty file', 'data:image/png;base64,'],
+])('refuses %s', async (_name, source) => {
+  const options = normalizeProcessingOptions({});
+  await expect(generateIconPNG(source, 64, options)).rejects.toThrow('Failed to load image');
+  expect(getIconRenderCache().getStats().size).toBe(0);
+});

@@ -1,0 +1,76 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { loadImageAsDataUrl, setDisplayImageResolver } from './load-image';
+import { paintArea, readPixels } from './test-images';
+
+const SVG = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><title>Ü</title></svg>';
+const SVG_DATA_URL = `data:image/svg+xml;base64,${btoa(unescape(encodeURIComponent(SVG)))}`;
+const PNG = paintArea('red', 3, 2);
+
+const readFile = async (url: string) => (await fetch(url)).blob();
+
+/** Answers requests for `address` with a body, as a server would. */
+function serve(address: string, body: BodyInit, init: ResponseInit): void {
+  const load = globalThis.fetch;
+  vi.stubGlobal('fetch', async (url: string) => (url === address ? new Response(body, init) : load(url)));
+}
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  setDisplayImageResolver(async (url) => ({ url, objectUrl: null }));
+});
+
+describe('files', () => {
+  test.each([
+    ['by their type', new File([SVG], 'icon', { type: 'image/svg+xml' })],
+    ['by their ending', new File([SVG], 'ICON.SVG')],
+  ])('are known as SVG %s', async (_how, file) => {
+    expect(await loadImageAsDataUrl(file)).toBe(SVG_DATA_URL);
+  });
+
+  test('of other types keep their bytes and type', async () => {
+    const file = new File([await readFile(PNG)], 'icon.png', { type: 'image/png' });
+    expect(await loadImageAsDataUrl(file)).toBe(PNG);
+  });
+});
+
+describe('addresses', () => {
+  test('that are data URLs are used as they are', async () => {
+    expect(await loadImageAsDataUrl('data:,anything')).toBe('data:,anything');
+  });
+
+  test.each([
+    ['an ending', '/icons/Mark.SVG?size=3', 'text/plain'],
+    ['their folder', '/api/ai-vectorized/7', 'text/plain'],
+    ['their bytes', '/api/static/image/7', 'image/svg+xml'],
+  ])('show by %s that they hold SVG', async (_how, address, type) => {
+    serve(address, SVG, { headers: { 'content-type': type } });
+    expect(await loadImageAsDataUrl(address)).toBe(SVG_DATA_URL);
+  });
+
+  test('of pictures become PNG at their own size', async () => {
+    const jpeg = document.createElement('canvas');
+    jpeg.width = 30;
+    jpeg.height = 20;
+    const url = await loadImageAsDataUrl(URL.createObjectURL(await readFile(jpeg.toDataURL('image/jpeg'))));
+    expect(url).toMatch(/^data:image\/png;base64,/);
+    expect(await readPixels(await readFile(url))).toMatchObject({ width: 30, height: 20 });
+  });
+
+  test('pass the resolver, whose object URL is released', async () => {
+    const objectUrl = URL.createObjectURL(await readFile(PNG));
+    setDisplayImageResolver(async (url) => ({
+      url: url === 'glimbra-local://material/7' ? objectUrl : url,
+      objectUrl,
+    }));
+    expect(await readPixels(await readFile(await loadImageAsDataUrl('glimbra-local://material/7')))).toMatchObject({
+      width: 3,
+    });
+    await expect(fetch(objectUrl)).rejects.toThrow();
+  });
+
+  test('that lead nowhere fail with a message', async () => {
+    serve('/gone.svg', '', { status: 404, statusText: 'Not Found' });
+    await expect(loadImageAsDataUrl('/gone.svg')).rejects.toThrow('Failed to fetch SVG: Not Found');
+    await expect(loadImageAsDataUrl('/nothing-here.png')).rejects.toThrow('Failed to load image');
+  });
+});

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity } from './icon-adjustments';
+import {
+  createDefaultBackgroundLayer,
+  createDefaultProcessingOptions,
+  getVisibleBackgroundLayers,
+  normalizeProcessingOptions,
+} from './processing-options';
+
+test.each([undefined, null, {}, { backgroundLayers: [] }])('%j becomes the default style', (style) => {
+  expect(normalizeProcessingOptions(style)).toStrictEqual(createDefaultProcessingOptions());
+});
+
+test('lays given fields over the defaults, one level deep', () => {
+  const style = normalizeProcessingOptions({
+    iconScale: 50,
+    iconOffset: { x: 10 },
+    shadow: { type: 'long' },
+    exportOptions: { scales: [2, 3] },
+    iconAdjustments: { brightness: 250, opacity: -3 },
+  });
+  const defaults = createDefaultProcessingOptions();
+  expect(style).toStrictEqual({
+    ...defaults,
+    iconScale: 50,
+    iconOffset: { x: 10, y: 0 },
+    shadow: { ...defaults.shadow, type: 'long' },
+    exportOptions: { ...defaults.exportOptions, scales: [2, 3] },
+    iconAdjustments: { brightness: 200, contrast: 100, saturation: 100, opacity: 0 },
+  });
+  expect(getIconAdjustmentsFilter(style.iconAdjustments)).toBe('brightness(200%) contrast(100%) saturate(100%)');
+  expect(getIconAdjustmentsOpacity(style.iconAdjustments)).toBe(0);
+});
+
+test('keeps fields that it does not know', () => {
+  expect(normalizeProcessingOptions(JSON.parse('{"later": 1}'))).toMatchObject({ later: 1 });
+});
+
+test('names layers by position, and lets only the default one clip the icon', () => {
+  const { backgroundLayers } = normalizeProcessingOptions({
+    backgroundLayers: [{}, {}, { id: 'abc' }, { id: 'default' }, { id: '', clipIcon: true, visible: false }],
+  });
+  expect(backgroundLayers.map(({ id, clipIcon }) => [id, clipIcon])).toEqual([
+    ['default', true],
+    ['layer-2', false],
+    ['abc', false],
+    ['default', true],
+    ['layer-5', true],
+  ]);
+  expect(getVisibleBackgroundLayers({ backgroundLayers })).toHaveLength(4);
+});
+
+test.each([
+  ['a gradient without stops', { type: 'linear-gradient' }, ['#000000FF 0', '#FFFFFFFF 100']],
+  ['its colour', { type: 'radial-gradient', color: '#FF7A00FF' }, ['#FF7A00FF 0', '#FFFFFFFF 100']],
+  [
+    'stops out of range, in their order',
+    { type: 'linear-gradient', stops: [{ position: 150 }, null, { color: '#11223344', position: -5 }, {}] },
+    ['#000000FF 100', '#11223344 0', '#FFFFFFFF 100'],
+  ],
+  ['a solid layer', { type: 'solid', stops: [{ position: 1 }] }, undefined],
+  ['a layer without a type', {}, undefined],
+] as const)('completes the stops of %s', (_name, layer, expected) => {
+  const { stops } = normalizeProcessingOptions({ backgroundLayers: [layer] }).backgroundLayers[0] ?? {};
+  expect(stops?.map(({ color, position }) => `${color} ${position}`)).toEqual(expected);
+  expect(new Set(stops?.map(({ id }) => id)).size).toBe(stops?.length ?? 0);
+});
+
+test('completes centre and offset only where there are some', () => {
+  const { backgroundLayers } = normalizeProcessingOptions({
+    backgroundLayers: [
+      { position: { x: 0 }, offset: { y: 3 } },
+      { id: 'b', clipIcon: true },
+    ],
+  });
+  expect(backgroundLayers[0]).toMatchObject({ position: { x: 0, y: 50 }, offset: { x: 0, y: 3 } });
+  expect(backgroundLayers[1]).toStrictEqual(createDefaultBackgroundLayer('b'));
+});

@@ -1,0 +1,35 @@
+// Pictures for tests that run in a page, and a look at the pixels of what comes out.
+
+/** A data URL of a picture that `draw` paints. */
+export function paintPicture(width: number, height: number, draw: (context: CanvasRenderingContext2D) => void): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  const context = canvas.getContext('2d');
+  if (context) draw(context);
+  return canvas.toDataURL();
+}
+
+/** A picture of one colour. */
+export function paintArea(color: string, width = 64, height = width): string {
+  return paintPicture(width, height, (context) => {
+    context.fillStyle = color;
+    context.fillRect(0, 0, width, height);
+  });
+}
+
+export interface Pixels {
+  readonly width: number;
+  readonly height: number;
+  /** Red, green, blue and alpha of a pixel. */
+  at(x: number, y: number): number[];
+}
+
+export async function readPixels(file: Blob): Promise<Pixels> {
+  const bitmap = await createImageBitmap(file);
+  const { width, height } = bitmap;
+  const context = new OffscreenCanvas(width, height).getContext('2d');
+  context?.drawImage(bitmap, 0, 0);
+  const data = context?.getImageData(0, 0, width, height).data ?? [];
+  return { width, height, at: (x, y) => [...data.slice((y * width + x) * 4, (y * width + x + 1) * 4)] };
+}
