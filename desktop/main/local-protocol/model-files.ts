@@ -1,7 +1,6 @@
 // Neural networks are large: pages read them in pieces.
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { Readable } from 'node:stream';
 import { type ByteRange, parseByteRange } from './byte-range';
 import { LONG_LIVED_CACHE_CONTROL } from './responses';
 
@@ -25,7 +24,16 @@ export async function createModelFileResponse(request: Request, filePath: string
   return new Response(body, { status: 206, headers: { ...headers, ...place, ...length } });
 }
 
-/** Reads as the reader asks. The file is closed at the end, also when the reader gives up. */
+/** Reads as fast as the reader does. The file is closed at the end, also when the reader gives up. */
 export function createWebFileStream(filePath: string, range: ByteRange): ReadableStream<Uint8Array> {
-  return Readable.toWeb(createReadStream(filePath, range));
+  const file = createReadStream(filePath, range);
+  const pieces = file.iterator();
+  return new ReadableStream({
+    async pull(controller) {
+      const { done, value } = await pieces.next();
+      if (done) controller.close();
+      else controller.enqueue(value);
+    },
+    cancel: () => void file.destroy(),
+  });
 }

@@ -1,6 +1,7 @@
 // Small pictures for the lists of the library, made by the system's own image service where there is one.
 import { type FileHandle, open, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
+import type { Bytes } from '@/desktop/shared/data';
 import type { Shell, Size } from '@/desktop/shell/types';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 
@@ -12,8 +13,8 @@ const EXTENSIONS = ['.png', '.jpg', '.jpeg'];
 
 export class MaterialThumbnails {
   readonly #shell: ThumbnailShell;
-  readonly #cache = new BoundedCache<Uint8Array>({ maxEntries: 64, maxBytes: 8 * 1024 * 1024, ttlMs: 60_000 });
-  readonly #running = new Map<string, Promise<Uint8Array | null>>();
+  readonly #cache = new BoundedCache<Bytes>({ maxEntries: 64, maxBytes: 8 * 1024 * 1024, ttlMs: 60_000 });
+  readonly #running = new Map<string, Promise<Bytes | null>>();
   readonly #waiting: (() => void)[] = [];
   #renders = 0;
 
@@ -22,7 +23,7 @@ export class MaterialThumbnails {
   }
 
   /** Null: show the image itself. */
-  async getMaterialThumbnail(filePath: string): Promise<Uint8Array | null> {
+  async getMaterialThumbnail(filePath: string): Promise<Bytes | null> {
     const { platform } = this.#shell.app;
     const isSupported = platform === 'darwin' || platform === 'win32';
     if (!isSupported || !EXTENSIONS.includes(extname(filePath).toLowerCase())) return null;
@@ -35,7 +36,7 @@ export class MaterialThumbnails {
     }
   }
 
-  async renderThumbnail(filePath: string): Promise<Uint8Array | null> {
+  async renderThumbnail(filePath: string): Promise<Bytes | null> {
     await this.#takeSlot();
     try {
       return (await isStillImage(filePath)) ? await this.#shrink(filePath) : null;
@@ -46,7 +47,7 @@ export class MaterialThumbnails {
     }
   }
 
-  #renderOnce(key: string, filePath: string): Promise<Uint8Array | null> {
+  #renderOnce(key: string, filePath: string): Promise<Bytes | null> {
     let rendering = this.#running.get(key);
     if (!rendering) {
       rendering = this.renderThumbnail(filePath)
@@ -60,13 +61,14 @@ export class MaterialThumbnails {
     return rendering;
   }
 
-  async #shrink(filePath: string): Promise<Uint8Array | null> {
+  async #shrink(filePath: string): Promise<Bytes | null> {
     const size = { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE };
     const image = await this.#shell.images.thumbnail(filePath, size);
     if (image.isEmpty) return null;
     const { width, height } = image.size;
     const isSmall = width <= THUMBNAIL_SIZE && height <= THUMBNAIL_SIZE;
-    return (isSmall ? image : await image.resize(fit(image.size))).toPng();
+    const thumbnail = isSmall ? image : await image.resize(fit(image.size));
+    return new Uint8Array(thumbnail.toPng());
   }
 
   /** In the order of arrival. */

@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ExportWorkerRenderMessage, ExportWorkerRequest } from '@/desktop/shared/export-worker';
+import { FakeShell } from '@/desktop/shell/fake-shell';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import { DesktopExportWorker } from './export-worker';
+
+const REQUEST: ExportWorkerRequest = {
+  kind: 'png',
+  sourceImageDataUrl: 'data:,',
+  processingOptions: createDefaultProcessingOptions(),
+};
+const RESULT = { data: new Uint8Array([1]), mimeType: 'image/png' };
+
+let shell: FakeShell;
+let worker: DesktopExportWorker;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  shell = new FakeShell();
+  worker = new DesktopExportWorker(shell, () => 'glimbra-app://renderer/index.html');
+});
+afterEach(() => {
+  worker.close();
+  vi.useRealTimers();
+});
+
+function currentWindow() {
+  const [window] = shell.windows();
+  if (!window) throw new Error('The worker has no window.');
+  return window;
+}
+
+/** Lets the page load and say that it is ready. */
+async function startPage() {
+  const { page } = currentWindow();
+  page.finishLoading();
+  worker.handleReady(page.id);
+  await vi.advanceTimersByTimeAsync(0);
+  return page;
+}
+
+const requestsTo = ({ sent }: { readonly sent: readonly { readonly payload: unknown }[] }) =>
+  sent.map(({ payload }) => payload as ExportWorkerRenderMessage);
+
+test('renders side by side in one hidden window, and closes it when idle', async () => {
+  const renders = Promise.all([worker.render(REQUEST), worker.render({ ...REQUEST, kind: 'preview' })]);
+  const window = currentWindow();
+  expect(shell.windows()).toHaveLength(1);
+  expect(window.options).toMatchObject({ title: 'Glimbra Export Worker', width: 1024, height: 1024 });
+  expect(window.isVisible).toBe(false);
+  worker.handleReady(window.page.id + 1);
+  window.page.finishLoading();
+  expect(window.page.url).toBe('glimbra-app://renderer/export-worker/index.html');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(window.page.sent).toEqual([]);
+  worker.handleReady(window.page.id);
+  await vi.advanceTimersByTimeAsync(0);
+  const [png, preview] = requestsTo(window.page);
+  expect(png).toEqual({ id: expect.stringMatching(/^export_\d+_[a-z0-9]+$/), request: REQUEST });
+  worker.handleResult({ id: preview?.id ?? '', result: RESULT });
+  await vi.advanceTimersByTimeAsync(119_000);
+  expect(window.isDestroyed).toBe(false);
+  worker.handleResult({ id: png?.id ?? '', result: RESULT });
+  expect(await renders).toEqual([RESULT, RESULT]);
+  await vi.advanceTimersByTimeAsync(119_000);
+  expect(window.isDestroyed).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(window.isDestroyed).toBe(true);
+});
+
+test.each([
+  [{ error: 'Failed to load image' }, 'Failed to load image'],
+  [{ error: '' }, 'Desktop export worker returned no result'],
+  [{}, 'Desktop export worker returned no result'],
+])('fails as the page does: %j', async (answer, message) => {
+  const render = expect(worker.render(REQUEST)).rejects.toThrow(new Error(message));
+  const page = await startPage();
+  // A page may leave out what the types ask for.
+  worker.handleResult({ id: requestsTo(page)[0]?.id ?? '', ...answer } as { id: string; error: string });
+  await render;
+});
+
+test('gives up an unanswered render, and takes no late answer', async () => {
+  const render = expect(worker.render(REQUEST)).rejects.toThrow('Desktop export worker timed out: png');
+  const page = await startPage();
+  await vi.advanceTimersByTimeAsync(120_000);
+  await render;
+  worker.handleResult({ id: requestsTo(page)[0]?.id ?? '', result: RESULT });
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(shell.windows()).toEqual([]);
+});
+
+test.each<[string, () => void, message: string]>([
+  [
+    'a page that fails to load',
+    () => currentWindow().page.emit('load-failed', { description: 'net::ERR_FAILED', url: '' }),
+    'Desktop export worker failed to load: net::ERR_FAILED',
+  ],
+  ['a page that never loads', () => {}, 'Desktop export worker timed out while loading'],
+  [
+    'a page that never gets ready',
+    () => currentWindow().page.finishLoading(),
+    'Desktop export worker did not get ready',
+  ],
+  ['a window that closes', () => currentWindow().destroy(), 'Desktop export worker is not available'],
+])('survives %s: the next render gets another window', async (_, fail, message) => {
+  const renders = [worker.render(REQUEST), worker.render(REQUEST)].map((render) =>
+    expect(render).rejects.toThrow(new Error(message)),
+  );
+  fail();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await Promise.all(renders);
+  const next = worker.render(REQUEST);
+  expect(shell.windows()).toHaveLength(1);
+  const page = await startPage();
+  worker.handleResult({ id: requestsTo(page)[0]?.id ?? '', result: RESULT });
+  expect(await next).toEqual(RESULT);
+});
+
+test('opens another window after the page had to load anew', async () => {
+  worker.ensureWindow();
+  const page = await startPage();
+  page.emit('navigated', { url: page.url, isSameDocument: true });
+  expect(shell.windows()).toHaveLength(1);
+  page.emit('navigated', { url: page.url, isSameDocument: false });
+  expect(shell.windows()).toEqual([]);
+});
+
+test.each([
+  ['glimbra-app://renderer/index.html?a=1#b', 'glimbra-app://renderer/export-worker/index.html'],
+  ['http://127.0.0.1:3000/desktop?a=1#b', 'http://127.0.0.1:3000/desktop/export-worker'],
+])('finds its page beside %s', (url, expected) => {
+  expect(new DesktopExportWorker(shell, () => url).getExportWorkerUrl()).toBe(expected);
+});
+
+test('has no page before the host knows where pages are', async () => {
+  worker = new DesktopExportWorker(shell, () => null);
+  await expect(worker.render(REQUEST)).rejects.toThrow('Desktop renderer URL is not ready');
+  expect(shell.windows()).toEqual([]);
+});
+
+test.each([
+  ['500', 10_000],
+  ['30000', 30_000],
+  ['-1', 120_000],
+  ['soon', 120_000],
+])('reads an idle time of %j as %i ms', async (setting, expected) => {
+  vi.stubEnv('GLIMBRA_DESKTOP_EXPORT_WORKER_IDLE_MS', setting);
+  vi.resetModules();
+  expect((await import('./export-worker')).EXPORT_WORKER_IDLE_MS).toBe(expected);
+  vi.unstubAllEnvs();
+});

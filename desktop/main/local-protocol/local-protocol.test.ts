@@ -1,0 +1,191 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import sharp from 'sharp';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FakeShell } from '@/desktop/shell/fake-shell';
+import type { DesktopStore } from '../store/desktop-store';
+import { createTestFolder, openTestStore, removeTestStores } from '../store/test-store';
+import { registerLocalProtocolHandler } from '.';
+
+let store: DesktopStore;
+/** Holds the application's folder. */
+let folder: string;
+let shell: FakeShell;
+const models = new Map<string, string>();
+
+async function start(platform: NodeJS.Platform = 'linux') {
+  shell = new FakeShell({ platform, applicationFolder: join(folder, 'app') });
+  registerLocalProtocolHandler(shell, store, {
+    resolveCachedFile: async (...parts) => models.get(parts.join('/')) ?? null,
+  });
+}
+
+beforeEach(async () => {
+  store = await openTestStore();
+  folder = createTestFolder();
+  await start();
+});
+afterEach(() => {
+  removeTestStores();
+  models.clear();
+});
+
+function plant(path: string, text = path) {
+  mkdirSync(dirname(join(folder, path)), { recursive: true });
+  writeFileSync(join(folder, path), text);
+}
+
+async function get(url: string, init?: RequestInit) {
+  const response = await shell.schemeHandlers.get(url.slice(0, url.indexOf(':')))?.(new Request(url, init));
+  if (!response) throw new Error(`Nobody answers ${url}.`);
+  return response;
+}
+
+async function getText(url: string, init?: RequestInit) {
+  const response = await get(url, init);
+  return `${response.status} ${await response.text()}`;
+}
+
+test.each([
+  ['glimbra-app://renderer/', '200 app/.desktop-renderer/index.html'],
+  ['glimbra-app://renderer/index.html', '200 app/.desktop-renderer/index.html'],
+  ['glimbra-app://renderer/editor', '200 app/.desktop-renderer/editor/index.html'],
+  ['glimbra-app://renderer/editor/', '200 app/.desktop-renderer/editor/index.html'],
+  ['glimbra-app://renderer/editor?_rsc=1', '200 app/.desktop-renderer/editor/index.txt'],
+  ['glimbra-app://renderer/x/page.txt', '200 .desktop-renderer/x/page/index.txt'],
+  ['glimbra-app://renderer/a%20b.js', '200 .desktop-renderer/a b.js'],
+  ['glimbra-app://renderer/logo.png', '200 app/public/logo.png'],
+  ['glimbra-app://renderer/none.png', '404 Not found'],
+  ['glimbra-app://renderer/..%2F..%2Fsecret.png', '404 Not found'],
+  ['glimbra-app://renderer/%00', '404 Not found'],
+  ['glimbra-app://renderer/%E0%A4%A', '400 Invalid path'],
+  ['glimbra-app://other/index.html', '404 Not found'],
+  ['glimbra-local://other/index.html', '404 Not found'],
+])('answers %s with %j', async (url, answer) => {
+  plant('app/.desktop-renderer/index.html');
+  plant('app/.desktop-renderer/editor/index.html');
+  plant('app/.desktop-renderer/editor/index.txt');
+  plant('.desktop-renderer/x/page/index.txt');
+  plant('.desktop-renderer/a b.js');
+  plant('app/public/logo.png');
+  plant('public/logo.png');
+  plant('secret.png');
+  expect(await getText(url)).toBe(answer);
+});
+
+test('tells what a file is, and how long it may be kept', async () => {
+  plant('app/.desktop-renderer/index.html');
+  plant('app/.desktop-renderer/editor/index.txt');
+  plant('app/.desktop-renderer/a.MJS');
+  plant('app/public/notes.txt');
+  const describe = async (path: string, init?: RequestInit) => {
+    const { headers } = await get(`glimbra-app://renderer/${path}`, init);
+    return [headers.get('content-type'), headers.get('cache-control')];
+  };
+  expect(await describe('')).toEqual(['text/html; charset=utf-8', 'private, no-cache']);
+  expect(await describe('editor', { headers: { RSC: '1' } })).toEqual([
+    'text/x-component; charset=utf-8',
+    'private, no-cache',
+  ]);
+  expect(await describe('a.MJS')).toEqual(['text/javascript; charset=utf-8', 'private, max-age=31536000, immutable']);
+  expect(await describe('notes.txt')).toEqual(['application/octet-stream', 'private, no-cache']);
+});
+
+test('serves the images of the current owner, for showing only', async () => {
+  const { id, assetUrl } = await store.importMaterialBytes(Buffer.from('<svg/>'), { fileName: 'a.svg' });
+  const response = await get(`${assetUrl}?thumb=1`);
+  expect(await response.text()).toBe('<svg/>');
+  expect(Object.fromEntries(response.headers)).toEqual({
+    'cache-control': 'private, max-age=31536000, immutable',
+    'content-security-policy': 'sandbox',
+    'content-type': 'image/svg+xml',
+  });
+  expect(await getText('glimbra-local://material/mat_none')).toBe('404 Not found');
+  expect(await getText('glimbra-local://material/')).toBe('404 Not found');
+  expect(await getText('glimbra-local://material/%E0%A4%A')).toBe('404 Not found');
+
+  const deleted = get(assetUrl);
+  await store.deleteMaterial(id);
+  expect((await deleted).status).toBe(404);
+  const other = await store.importMaterialBytes(Buffer.from('other'), { fileName: 'b.png' });
+  const changed = get(other.assetUrl);
+  store.setSignedInUser({ id: 'u1', email: null, name: null });
+  expect((await changed).status).toBe(404);
+});
+
+test('serves no file outside the assets, whatever a damaged record says', async () => {
+  const { assetUrl } = await store.importMaterialBytes(Buffer.from('a'), { fileName: 'a.png' });
+  store.db.prepare('UPDATE materials SET asset_path = ?').run(store.databasePath);
+  expect(await getText(assetUrl)).toBe('404 Not found');
+});
+
+test('shrinks images where the system can, once for all that ask', async () => {
+  await start('darwin');
+  const thumbnail = vi.spyOn(shell.images, 'thumbnail');
+  const png = await sharp({ create: { width: 800, height: 400, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const { id, assetUrl } = await store.importMaterialBytes(png, { fileName: 'a.png' });
+  const url = `${assetUrl}?thumb=1`;
+  const [first] = await Promise.all([get(url), get(url)]);
+  const small = await sharp(await first?.arrayBuffer()).metadata();
+  expect([small.format, small.width, small.height]).toEqual(['png', 384, 192]);
+  await get(url);
+  expect(thumbnail).toHaveBeenCalledTimes(1);
+  expect((await get(assetUrl)).headers.get('content-type')).toBe('image/png');
+
+  // An image that moves, one that isn't what it is called, and one that the system can't read
+  const moving = Buffer.concat([png.subarray(0, 33), Buffer.from('\0\0\0\0acTL\0\0\0\0', 'latin1'), png.subarray(33)]);
+  for (const bytes of [
+    moving,
+    Buffer.from('GIF89a, but it says that it is a PNG'),
+    png.subarray(0, png.indexOf('IDAT') + 9),
+  ]) {
+    const material = await store.importMaterialBytes(bytes, { fileName: 'a.png' });
+    const response = await get(`${material.assetUrl}?thumb=1`);
+    expect(Buffer.from(await response.arrayBuffer()).equals(bytes)).toBe(true);
+  }
+  expect(thumbnail).toHaveBeenCalledTimes(2);
+  rmSync(store.getMaterialAssetPath(id) ?? '');
+  await expect(get(url)).rejects.toThrow('ENOENT');
+});
+
+test.each([
+  [undefined, 200, '0123456789', null],
+  ['bytes=0-0', 206, '0', 'bytes 0-0/10'],
+  [' bytes=5-100 ', 206, '56789', 'bytes 5-9/10'],
+  ['bytes=7-', 206, '789', 'bytes 7-9/10'],
+  ['bytes=-3', 206, '789', 'bytes 7-9/10'],
+  ['bytes=-30', 206, '0123456789', 'bytes 0-9/10'],
+  ['bytes=10-', 416, '', 'bytes */10'],
+  ['bytes=3-2', 416, '', 'bytes */10'],
+  ['bytes=-0', 416, '', 'bytes */10'],
+  ['bytes=-', 416, '', 'bytes */10'],
+  ['bytes=0-1,4-5', 416, '', 'bytes */10'],
+  ['lines=0-1', 416, '', 'bytes */10'],
+])('answers a request for %j of a model file', async (range, status, text, place) => {
+  plant('model', '0123456789');
+  models.set('snap/0.1.0/a b.onnx', join(folder, 'model'));
+  const init: RequestInit = range === undefined ? {} : { headers: { Range: range } };
+  const url = 'glimbra-local://model/snap/0.1.0/a%20b.onnx';
+  const response = await get(url, init);
+  expect([response.status, await response.text(), response.headers.get('content-range')]).toEqual([
+    status,
+    text,
+    place,
+  ]);
+  expect(response.headers.get('accept-ranges')).toBe('bytes');
+  const head = await get(url, { ...init, method: 'HEAD' });
+  expect([head.status, head.body]).toEqual([status, null]);
+  if (status !== 416) expect(head.headers.get('content-length')).toBe(String(text.length));
+});
+
+test('knows only complete names of model files', async () => {
+  plant('model', '');
+  models.set('snap/0.1.0/a', join(folder, 'model'));
+  expect(await getText('glimbra-local://model/snap/0.1.0/a')).toBe('200 ');
+  expect((await get('glimbra-local://model/snap/0.1.0/a', { headers: { Range: 'bytes=-1' } })).status).toBe(416);
+  for (const path of ['snap/0.1.0', 'snap/0.1.0/a/b', 'snap/0.1.0/b', '%E0%A4%A/0.1.0/a']) {
+    expect(await getText(`glimbra-local://model/${path}`)).toBe('404 Not found');
+  }
+});

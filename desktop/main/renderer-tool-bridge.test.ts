@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { McpToolCallMessage, McpToolResult } from '@/desktop/shared/mcp';
+import { FakeShell, type FakeWindow } from '@/desktop/shell/fake-shell';
+import type { ShellWindow } from '@/desktop/shell/types';
+import { RendererToolBridge } from './renderer-tool-bridge';
+
+const RESULT: McpToolResult = { content: [{ type: 'text', text: 'done' }] };
+
+let shell: FakeShell;
+let window: FakeWindow;
+let tools: RendererToolBridge;
+let activity: string[];
+
+function createTools(getMainWindow: () => ShellWindow | null) {
+  return new RendererToolBridge(getMainWindow, {
+    onToolActivityStart: () => activity.push('start'),
+    onToolActivityEnd: () => activity.push('end'),
+  });
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  activity = [];
+  shell = new FakeShell();
+  window = shell.createWindow({ title: 'Glimbra', width: 1, height: 1, profile: 'main' });
+  tools = createTools(() => window);
+});
+afterEach(() => {
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});
+
+/** What the page was asked. */
+const calls = () => window.page.sent.map(({ payload }) => payload as McpToolCallMessage);
+
+const failure = (text: string, error: string, message: string) => ({
+  isError: true,
+  content: [{ type: 'text', text }],
+  structuredContent: { error, message },
+});
+
+test('sends calls once the page is ready, and hands its answers back', async () => {
+  const results = Promise.all([tools.callTool('crop', { x: 1 }), tools.callTool('trace', {})]);
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(calls()).toEqual([]);
+  tools.markRendererReady(window);
+  await vi.advanceTimersByTimeAsync(0);
+  const [crop, trace] = calls();
+  expect(crop).toEqual({ id: expect.stringMatching(/^mcp_\d+_[a-z0-9]+$/), name: 'crop', arguments: { x: 1 } });
+  tools.handleResult({ id: 'mcp_1_unknown', result: RESULT });
+  tools.handleResult({ id: trace?.id ?? '', result: { content: [] } });
+  tools.handleResult({ id: crop?.id ?? '', result: RESULT });
+  tools.handleResult({ id: crop?.id ?? '', result: { content: [] } });
+  expect(await results).toEqual([RESULT, { content: [] }]);
+  expect(activity).toEqual(['start', 'start', 'end', 'end']);
+});
+
+test('waits again after the page has loaded anew', async () => {
+  tools.markRendererReady(window);
+  tools.markRendererNotReadyById(window.page.id);
+  const result = tools.callTool('crop', {});
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await result).toEqual(
+    failure(
+      'Desktop MCP renderer was not ready for tool: crop',
+      'renderer_not_ready',
+      'Glimbra could not prepare the hidden editor renderer needed for this MCP tool.',
+    ),
+  );
+});
+
+test('fails a call that the page leaves unanswered', async () => {
+  tools.markRendererReady(window);
+  const result = expect(tools.callTool('crop', {})).rejects.toThrow('Desktop MCP renderer tool timed out: crop');
+  await vi.advanceTimersByTimeAsync(60_000);
+  await result;
+  tools.handleResult({ id: calls()[0]?.id ?? '', result: RESULT });
+  expect(activity).toEqual(['start', 'end']);
+});
+
+test.each<[string, () => void]>([
+  ['closing', () => window.destroy()],
+  [
+    'word of the host',
+    () =>
+      tools.markRendererUnavailableById(
+        window.page.id,
+        'The Desktop editor window closed before its renderer was ready.',
+      ),
+  ],
+])("ends the wait by the window's %s", async (_, end) => {
+  const result = tools.callTool('crop', {});
+  await vi.advanceTimersByTimeAsync(0);
+  end();
+  expect(await result).toMatchObject({
+    content: [{ text: 'The Desktop editor window closed before its renderer was ready.' }],
+    structuredContent: { error: 'renderer_not_ready' },
+  });
+});
+
+test('tells that there is no window, or no longer one', async () => {
+  const none = failure(
+    'The Desktop editor window is not available.',
+    'renderer_unavailable',
+    'Glimbra could not create the hidden renderer window needed for this MCP tool.',
+  );
+  expect(await createTools(() => null).callTool('crop', {})).toEqual(none);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const broken = createTools(() => {
+    throw new Error('Invalid URL');
+  });
+  expect(await broken.callTool('crop', {})).toEqual(none);
+
+  const result = tools.callTool('crop', {});
+  await vi.advanceTimersByTimeAsync(0);
+  tools.markRendererReady(window);
+  window.destroy();
+  expect(await result).toEqual(
+    failure(
+      'The Desktop editor renderer is not available.',
+      'renderer_unavailable',
+      'Glimbra hidden editor renderer was reclaimed before the tool call.',
+    ),
+  );
+  expect(await tools.callTool('crop', {})).toEqual(none);
+});
