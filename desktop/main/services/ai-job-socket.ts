@@ -14,6 +14,8 @@ export interface AIJobWebSocketOptions {
 export class DesktopAIJobWebSocket {
   #state: AiJobSocketState = { phase: 'idle', updatedAt: Date.now() };
 
+  constructor(_options: AIJobWebSocketOptions) {}
+
   getState(): AiJobSocketState {
     return this.#state;
   }

@@ -1,6 +1,8 @@
 // Keeps the installed application current. There is no installer to update yet, so updates are off.
 import type { CompatibilityStatus, UpdateInstallResult, UpdateStatus } from '@/desktop/shared/updates';
+import type { ShellWindow } from '@/desktop/shell/types';
 import { getAppVersion, isDesktopPackaged } from '../configuration';
+import type { DesktopStore } from '../store/desktop-store';
 import type { CompatibilityHooks } from './remote-api-proxy';
 
 const compatibility: CompatibilityStatus = { minimumVersion: null, required: false, checkedAt: null, error: false };
@@ -11,6 +13,14 @@ export class DesktopUpdateService {
     observeResponse: () => {},
   };
   readonly #createdAt = Date.now();
+
+  constructor(
+    _getMainWindow: () => ShellWindow | null,
+    _store: DesktopStore,
+    _prepareForInstallQuit: () => void = () => {},
+    _cancelInstallQuit: () => void = () => {},
+    _waitForInstallQuit: () => Promise<void> = async () => {},
+  ) {}
 
   init(): void {}
 
