@@ -2,12 +2,16 @@ import { beforeEach, expect, test } from 'vitest';
 import { useUiStore } from './ui';
 
 const ui = useUiStore.getState;
-const restart = async () => {
-  const saved = localStorage.getItem('glimbra-ui') ?? '';
-  useUiStore.setState(useUiStore.getInitialState());
-  localStorage.setItem('glimbra-ui', saved);
-  await useUiStore.persist.rehydrate();
-};
+
+const fresh = JSON.parse(JSON.stringify(useUiStore.getInitialState()));
+
+/** What the store holds after the next page load. */
+async function restart() {
+  const here = import.meta.url;
+  const address = new URL(`ui.ts?load=${crypto.randomUUID()}`, here).href;
+  const next: typeof import('./ui') = await import(/* @vite-ignore */ address);
+  return JSON.parse(JSON.stringify(next.useUiStore.getState()));
+}
 
 beforeEach(() => {
   useUiStore.setState(useUiStore.getInitialState());
@@ -20,23 +24,18 @@ test('the side of the style editor and the preview ground survive a restart, and
   ui().setSidebarCollapsed(true);
   ui().setAiGeneratorHeight(300);
   ui().openDialog('credits');
-  expect(JSON.parse(localStorage.getItem('glimbra-ui') ?? '').state).toEqual({
-    styleEditorPosition: 'left',
-    previewBackground: 'black',
-  });
-  await restart();
-  expect(ui()).toEqual({ ...useUiStore.getInitialState(), styleEditorPosition: 'left', previewBackground: 'black' });
+  const saved = { styleEditorPosition: 'left', previewBackground: 'black' };
+  expect(JSON.parse(localStorage.getItem('glimbra-ui') ?? '')).toEqual(saved);
+  expect(await restart()).toEqual({ ...fresh, ...saved });
 });
 
-test.each([
-  '{',
-  '{"state":{"previewBackground":"plaid","isSidebarCollapsed":true},"version":0}',
-  '{"state":[],"version":0}',
-])('what web storage holds may be damaged: %s', async (saved) => {
-  localStorage.setItem('glimbra-ui', saved);
-  await restart();
-  expect(ui()).toEqual(useUiStore.getInitialState());
-});
+test.each(['{', '{"previewBackground":"plaid","isSidebarCollapsed":true}', 'null'])(
+  'what web storage holds may be damaged: %s',
+  async (saved) => {
+    localStorage.setItem('glimbra-ui', saved);
+    expect(await restart()).toEqual(fresh);
+  },
+);
 
 test('choosing references closes all other dialogs; closing all keeps what the library was opened for', () => {
   const callback = () => {};

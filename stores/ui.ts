@@ -1,6 +1,6 @@
 /** Which dialogs are open, on which image, and how the editor screen is laid out. */
 import { create } from 'zustand';
-import { persist, subscribeWithSelector } from 'zustand/middleware';
+import { subscribeWithSelector } from 'zustand/middleware';
 import { isRecord } from '@/lib/utils/records';
 
 /** `topup` asks for the credits dialog at its top-up view. */
@@ -159,75 +159,92 @@ const START: UiState = {
   isSmallScreen: false,
 };
 
+type SavedLayout = Pick<UiState, 'styleEditorPosition' | 'previewBackground'>;
+
+const STORAGE_KEY = 'glimbra-ui';
+
 /** What an earlier run left in web storage; anything unknown gives way to the defaults. */
-function readLayout(saved: unknown): Pick<UiState, 'styleEditorPosition' | 'previewBackground'> {
-  const layout = isRecord(saved) ? saved : {};
+function loadLayout(): SavedLayout {
+  const saved = readStorage();
   return {
     styleEditorPosition:
-      STYLE_EDITOR_POSITIONS.find((position) => position === layout.styleEditorPosition) ?? START.styleEditorPosition,
+      STYLE_EDITOR_POSITIONS.find((position) => position === saved.styleEditorPosition) ?? START.styleEditorPosition,
     previewBackground:
-      PREVIEW_BACKGROUNDS.find((background) => background === layout.previewBackground) ?? START.previewBackground,
+      PREVIEW_BACKGROUNDS.find((background) => background === saved.previewBackground) ?? START.previewBackground,
   };
 }
 
+function readStorage(): Record<string, unknown> {
+  try {
+    const saved: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}');
+    return isRecord(saved) ? saved : {};
+  } catch {
+    return {};
+  }
+}
+
 export const useUiStore = create<UiState & UiActions>()(
-  subscribeWithSelector(
-    persist(
-      (set) => ({
-        ...START,
-        openDialog: (name) => set(({ dialogs }) => ({ dialogs: { ...dialogs, [name]: true } })),
-        closeDialog: (name) => set(({ dialogs }) => ({ dialogs: { ...dialogs, [name]: false } })),
-        closeAllDialogs: () => set({ dialogs: ALL_CLOSED, ...NO_IMAGE_DIALOGS }),
-        setAuthInitialMode: (authInitialMode) => set({ authInitialMode }),
-        setMaterialsLibraryMode: (materialsLibraryMode) => set({ materialsLibraryMode }),
+  subscribeWithSelector((set) => ({
+    ...START,
+    ...loadLayout(),
+    openDialog: (name) => set(({ dialogs }) => ({ dialogs: { ...dialogs, [name]: true } })),
+    closeDialog: (name) => set(({ dialogs }) => ({ dialogs: { ...dialogs, [name]: false } })),
+    closeAllDialogs: () => set({ dialogs: ALL_CLOSED, ...NO_IMAGE_DIALOGS }),
+    setAuthInitialMode: (authInitialMode) => set({ authInitialMode }),
+    setMaterialsLibraryMode: (materialsLibraryMode) => set({ materialsLibraryMode }),
 
-        openAIEditDialog: (imageUrl, imageId, setId, displayName) =>
-          set({ aiEditDialog: { open: true, imageUrl, imageId, setId, displayName } }),
-        closeAIEditDialog: () => set({ aiEditDialog: CLOSED_AI_EDIT }),
-        openBasicEditDialog: (imageUrl, imageId, displayName) =>
-          set({ basicEditDialog: { open: true, imageUrl, imageId, displayName } }),
-        closeBasicEditDialog: () => set({ basicEditDialog: CLOSED_IMAGE }),
-        openVectorizeDialog: (imageUrl, imageId, displayName) =>
-          set({ vectorizeDialog: { open: true, imageUrl, imageId, displayName } }),
-        closeVectorizeDialog: () => set({ vectorizeDialog: CLOSED_IMAGE }),
-        openSegmentDialog: (imageUrl, imageId, imageR2Key, sourceType, existingSetId) =>
-          set({
-            segmentDialog: {
-              open: true,
-              imageUrl,
-              imageId,
-              imageR2Key,
-              sourceType,
-              existingSetId: existingSetId || null,
-            },
-          }),
-        closeSegmentDialog: () => set({ segmentDialog: CLOSED_SEGMENT }),
-        openUpscaleDialog: (imageUrl, imageId, sourceType, displayName) =>
-          set({ upscaleDialog: { open: true, imageUrl, imageId, sourceType, displayName } }),
-        closeUpscaleDialog: () => set({ upscaleDialog: CLOSED_UPSCALE }),
-
-        setReferenceSelectCallback: (referenceSelectCallback) => set({ referenceSelectCallback }),
-        setInitialSelectedUrls: (initialSelectedUrls) => set({ initialSelectedUrls }),
-        openMaterialsForReferences: (referenceSelectCallback, initialSelectedUrls) =>
-          set({
-            dialogs: { ...ALL_CLOSED, materialsLibrary: true },
-            materialsLibraryMode: 'multi',
-            referenceSelectCallback,
-            initialSelectedUrls,
-          }),
-
-        setStyleEditorPosition: (styleEditorPosition) => set({ styleEditorPosition }),
-        toggleSidebar: () => set(({ isSidebarCollapsed }) => ({ isSidebarCollapsed: !isSidebarCollapsed })),
-        setSidebarCollapsed: (isSidebarCollapsed) => set({ isSidebarCollapsed }),
-        setPreviewBackground: (previewBackground) => set({ previewBackground }),
-        setAiGeneratorHeight: (aiGeneratorHeight) => set({ aiGeneratorHeight }),
-        setIsSmallScreen: (isSmallScreen) => set({ isSmallScreen }),
+    openAIEditDialog: (imageUrl, imageId, setId, displayName) =>
+      set({ aiEditDialog: { open: true, imageUrl, imageId, setId, displayName } }),
+    closeAIEditDialog: () => set({ aiEditDialog: CLOSED_AI_EDIT }),
+    openBasicEditDialog: (imageUrl, imageId, displayName) =>
+      set({ basicEditDialog: { open: true, imageUrl, imageId, displayName } }),
+    closeBasicEditDialog: () => set({ basicEditDialog: CLOSED_IMAGE }),
+    openVectorizeDialog: (imageUrl, imageId, displayName) =>
+      set({ vectorizeDialog: { open: true, imageUrl, imageId, displayName } }),
+    closeVectorizeDialog: () => set({ vectorizeDialog: CLOSED_IMAGE }),
+    openSegmentDialog: (imageUrl, imageId, imageR2Key, sourceType, existingSetId) =>
+      set({
+        segmentDialog: {
+          open: true,
+          imageUrl,
+          imageId,
+          imageR2Key,
+          sourceType,
+          existingSetId: existingSetId || null,
+        },
       }),
-      {
-        name: 'glimbra-ui',
-        partialize: ({ styleEditorPosition, previewBackground }) => ({ styleEditorPosition, previewBackground }),
-        merge: (saved, current) => ({ ...current, ...readLayout(saved) }),
-      },
-    ),
-  ),
+    closeSegmentDialog: () => set({ segmentDialog: CLOSED_SEGMENT }),
+    openUpscaleDialog: (imageUrl, imageId, sourceType, displayName) =>
+      set({ upscaleDialog: { open: true, imageUrl, imageId, sourceType, displayName } }),
+    closeUpscaleDialog: () => set({ upscaleDialog: CLOSED_UPSCALE }),
+
+    setReferenceSelectCallback: (referenceSelectCallback) => set({ referenceSelectCallback }),
+    setInitialSelectedUrls: (initialSelectedUrls) => set({ initialSelectedUrls }),
+    openMaterialsForReferences: (referenceSelectCallback, initialSelectedUrls) =>
+      set({
+        dialogs: { ...ALL_CLOSED, materialsLibrary: true },
+        materialsLibraryMode: 'multi',
+        referenceSelectCallback,
+        initialSelectedUrls,
+      }),
+
+    setStyleEditorPosition: (styleEditorPosition) => set({ styleEditorPosition }),
+    toggleSidebar: () => set(({ isSidebarCollapsed }) => ({ isSidebarCollapsed: !isSidebarCollapsed })),
+    setSidebarCollapsed: (isSidebarCollapsed) => set({ isSidebarCollapsed }),
+    setPreviewBackground: (previewBackground) => set({ previewBackground }),
+    setAiGeneratorHeight: (aiGeneratorHeight) => set({ aiGeneratorHeight }),
+    setIsSmallScreen: (isSmallScreen) => set({ isSmallScreen }),
+  })),
+);
+
+// Only a change of these two is written: another page may have saved newer ones meanwhile.
+useUiStore.subscribe(
+  ({ styleEditorPosition, previewBackground }) => JSON.stringify({ styleEditorPosition, previewBackground }),
+  (layout) => {
+    try {
+      localStorage.setItem(STORAGE_KEY, layout);
+    } catch (error) {
+      console.warn('Failed to save the layout:', error);
+    }
+  },
 );

@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { ja } from './dictionaries/ja';
+import { type LanguageCode, useLanguage } from './index';
+import { LanguageProvider, type LanguageProviderProps } from './LanguageProvider';
+
+vi.mock(import('./load-dictionary'), async (load) => {
+  const { loadDictionary } = await load();
+  return {
+    loadDictionary: (language) =>
+      language === 'ko' ? Promise.reject(new Error('The file is gone')) : loadDictionary(language),
+  };
+});
+
+let current: ReturnType<typeof useLanguage>;
+function Reader() {
+  current = useLanguage();
+  return null;
+}
+
+const open = (props: Partial<LanguageProviderProps>) => {
+  const preference = {
+    read: async (fallback: LanguageCode) => localStorage.getItem('language') ?? fallback,
+    save: async (language: LanguageCode) => {
+      localStorage.setItem('language', language);
+      return true;
+    },
+  };
+  return render(
+    <LanguageProvider preference={preference} isSignedIn={true} {...props}>
+      <Reader />
+    </LanguageProvider>,
+  );
+};
+
+beforeEach(() => localStorage.clear());
+
+test('when the texts of a language are missing, English takes its place', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  localStorage.setItem('language', 'ja');
+  await open({});
+  await vi.waitFor(() => expect(current).toMatchObject({ language: 'ja', loading: false, t: ja }));
+  await current.setLanguage('ko');
+  await vi.waitFor(() => expect(current).toMatchObject({ language: 'en', loading: false }));
+  expect(current.t.common.cancel).toBe('Cancel');
+  expect(log).toHaveBeenCalledWith('Error loading language:', new Error('The file is gone'));
+  log.mockRestore();
+});
+
+test('on the web site the address says the language, so choosing one opens another page', async () => {
+  const testAddress = location.href;
+  history.replaceState(null, '', '/ja#faq');
+  const navigate = vi.fn();
+  await open({ mode: 'route', initialLanguage: 'ja', initialTranslations: ja, navigate });
+  await current.setLanguage('zh');
+  expect(new Set(navigate.mock.calls.flat())).toEqual(new Set(['/zh#faq']));
+  expect(current).toMatchObject({ language: 'ja', loading: false });
+  history.replaceState(null, '', testAddress);
+});
+
+test('outside a provider the hook says what is missing', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  await expect(render(<Reader />)).rejects.toThrow('useLanguage must be used within a LanguageProvider');
+  log.mockRestore();
+});
