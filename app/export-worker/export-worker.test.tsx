@@ -1,0 +1,95 @@
+import { unzipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { type FakeHost, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import type { ExportWorkerRequest } from '@/desktop/shared/export-worker';
+import { getAllPresets } from '@/lib/generator/presets';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import { DesktopExportWorkerPage } from './DesktopExportWorkerPage';
+
+const IMAGE = {
+  sourceImageDataUrl: `data:image/svg+xml,${encodeURIComponent(
+    '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64"><rect width="64" height="64" fill="#0060c0"/></svg>',
+  )}`,
+  processingOptions: createDefaultProcessingOptions(),
+};
+const PACK: ExportWorkerRequest = {
+  ...IMAGE,
+  kind: 'icon-pack',
+  presets: getAllPresets(),
+  selectedPresets: ['web'],
+  selectedSizes: { web: ['favicon-16x16.png'] },
+  customSizes: {},
+};
+
+async function startWorker(): Promise<FakeHost> {
+  const host = installFakeBridge({ 'exports.markReady': undefined });
+  await render(<DesktopExportWorkerPage />);
+  return host;
+}
+
+async function renderResult(host: FakeHost, request: ExportWorkerRequest) {
+  const answer = await host.request('exports.onRenderRequest', { request });
+  if (!('result' in answer)) throw new Error(answer.error);
+  return answer.result;
+}
+
+test('takes requests before it says that it is ready, and none once it is gone', async () => {
+  const host = installFakeBridge();
+  let listeners = 0;
+  host.answer('exports.markReady', () => {
+    listeners = host.listeners('exports.onRenderRequest');
+  });
+  const { unmount } = await render(<DesktopExportWorkerPage />);
+  await expect.element(page.getByText('Glimbra export worker')).toBeVisible();
+  expect(listeners).toBe(1);
+  await unmount();
+  expect(host.listeners('exports.onRenderRequest')).toBe(0);
+});
+
+test('stands idle without a host', async () => {
+  await render(<DesktopExportWorkerPage />);
+  await expect.element(page.getByText('Glimbra export worker')).toBeVisible();
+});
+
+test.each([
+  ['preview', 40],
+  ['png', 48],
+  ['png', undefined],
+] as const)('renders a %s of %s pixels', async (kind, size) => {
+  const { data, mimeType, ...rest } = await renderResult(await startWorker(), { ...IMAGE, kind, size });
+  expect([mimeType, rest]).toEqual(['image/png', {}]);
+  const bitmap = await createImageBitmap(new Blob([new Uint8Array(data)]));
+  expect(bitmap.width).toBe((size ?? 1024) * (kind === 'preview' ? devicePixelRatio : 1));
+});
+
+test('packs icons, and leaves out what a project has no place for', async () => {
+  const host = await startWorker();
+  const { data, mimeType, filtering } = await renderResult(host, PACK);
+  expect([mimeType, filtering]).toEqual(['application/zip', null]);
+  expect(Object.keys(unzipSync(data))).toEqual(['favicon.ico', 'favicon-16x16.png']);
+
+  const detection = { preset: 'web', projectRoot: true, allowedRootFolders: [], pathRewrites: {} } as const;
+  const filtered = await renderResult(host, {
+    ...PACK,
+    filterContext: {
+      outputDirectory: '/icons',
+      detections: [{ ...detection, skippedRootFolders: ['favicon-16x16.png'] }],
+    },
+  });
+  expect(filtered.filtering?.skippedFiles).toHaveLength(1);
+});
+
+test('tells what is wrong with a request', async () => {
+  const host = await startWorker();
+  const fail = async (request: object) => {
+    // Programs outside the application may send anything.
+    const answer = await host.request('exports.onRenderRequest', { request: request as ExportWorkerRequest });
+    return 'error' in answer && answer.error;
+  };
+  const incomplete = 'Icon pack export requires presets, selectedPresets, selectedSizes, and customSizes';
+  expect(await fail({ ...IMAGE, kind: 'svg' })).toBe(incomplete);
+  expect(await fail({ ...PACK, customSizes: undefined })).toBe(incomplete);
+  expect(await fail({ ...PACK, sourceImageDataUrl: '/none.png' })).toBe('Failed to load image');
+});
