@@ -1,13 +1,9 @@
-// Dialogs of Windows, through PowerShell. The script is fixed; texts and paths reach it in an environment variable.
+// Dialogs of Windows.
 import type { DialogBackend, FileDialog } from './dialog-backend';
+import { powershell } from './powershell';
 import type { RunProgram } from './run-program';
 
 const SCRIPT = `
-$ErrorActionPreference = 'Stop'
-$ProgressPreference = 'SilentlyContinue'
-Add-Type -AssemblyName System.Windows.Forms, System.Drawing
-[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
-[System.Windows.Forms.Application]::EnableVisualStyles()
 $ask = ConvertFrom-Json $env:GLIMBRA_DIALOG
 $owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
 if ($ask.parent) {
@@ -67,9 +63,6 @@ $answer = @(if ($ask.buttons) { Get-Button } else { Get-Files })
 ConvertTo-Json -Compress -InputObject $answer
 `;
 
-/** PowerShell's own way to take a script: base64 of UTF-16. */
-const ENCODED_SCRIPT = Buffer.from(SCRIPT, 'utf16le').toString('base64');
-
 function dialogFilter({ filters }: FileDialog): string {
   return filters
     .map(({ name, extensions }) => {
@@ -80,8 +73,8 @@ function dialogFilter({ filters }: FileDialog): string {
 
 export const windowsDialogs = (run: RunProgram): DialogBackend => {
   const ask = async (dialog: object): Promise<readonly unknown[] | null> => {
-    const args = ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', ENCODED_SCRIPT];
-    const result = await run('powershell.exe', args, { GLIMBRA_DIALOG: JSON.stringify(dialog) });
+    const { program, args } = powershell(SCRIPT);
+    const result = await run(program, args, { GLIMBRA_DIALOG: JSON.stringify(dialog) });
     if (!result) return null;
     if (result.exitCode !== 0) throw new Error(`The dialog failed: ${result.errors.trim()}`);
     const answer: unknown = JSON.parse(result.output);

@@ -1,0 +1,14 @@
+// How scripts with windows of their own run on Windows. Data reaches them in environment variables, never as code.
+
+const PREPARE = `
+$ErrorActionPreference = 'Stop'
+$ProgressPreference = 'SilentlyContinue'
+Add-Type -AssemblyName System.Windows.Forms, System.Drawing
+[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
+[System.Windows.Forms.Application]::EnableVisualStyles()
+`;
+
+export function powershell(script: string): { readonly program: string; readonly args: readonly string[] } {
+  const encoded = Buffer.from(PREPARE + script, 'utf16le').toString('base64');
+  return { program: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', encoded] };
+}
