@@ -22,7 +22,16 @@ export default defineConfig({
         optimizeDeps: {
           entries: ['**/*.worker.ts'],
           // Found late, in a new test, they would reload the page and bring a second copy of React.
-          include: ['react', 'react-dom', 'radix-ui', 'lucide-react', '@iconify/react/offline', 'zustand'],
+          include: [
+            'react',
+            'react-dom',
+            'radix-ui',
+            'lucide-react',
+            '@iconify/react/offline',
+            'culori/fn',
+            'zustand',
+            'zustand/middleware',
+          ],
         },
         test: {
           name: 'page',

@@ -1,6 +1,7 @@
 /** The icon editor's work: its images, the style, what to export. Lives as long as the page. */
 import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
+import { keepUnchangedParts } from '@/lib/generator/keep-unchanged-parts';
 import type { PresetSize } from '@/lib/generator/presets';
 import {
   type BackgroundLayer,
@@ -126,7 +127,10 @@ export const useEditorStore = create<EditorState & EditorActions>()(
       setHasUnsavedChanges: (hasUnsavedChanges) => set({ hasUnsavedChanges }),
 
       setProcessingOptions: (options) =>
-        set({ processingOptions: normalizeProcessingOptions(options), hasUnsavedChanges: true }),
+        set(({ processingOptions }) => ({
+          processingOptions: keepUnchangedParts(processingOptions, normalizeProcessingOptions(options)),
+          hasUnsavedChanges: true,
+        })),
       updateIconScale: (iconScale) => restyle(() => ({ iconScale })),
       updateIconShape: (iconShape) => restyle(() => ({ iconShape })),
       updateIconBorderRadius: (iconBorderRadius) => restyle(() => ({ iconBorderRadius })),

@@ -1,1 +1,2 @@
 export * from './color-picker/ColorPicker';
+export * from './style-editor/StyleEditor';

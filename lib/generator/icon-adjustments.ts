@@ -2,22 +2,29 @@
 
 /** Each field is a percentage; 100 leaves the image as it is. */
 export interface IconAdjustments {
-  /** 0..200 */
   readonly brightness: number;
-  /** 0..200 */
   readonly contrast: number;
-  /** 0..200 */
   readonly saturation: number;
-  /** 0..100 */
   readonly opacity: number;
 }
 
+export const ICON_ADJUSTMENT_RANGES = {
+  brightness: { min: 0, max: 200 },
+  contrast: { min: 0, max: 200 },
+  saturation: { min: 0, max: 200 },
+  opacity: { min: 0, max: 100 },
+} as const satisfies Record<keyof IconAdjustments, { min: number; max: number }>;
+
 export function normalizeIconAdjustments(adjustments?: Partial<IconAdjustments> | null): IconAdjustments {
+  const read = (field: keyof IconAdjustments) => {
+    const { min, max } = ICON_ADJUSTMENT_RANGES[field];
+    return Math.min(max, Math.max(min, adjustments?.[field] ?? 100));
+  };
   return {
-    brightness: clamp(adjustments?.brightness ?? 100, 200),
-    contrast: clamp(adjustments?.contrast ?? 100, 200),
-    saturation: clamp(adjustments?.saturation ?? 100, 200),
-    opacity: clamp(adjustments?.opacity ?? 100, 100),
+    brightness: read('brightness'),
+    contrast: read('contrast'),
+    saturation: read('saturation'),
+    opacity: read('opacity'),
   };
 }
 
@@ -30,8 +37,4 @@ export function getIconAdjustmentsFilter(adjustments?: Partial<IconAdjustments> 
 /** The opacity as a fraction, 0..1. */
 export function getIconAdjustmentsOpacity(adjustments?: Partial<IconAdjustments> | null): number {
   return normalizeIconAdjustments(adjustments).opacity / 100;
-}
-
-function clamp(value: number, max: number): number {
-  return Math.min(max, Math.max(0, value));
 }

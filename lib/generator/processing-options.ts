@@ -207,6 +207,11 @@ export function normalizeGradientStops(layer: PartialBackgroundLayer): GradientS
   ];
 }
 
+/** By position; stops that share one keep their order. */
+export function sortGradientStops(stops: readonly GradientStop[]): GradientStop[] {
+  return [...stops].sort((first, second) => first.position - second.position);
+}
+
 /** The layers that renderers draw and clip with; hidden ones only stay in the record. */
 export function getVisibleBackgroundLayers(options: Pick<ProcessingOptions, 'backgroundLayers'>): BackgroundLayer[] {
   return options.backgroundLayers.filter((layer) => layer.visible !== false);

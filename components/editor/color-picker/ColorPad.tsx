@@ -37,7 +37,7 @@ export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
       style={{ background: paint(hue) }}
     >
       <span
-        className="pointer-events-none absolute -m-1.75 size-3.5 rounded-full border-2 border-[#fff] outline outline-[rgb(0_0_0/0.5)]"
+        className="pointer-events-none absolute -m-1.75 size-3.5 rounded-full border-2 border-[#fff] shadow-[0_0_0_1px_rgb(0_0_0/0.5),inset_0_0_0_1px_rgb(0_0_0/0.3)]"
         style={{ left: `${saturation}%`, top: `${100 - lightness}%` }}
       />
     </div>

@@ -1,7 +1,7 @@
 // How a background layer is painted and placed.
 import type { CSSProperties } from 'react';
 import { hexaToRgba } from '@/lib/utils/color';
-import type { BackgroundLayer, PercentPoint } from '../processing-options';
+import { type BackgroundLayer, type GradientStop, type PercentPoint, sortGradientStops } from '../processing-options';
 
 /** The layer's paint as a CSS background. */
 export function getLayerBackground(layer: BackgroundLayer): string {
@@ -10,10 +10,10 @@ export function getLayerBackground(layer: BackgroundLayer): string {
       return hexaToRgba(layer.color || '#000000FF');
     case 'linear-gradient':
       // 0 counts as unset, here and for the centre below.
-      return `linear-gradient(${layer.angle || 90}deg, ${writeStops(layer)})`;
+      return `linear-gradient(${layer.angle || 90}deg, ${writeGradientStops(layer.stops)})`;
     case 'radial-gradient': {
       const { x, y } = layer.position ?? { x: 50, y: 50 };
-      return `radial-gradient(circle at ${x || 50}% ${y || 50}%, ${writeStops(layer)})`;
+      return `radial-gradient(circle at ${x || 50}% ${y || 50}%, ${writeGradientStops(layer.stops)})`;
     }
     default:
       return 'transparent';
@@ -36,9 +36,9 @@ export function writeOffset(offset: PercentPoint | undefined): string[] {
   return offset && (offset.x !== 0 || offset.y !== 0) ? [`translate(${offset.x}%, ${offset.y}%)`] : [];
 }
 
-function writeStops(layer: BackgroundLayer): string {
-  return [...(layer.stops ?? [])]
-    .sort((first, second) => first.position - second.position)
+/** The stops of a CSS gradient, in the order of their positions. */
+export function writeGradientStops(stops: readonly GradientStop[] = []): string {
+  return sortGradientStops(stops)
     .map((stop) => `${hexaToRgba(stop.color)} ${stop.position}%`)
     .join(', ');
 }

@@ -1,0 +1,76 @@
+import '@/app/fonts.css';
+import '@/app/root.css';
+import { StrictMode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { StyleEditor } from '@/components/editor';
+import { TooltipProvider } from '@/components/ui';
+import { SUPPORTED_LANGUAGES } from '@/i18n';
+import { loadDictionary } from '@/i18n/load-dictionary';
+import { TestLanguage } from '@/i18n/TestLanguage';
+import { useEditorStore } from '@/stores/editor';
+
+// For developers: the style editor alone, at /gallery/style-editor.html. `?language=ja` shows another language.
+function Panel() {
+  const { processingOptions, setProcessingOptions, selectedBackgroundLayerId, setSelectedBackgroundLayerId } =
+    useEditorStore();
+  return (
+    <div className="flex h-dvh">
+      <StyleEditor
+        processingOptions={processingOptions}
+        onChange={setProcessingOptions}
+        selectedBackgroundLayerId={selectedBackgroundLayerId}
+        onSelectedBackgroundLayerChange={setSelectedBackgroundLayerId}
+        onPositionChange={() => {}}
+      />
+      <pre className="flex-1 overflow-auto p-4 font-mono text-fg-muted text-meta">
+        {JSON.stringify(processingOptions, null, 2)}
+      </pre>
+    </div>
+  );
+}
+
+const { processingOptions, setProcessingOptions } = useEditorStore.getState();
+setProcessingOptions({
+  ...processingOptions,
+  iconScale: 112,
+  iconAdjustments: { brightness: 104, contrast: 100, saturation: 116, opacity: 100 },
+  iconOffset: { x: 0, y: -2 },
+  shadow: { ...processingOptions.shadow, enabled: true },
+  backgroundLayers: [
+    {
+      id: 'default',
+      type: 'linear-gradient',
+      stops: [
+        { id: 'top', color: '#FFF8E4FF', position: 0 },
+        { id: 'bottom', color: '#FFB978FF', position: 100 },
+      ],
+      angle: 145,
+      shape: 'squircle',
+    },
+    {
+      id: 'light',
+      type: 'radial-gradient',
+      stops: [
+        { id: 'inside', color: '#FFFFFFFF', position: 30 },
+        { id: 'outside', color: '#FFE9A8FF', position: 100 },
+      ],
+      shape: 'circle',
+    },
+  ],
+});
+
+const asked = new URLSearchParams(location.search).get('language');
+const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked)?.code ?? 'en';
+document.documentElement.lang = language;
+const t = await loadDictionary(language);
+const root = document.getElementById('root');
+if (root)
+  createRoot(root).render(
+    <StrictMode>
+      <TestLanguage language={language} t={t}>
+        <TooltipProvider>
+          <Panel />
+        </TooltipProvider>
+      </TestLanguage>
+    </StrictMode>,
+  );

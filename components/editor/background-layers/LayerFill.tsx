@@ -1,0 +1,71 @@
+import { useEffect, useRef, useState } from 'react';
+import { Row, Segments } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { BackgroundLayer } from '@/lib/generator/processing-options';
+import { ColorPicker } from '../color-picker/ColorPicker';
+import { GradientStopEditor } from '../gradient/GradientStopEditor';
+import { useStableCallback } from '../use-stable-callback';
+import { FieldGroup } from './FieldGroup';
+import { BLACK, changeFillType, type FillMemory, type FillType, rememberFill } from './fill-memory';
+
+interface LayerFillProps {
+  layer: BackgroundLayer;
+  change: (fields: Partial<BackgroundLayer>) => void;
+}
+
+const SCROLL_DELAY = 100;
+
+export function LayerFill({ layer, change }: LayerFillProps) {
+  const t = useLanguage().t.iconGenerator.backgroundEditor;
+  const [memories] = useState(() => new Map<string, FillMemory>());
+  const group = useRef<HTMLElement>(null);
+  const scrolling = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(scrolling.current), []);
+
+  const setColor = useStableCallback((color: string) => change({ color }));
+  const setType = (type: FillType) => {
+    const memory = rememberFill(memories.get(layer.id) ?? {}, layer);
+    memories.set(layer.id, memory);
+    change(changeFillType(layer, type, memory));
+  };
+  const showFill = () => {
+    clearTimeout(scrolling.current);
+    scrolling.current = setTimeout(() => {
+      const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
+      group.current?.scrollIntoView({ behavior: still ? 'instant' : 'smooth', block: 'nearest' });
+    }, SCROLL_DELAY);
+  };
+
+  return (
+    <FieldGroup ref={group} title={t.fillType}>
+      <Segments
+        label={t.fillType}
+        value={layer.type}
+        onValueChange={setType}
+        options={[
+          { value: 'solid', label: t.layers.types.solid },
+          { value: 'linear-gradient', label: t.layers.types.linear },
+          { value: 'radial-gradient', label: t.layers.types.radial },
+        ]}
+      />
+      {layer.type === 'solid' ? (
+        <Row label={t.color} className="mt-1">
+          <ColorPicker label={t.color} value={layer.color || BLACK} onChange={setColor} />
+        </Row>
+      ) : (
+        <GradientStopEditor
+          // Another layer's stops are another selection.
+          key={layer.id}
+          type={layer.type}
+          stops={layer.stops ?? []}
+          onChange={(stops) => change({ stops })}
+          angle={layer.angle}
+          position={layer.position}
+          onAngleChange={(angle) => change({ angle })}
+          onPositionChange={(position) => change({ position })}
+          onStopSelect={showFill}
+        />
+      )}
+    </FieldGroup>
+  );
+}

@@ -1,0 +1,60 @@
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
+import { usePointerDrag } from '../use-pointer-drag';
+import { useStableCallback } from '../use-stable-callback';
+
+/** How far the pointer moves before a press on a row becomes a drag. */
+const THRESHOLD = 4;
+
+/**
+ * Rows of a list that can be dragged, or moved with Alt and an arrow key. `onMove` is called with the new place each
+ * time the dragged row passes over another one.
+ */
+export function useReorder(onMove: (id: string, to: number) => void) {
+  const list = useRef<HTMLDivElement>(null);
+  const follow = usePointerDrag();
+  const move = useStableCallback(onMove);
+  const [dragged, setDragged] = useState<string | null>(null);
+  const clickEndsDrag = useRef(false);
+
+  const pressRow = useStableCallback((event: PointerEvent, id: string, index: number) => {
+    if (event.button !== 0) return;
+    const { clientX, clientY } = event;
+    let place = index;
+    let moving = false;
+    const drag = (to: globalThis.PointerEvent) => {
+      moving ||= Math.hypot(to.clientX - clientX, to.clientY - clientY) > THRESHOLD;
+      if (!moving) return;
+      const over = findRow(list.current, to);
+      if (over !== -1 && over !== place) {
+        move(id, over);
+        place = over;
+        // Rows keep a margin when they are scrolled into view, so that a drag at the edge brings up the next one.
+        list.current?.children[over]?.scrollIntoView({ block: 'nearest' });
+      }
+      setDragged(id);
+    };
+    follow(drag, () => {
+      setDragged(null);
+      clickEndsDrag.current = moving;
+      setTimeout(() => {
+        clickEndsDrag.current = false;
+      });
+    });
+  });
+
+  const pressKey = useStableCallback((event: KeyboardEvent, id: string, index: number) => {
+    const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
+    if (!event.altKey || step === 0) return;
+    event.preventDefault();
+    move(id, index + step);
+  });
+
+  return { list, dragged, pressRow, pressKey, clickEndsDrag };
+}
+
+function findRow(list: Element | null, { clientX, clientY }: { clientX: number; clientY: number }): number {
+  return [...(list?.children ?? [])].findIndex((row) => {
+    const { left, right, top, bottom } = row.getBoundingClientRect();
+    return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+  });
+}

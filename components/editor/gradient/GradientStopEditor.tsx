@@ -1,0 +1,72 @@
+import { useEffect, useState } from 'react';
+import type { PercentPoint } from '@/lib/generator/processing-options';
+import { useStableCallback } from '../use-stable-callback';
+import { ActiveStop } from './ActiveStop';
+import { GradientArea } from './GradientArea';
+import { FEWEST_STOPS, findNeighbour, type Stops, updateStop } from './gradient-stops';
+import { StopBar } from './StopBar';
+import { StopList } from './StopList';
+
+export interface GradientStopEditorProps {
+  stops: Stops;
+  onChange: (stops: Stops) => void;
+  type: 'linear-gradient' | 'radial-gradient';
+  /** Degrees of a linear gradient. */
+  angle?: number;
+  /** Centre of a radial gradient. */
+  position?: PercentPoint;
+  onAngleChange?: (angle: number) => void;
+  onPositionChange?: (position: PercentPoint) => void;
+  onStopSelect?: (id: string) => void;
+}
+
+export function GradientStopEditor(props: GradientStopEditorProps) {
+  const { stops, onChange, type, angle = 90, position, onAngleChange, onPositionChange, onStopSelect } = props;
+  const [selectedId, setSelectedId] = useState(stops[0]?.id);
+  const selected = stops.find((stop) => stop.id === selectedId) ?? stops[0];
+
+  const select = useStableCallback((id: string) => {
+    setSelectedId(id);
+    onStopSelect?.(id);
+  });
+  const fallback = selected?.id === selectedId ? undefined : selected?.id;
+  useEffect(() => {
+    if (fallback !== undefined) select(fallback);
+  }, [fallback, select]);
+
+  const remove = (id: string) => {
+    if (stops.length <= FEWEST_STOPS) return;
+    const neighbour = findNeighbour(stops, id);
+    onChange(stops.filter((stop) => stop.id !== id));
+    if (id === selected?.id && neighbour) select(neighbour.id);
+  };
+  const removable = stops.length > FEWEST_STOPS;
+
+  return (
+    <>
+      <GradientArea
+        type={type}
+        stops={stops}
+        angle={angle}
+        position={position}
+        onAngleChange={onAngleChange}
+        onPositionChange={onPositionChange}
+      />
+      <StopBar
+        type={type}
+        stops={stops}
+        selectedId={selected?.id}
+        onSelect={select}
+        onDrag={setSelectedId}
+        onChange={onChange}
+      />
+      <ActiveStop
+        stops={stops}
+        selected={selected}
+        onChange={(fields) => selected && onChange(updateStop(stops, selected.id, fields))}
+        onRemove={removable && selected ? () => remove(selected.id) : undefined}
+      />
+      <StopList stops={stops} selectedId={selected?.id} onSelect={select} onRemove={removable ? remove : undefined} />
+    </>
+  );
+}

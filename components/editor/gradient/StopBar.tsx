@@ -1,0 +1,136 @@
+import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { useLanguage } from '@/i18n';
+import type { GradientStop } from '@/lib/generator/processing-options';
+import { writeGradientStops } from '@/lib/generator/scene/layers';
+import { cn } from '@/lib/utils/cn';
+import { hexaToRgba } from '@/lib/utils/color';
+import { Swatch } from '../Swatch';
+import { usePointerDrag } from '../use-pointer-drag';
+import { useStableCallback } from '../use-stable-callback';
+import type { GradientStopEditorProps } from './GradientStopEditor';
+import { createStopAt, readPercent, updateStop } from './gradient-stops';
+
+interface StopBarProps extends Pick<GradientStopEditorProps, 'type' | 'stops' | 'onChange'> {
+  selectedId: string | undefined;
+  onSelect: (id: string) => void;
+  /** A drag of the stop begins; `onSelect` follows when it ends, so that nothing scrolls under the pointer. */
+  onDrag: (id: string) => void;
+}
+
+const THRESHOLD = 3;
+/** Clicks this soon after a drag belong to it. */
+const AFTER_DRAG = 100;
+
+/** The stops from left to right: a click on the bar adds one, its handle moves one. */
+export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }: StopBarProps) {
+  const t = useLanguage().t.iconGenerator.backgroundEditor.gradient;
+  const bar = useRef<HTMLDivElement>(null);
+  const follow = usePointerDrag();
+  const [dragging, setDragging] = useState(false);
+  const justDragged = useRef(false);
+  const settling = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(settling.current), []);
+
+  const moveStop = useStableCallback((id: string, clientX: number) => {
+    const box = bar.current?.getBoundingClientRect();
+    if (box) onChange(updateStop(stops, id, { position: readPercent(clientX, box.left, box.width) }));
+  });
+
+  const add = (event: MouseEvent<HTMLElement>) => {
+    if (justDragged.current) return;
+    const { left, width } = event.currentTarget.getBoundingClientRect();
+    const stop = createStopAt(stops, Math.round(((event.clientX - left) / width) * 100));
+    onChange([...stops, stop]);
+    onSelect(stop.id);
+  };
+
+  const press = ({ button, clientX, clientY }: PointerEvent, id: string) => {
+    if (button !== 0) return;
+    let moving = false;
+    const drag = (to: globalThis.PointerEvent) => {
+      const far = Math.max(Math.abs(to.clientX - clientX), Math.abs(to.clientY - clientY)) > THRESHOLD;
+      if (!moving && !far) return;
+      if (!moving) {
+        moving = true;
+        justDragged.current = true;
+        clearTimeout(settling.current);
+        setDragging(true);
+        onDrag(id);
+      }
+      moveStop(id, to.clientX);
+    };
+    follow(drag, () => {
+      if (!moving) return;
+      setDragging(false);
+      onSelect(id);
+      settling.current = setTimeout(() => {
+        justDragged.current = false;
+      }, AFTER_DRAG);
+    });
+  };
+
+  const direction = type === 'linear-gradient' ? 'linear-gradient(90deg' : 'radial-gradient(circle at 50% 50%';
+  return (
+    <div className="mt-2">
+      <div className="flex h-control items-center text-fg-muted">{t.colorStops}</div>
+      <div className="relative h-12">
+        {/* biome-ignore lint/a11y: the position slider below does the same by keyboard */}
+        <div
+          ref={bar}
+          data-stop-bar
+          onClick={add}
+          className={cn(
+            'checkered h-6 cursor-copy overflow-hidden rounded-control outline outline-line-strong transition-[outline-color]',
+            dragging && 'outline-primary',
+          )}
+        >
+          <div className="size-full" style={{ background: `${direction}, ${writeGradientStops(stops)})` }} />
+        </div>
+        {stops.map((stop) => (
+          <StopHandle
+            key={stop.id}
+            stop={stop}
+            selected={stop.id === selectedId}
+            onPointerDown={(event) => press(event, stop.id)}
+            onClick={() => {
+              if (!justDragged.current) onSelect(stop.id);
+            }}
+          />
+        ))}
+      </div>
+      <p className="mt-0.5 text-fg-faint text-meta">{t.stopBarHint}</p>
+    </div>
+  );
+}
+
+interface StopHandleProps {
+  stop: GradientStop;
+  selected: boolean;
+  onPointerDown: (event: PointerEvent) => void;
+  onClick: () => void;
+}
+
+function StopHandle({ stop, selected, ...events }: StopHandleProps) {
+  return (
+    <button
+      type="button"
+      aria-label={`${stop.color.toUpperCase()} ${stop.position}%`}
+      aria-pressed={selected}
+      className={cn(
+        'absolute top-5.5 flex w-5 -translate-x-1/2 cursor-ew-resize touch-none select-none flex-col items-center rounded-chip',
+        selected && 'z-1',
+      )}
+      style={{ left: `${stop.position}%` }}
+      {...events}
+    >
+      <span className={cn('-mb-0.75 size-2 rotate-45 bg-knob', selected && 'bg-primary')} />
+      <Swatch
+        fill={hexaToRgba(stop.color)}
+        className={cn(
+          'relative size-4 rounded-full outline-2 outline-knob outline-offset-0 transition-[scale]',
+          selected && 'scale-115 outline-primary',
+        )}
+      />
+    </button>
+  );
+}

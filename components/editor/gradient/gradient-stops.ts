@@ -1,0 +1,49 @@
+// Changes to the stops of a gradient, and the reading of directions from the pointer. Stops are kept in any order.
+import { type GradientStop, sortGradientStops } from '@/lib/generator/processing-options';
+import { createRandomToken } from '@/lib/utils/random-token';
+
+export type Stops = readonly GradientStop[];
+
+export const FEWEST_STOPS = 2;
+
+/** A stop where somebody clicked, in percent, with the colour of the nearer neighbour; black outside the stops. */
+export function createStopAt(stops: Stops, position: number): GradientStop {
+  const sorted = sortGradientStops(stops);
+  const rightIndex = sorted.findIndex(
+    (right, index) =>
+      position <= right.position && position >= (sorted[index - 1]?.position ?? Number.POSITIVE_INFINITY),
+  );
+  const [left, right] = [sorted[rightIndex - 1], sorted[rightIndex]];
+  const nearer = left && right && position - left.position < right.position - position ? left : right;
+  return {
+    id: globalThis.crypto?.randomUUID?.() ?? createRandomToken(),
+    color: nearer?.color ?? '#000000FF',
+    position: toPercent(position),
+  };
+}
+
+export function updateStop(stops: Stops, id: string, fields: Partial<GradientStop>): Stops {
+  return stops.map((stop) => (stop.id === id ? { ...stop, ...fields } : stop));
+}
+
+/** The stop that is selected after its neighbour was removed: the next one to the right, or the one to the left. */
+export function findNeighbour(stops: Stops, id: string): GradientStop | undefined {
+  const sorted = sortGradientStops(stops);
+  const index = sorted.findIndex((stop) => stop.id === id);
+  return sorted[index + 1] ?? sorted[index - 1];
+}
+
+/** Degrees from the top, clockwise, 0..360. */
+export function readAngle(dx: number, dy: number): number {
+  const angle = (Math.atan2(dy, dx) * 180) / Math.PI + 90;
+  return Math.round(angle < 0 ? angle + 360 : angle);
+}
+
+/** How far along a length a point lies, in whole percent of 0..100. */
+export function readPercent(point: number, start: number, length: number): number {
+  return toPercent(((point - start) / length) * 100);
+}
+
+function toPercent(value: number): number {
+  return Math.min(100, Math.max(0, Math.round(value)));
+}

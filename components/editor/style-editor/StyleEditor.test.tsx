@@ -1,0 +1,122 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { en } from '@/i18n/dictionaries/en';
+import { TestLanguage } from '@/i18n/TestLanguage';
+import type { PartialProcessingOptions, ProcessingOptions } from '@/lib/generator/processing-options';
+import { useEditorStore } from '@/stores/editor';
+import { StyleEditor, type StyleEditorProps } from './StyleEditor';
+
+/** The panel as the editor wires it. */
+async function show(start: PartialProcessingOptions = {}, props: Partial<StyleEditorProps> = {}, t = en) {
+  useEditorStore.getState().resetEditor();
+  useEditorStore.getState().setProcessingOptions(start);
+  const reports: ProcessingOptions[] = [];
+  function Wired() {
+    const options = useEditorStore((state) => state.processingOptions);
+    const [layer, setLayer] = useState<string | null>('default');
+    return (
+      <div className="h-dvh">
+        <StyleEditor
+          processingOptions={options}
+          onChange={(next) => {
+            reports.push(next);
+            useEditorStore.getState().setProcessingOptions(next);
+          }}
+          selectedBackgroundLayerId={layer}
+          onSelectedBackgroundLayerChange={setLayer}
+          {...props}
+        />
+      </div>
+    );
+  }
+  const screen = await render(
+    <TestLanguage t={t}>
+      <Wired />
+    </TestLanguage>,
+  );
+  return {
+    screen,
+    reports,
+    options: () => useEditorStore.getState().processingOptions,
+    field: (name: string) => screen.getByRole('spinbutton', { name }).first(),
+    slider: (name: string) => screen.getByRole('slider', { name }).first(),
+    choose: (name: string) => screen.getByRole('radio', { name }).first().click(),
+  };
+}
+
+test.each<[string, string, Partial<ProcessingOptions>, string | undefined]>([
+  ['Scale', '250', { iconScale: 250 }, '200'],
+  ['Scale', '-20', { iconScale: -20 }, '0'],
+  ['Rotation', '720', { iconRotation: 720 }, '360'],
+  ['Rotation', 'abc', { iconRotation: 0 }, '0'],
+  ['Brightness', '999', { iconAdjustments: { brightness: 200, contrast: 100, saturation: 100, opacity: 100 } }, '200'],
+  ['Position Offset X', '150', { iconOffset: { x: 100, y: 0 } }, undefined],
+])('%s typed as %s', async (name, text, expected, knob) => {
+  const { field, slider, options, reports } = await show({ iconRotation: 5 });
+  await field(name).fill(text);
+  expect(options()).toMatchObject(expected);
+  expect(reports).toHaveLength(1);
+  if (knob) await expect.element(slider(name)).toHaveAttribute('aria-valuenow', knob);
+});
+
+test('an adjustment without a number changes nothing', async () => {
+  const { field, reports } = await show({ iconAdjustments: { contrast: 80 } });
+  await field('Contrast').fill('');
+  await field('Contrast').fill('x');
+  await expect.element(field('Contrast')).toHaveValue('80');
+  expect(reports).toEqual([]);
+});
+
+test('a rounded icon gets its radius back', async () => {
+  const { choose, options } = await show({ iconShape: 'rounded', iconBorderRadius: 35 });
+  await choose('Circle');
+  expect(options()).toMatchObject({ iconShape: 'circle', iconBorderRadius: 0 });
+  await choose('Circle');
+  await choose('Rounded');
+  expect(options()).toMatchObject({ iconShape: 'rounded', iconBorderRadius: 35 });
+});
+
+test('a card stays closed when its effect is switched on, and opens by its header', async () => {
+  const { screen, options, choose, slider } = await show();
+  await screen.getByText('Enable Shadow').click();
+  expect(options().shadow.enabled).toBe(true);
+  await expect.element(slider('Blur Radius')).not.toBeInTheDocument();
+  await screen.getByRole('button', { name: 'Enable Shadow' }).click();
+  await expect.element(slider('Blur Radius')).toBeVisible();
+  await choose('Long Shadow');
+  await expect.element(slider('Blur Radius')).not.toBeInTheDocument();
+  await slider('Length').element().focus();
+  await userEvent.keyboard('{ArrowRight}');
+  expect(options().shadow).toMatchObject({ enabled: true, type: 'long', length: 51, blur: 10 });
+});
+
+test('the panel can be moved to the other side, where somebody listens', async () => {
+  const { screen } = await show();
+  await expect.element(screen.getByRole('button', { name: /^Move to/ })).not.toBeInTheDocument();
+  await screen.unmount();
+  const onPositionChange = vi.fn();
+  const left = await show({}, { position: 'left', onPositionChange });
+  await left.screen.getByRole('button', { name: 'Move to right' }).click();
+  expect(onPositionChange.mock.calls).toEqual([['right']]);
+});
+
+test('sections rest while a slider of another one moves', async () => {
+  const drawn: string[] = [];
+  const { styleEditor } = en.iconGenerator;
+  // Each section reads its heading when it is drawn.
+  const sections = new Proxy(styleEditor.sections, {
+    get(texts, name) {
+      drawn.push(String(name));
+      return Reflect.get(texts, name);
+    },
+  });
+  const t = { ...en, iconGenerator: { ...en.iconGenerator, styleEditor: { ...styleEditor, sections } } };
+  const { slider, options } = await show({ shadow: { enabled: true } }, {}, t);
+  drawn.length = 0;
+  slider('Blur Radius').element().focus();
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}');
+  expect(options().shadow.blur).toBe(12);
+  expect(new Set(drawn)).toEqual(new Set(['shadowEffects', 'backgroundLayers']));
+});

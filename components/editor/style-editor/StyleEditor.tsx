@@ -1,0 +1,91 @@
+import { ArrowLeft, ArrowRight, SlidersHorizontal } from 'lucide-react';
+import { IconButton, PanelHeader, Section } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
+import { cn } from '@/lib/utils/cn';
+import { BackgroundLayerPanel } from '../background-layers/BackgroundLayerPanel';
+import { useStableCallback } from '../use-stable-callback';
+import type { ChangeStyle } from './change-style';
+import { IconProperties } from './IconProperties';
+import { IconTransform } from './IconTransform';
+import { LiquidGlass } from './LiquidGlass';
+import { ShadowEffects } from './ShadowEffects';
+
+export interface StyleEditorProps {
+  processingOptions: ProcessingOptions;
+  /** Gets a whole new record for each change: on every step of a slider. */
+  onChange: (options: ProcessingOptions) => void;
+  selectedBackgroundLayerId: string | null;
+  onSelectedBackgroundLayerChange: (id: string) => void;
+  /** The side of the preview on which the panel stands. */
+  position?: 'left' | 'right';
+  /** Asked to move the panel; without it there is no button for that. */
+  onPositionChange?: (position: 'left' | 'right') => void;
+}
+
+/** Each section is given its own part of the style and rests while others change. */
+export function StyleEditor({
+  processingOptions: options,
+  onChange,
+  selectedBackgroundLayerId,
+  onSelectedBackgroundLayerChange,
+  position = 'right',
+  onPositionChange,
+}: StyleEditorProps) {
+  const t = useLanguage().t.iconGenerator.styleEditor;
+  const change: ChangeStyle = useStableCallback((fields) => onChange({ ...options, ...fields }));
+  const setLayers = useStableCallback((backgroundLayers: readonly BackgroundLayer[]) => change({ backgroundLayers }));
+  const selectLayer = useStableCallback(onSelectedBackgroundLayerChange);
+  return (
+    <aside
+      aria-label={t.title}
+      className={cn(
+        'flex h-full w-side-panel shrink-0 flex-col border-line bg-panel text-ui',
+        position === 'right' ? 'border-l' : 'border-r',
+      )}
+    >
+      <PanelHeader icon={<SlidersHorizontal />} title={t.title}>
+        {onPositionChange && <MoveButton position={position} onMove={onPositionChange} />}
+      </PanelHeader>
+      <div className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden">
+        <IconProperties scale={options.iconScale} adjustments={options.iconAdjustments} change={change} />
+        <IconTransform
+          shape={options.iconShape}
+          radius={options.iconBorderRadius}
+          rotation={options.iconRotation}
+          offset={options.iconOffset}
+          change={change}
+        />
+        <LiquidGlass glass={options.liquidGlass} change={change} />
+        <ShadowEffects shadow={options.shadow} change={change} />
+        <Section title={t.sections.backgroundLayers}>
+          <BackgroundLayerPanel
+            layers={options.backgroundLayers}
+            onChange={setLayers}
+            selectedLayerId={selectedBackgroundLayerId}
+            onSelectedLayerChange={selectLayer}
+          />
+        </Section>
+      </div>
+    </aside>
+  );
+}
+
+interface MoveButtonProps {
+  position: 'left' | 'right';
+  onMove: (position: 'left' | 'right') => void;
+}
+
+function MoveButton({ position, onMove }: MoveButtonProps) {
+  const { moveToLeft, moveToRight } = useLanguage().t.iconGenerator.styleEditor.position;
+  const toLeft = position === 'right';
+  return (
+    <IconButton
+      label={toLeft ? moveToLeft : moveToRight}
+      icon={toLeft ? <ArrowLeft /> : <ArrowRight />}
+      tooltipSide="bottom"
+      tooltipDelay={0}
+      onClick={() => onMove(toLeft ? 'left' : 'right')}
+    />
+  );
+}

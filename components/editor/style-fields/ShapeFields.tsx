@@ -1,0 +1,52 @@
+import { Segments } from '@/components/ui';
+import type { IconShape } from '@/lib/generator/processing-options';
+import { getShapePath } from '@/lib/generator/shapes';
+import { SliderRow } from './SliderField';
+import { changeShape, type RadiusMemory, type ShapeAndRadius } from './shape-memory';
+
+const shapes = ['square', 'rounded', 'circle', 'squircle'] as const satisfies readonly IconShape[];
+
+export interface ShapeFieldsProps extends ShapeAndRadius {
+  /** Whose shape it is, in the memory of radii. */
+  id: string;
+  memory: RadiusMemory;
+  onChange: (next: ShapeAndRadius) => void;
+  label: string;
+  names: Readonly<Record<(typeof shapes)[number], string>>;
+  radiusLabel: string;
+}
+
+export function ShapeFields({ id, memory, shape, radius, onChange, label, names, radiusLabel }: ShapeFieldsProps) {
+  return (
+    <>
+      <Segments
+        label={label}
+        columns={2}
+        className="mb-2"
+        value={shape}
+        onValueChange={(next) => onChange(changeShape(memory, id, { shape, radius }, next))}
+        options={shapes.map((value) => ({ value, label: names[value], icon: <ShapeMark shape={value} /> }))}
+      />
+      {shape === 'rounded' && (
+        <SliderRow
+          label={radiusLabel}
+          value={radius}
+          max={50}
+          unit="%"
+          onChange={(next) => {
+            memory.set(id, next);
+            onChange({ shape, radius: next });
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+function ShapeMark({ shape }: { shape: IconShape }) {
+  return (
+    <svg viewBox="0 0 16 16" fill="none" stroke="currentColor" strokeWidth={1.5} aria-hidden="true">
+      <path transform="translate(2 2) scale(12)" vectorEffect="non-scaling-stroke" d={getShapePath(shape, 24)} />
+    </svg>
+  );
+}

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react';
+import { Ellipsis, Row, Slider } from '@/components/ui';
+
+interface SliderFieldProps {
+  label: string;
+  value: number;
+  onChange: (value: number) => void;
+  min?: number;
+  max: number;
+  /** The value that changes nothing, when it isn't 0. */
+  neutral?: number;
+}
+
+export interface SliderRowProps extends SliderFieldProps {
+  unit?: string;
+  className?: string;
+  /** In place of the plain number: a field to type into. */
+  children?: ReactNode;
+}
+
+/** Label, slider and value side by side. */
+export function SliderRow({ label, unit, className, children, onChange, ...slider }: SliderRowProps) {
+  return (
+    <Row label={label} className={className}>
+      <Slider label={label} onValueChange={onChange} {...slider} />
+      {children ?? <Readout className="w-15 pr-1.75" value={slider.value} unit={unit} />}
+    </Row>
+  );
+}
+
+/** Half a row wide: the value above the slider. */
+export function SliderTile({ label, children, onChange, ...slider }: SliderFieldProps & { children?: ReactNode }) {
+  return (
+    <div className="min-w-0">
+      <div className="flex h-6.5 items-center justify-between gap-2">
+        <Ellipsis className="text-fg-muted">{label}</Ellipsis>
+        {children ?? <Readout value={slider.value} />}
+      </div>
+      <Slider label={label} onValueChange={onChange} className="flex-none" {...slider} />
+    </div>
+  );
+}
+
+export function Readout({ value, unit, className = '' }: { value: number; unit?: string; className?: string }) {
+  return (
+    <span className={`shrink-0 text-right tabular-nums ${className}`}>
+      {value}
+      {unit && <span className="text-fg-faint">{unit}</span>}
+    </span>
+  );
+}
