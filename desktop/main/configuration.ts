@@ -31,7 +31,9 @@ export const isDesktopPackaged = (): boolean => hostApp.isPackaged;
 
 // ------------------------------------------------------------------ files beside the host's script
 
-export const getBridgeScriptPath = (): string => join(import.meta.dirname, 'bridge.js');
+/** In a development run the host runs from its sources; this script is built all the same. */
+export const getBridgeScriptPath = (): string =>
+  join(import.meta.dirname, isOn('GLIMBRA_DESKTOP_DEV') ? '../../dist/host' : '', 'bridge.js');
 
 export const getDesktopAssetPath = (fileName: string): string => join(import.meta.dirname, 'assets', fileName);
 

@@ -1,17 +1,44 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
-import { clearLocalMcpState, getLocalMcpStatePath } from './local-mcp-state';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { clearLocalMcpState, clearLocalMcpStateNow, getLocalMcpStatePath, writeLocalMcpState } from './local-mcp-state';
 
-it('removes the file, and never minds when there is none', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'glimbra-mcp-'));
-  const path = getLocalMcpStatePath(folder);
-  expect(path).toBe(join(folder, 'local-mcp-state.json'));
-  writeFileSync(path, '{}');
-  await clearLocalMcpState(folder);
-  expect(existsSync(path)).toBe(false);
-  await clearLocalMcpState(folder);
-  await clearLocalMcpState(null);
-  rmSync(folder, { recursive: true });
+let folder = '';
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'glimbra-mcp-'));
 });
+
+afterEach(() => rmSync(folder, { recursive: true }));
+
+it('is for the owner only, also where an older file was not', async () => {
+  const path = getLocalMcpStatePath(folder);
+  writeFileSync(path, 'old', { mode: 0o644 });
+  const state = {
+    endpoint: 'http://127.0.0.1:1/mcp',
+    token: 'secret',
+    appVersion: '1.0.0',
+    appBuildNumber: null,
+    pid: 1,
+    platform: 'linux' as const,
+  };
+  await writeLocalMcpState(folder, state);
+  expect(statSync(path).mode & 0o777).toBe(0o600);
+  const text = readFileSync(path, 'utf8');
+  expect(text).toMatch(/^\{\n {2}"endpoint": .*"updatedAt": "\d{4}-\d\d-\d\dT[\d:.]+Z"\n\}\n$/s);
+  expect(JSON.parse(text)).toMatchObject(state);
+});
+
+it.each([clearLocalMcpState, clearLocalMcpStateNow])(
+  'removes the file, and never minds when there is none',
+  async (clear) => {
+    const path = getLocalMcpStatePath(folder);
+    expect(path).toBe(join(folder, 'local-mcp-state.json'));
+    writeFileSync(path, '{}');
+    await clear(folder);
+    expect(existsSync(path)).toBe(false);
+    await clear(folder);
+    await clear(null);
+  },
+);

@@ -1,7 +1,7 @@
 // Where this system keeps an application's data and logs.
 import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { posix, win32 } from 'node:path';
+import { posix, resolve, win32 } from 'node:path';
 
 export interface FolderSearch {
   readonly name: string;
@@ -14,10 +14,11 @@ export function findFolders({ name, platform, env }: FolderSearch): {
   readonly userData: string;
   readonly logs: string;
 } {
-  const { join, resolve } = platform === 'win32' ? win32 : posix;
+  const given = env.GLIMBRA_DESKTOP_USER_DATA;
+  if (given) return { userData: resolve(given), logs: resolve(given, 'logs') };
+  const { join } = platform === 'win32' ? win32 : posix;
   const home = env.HOME ?? env.USERPROFILE ?? homedir();
   const within = (userData: string) => ({ userData, logs: join(userData, 'logs') });
-  if (env.GLIMBRA_DESKTOP_USER_DATA) return within(resolve(env.GLIMBRA_DESKTOP_USER_DATA));
   switch (platform) {
     case 'darwin':
       return { userData: join(home, 'Library/Application Support', name), logs: join(home, 'Library/Logs', name) };

@@ -1,6 +1,9 @@
 // Decodes and resizes images for the tray and for thumbnails.
-import sharp, { type Sharp } from 'sharp';
+import type { Sharp } from 'sharp';
 import type { Images, ShellImage, Size } from './types';
+
+/** The decoder is loaded with the first image, so that windows don't wait for it. */
+const decode = async (source: string | Uint8Array): Promise<Sharp> => (await import('sharp')).default(source);
 
 class RasterImage implements ShellImage {
   constructor(
@@ -15,7 +18,8 @@ class RasterImage implements ShellImage {
 
   async resize(size: Size): Promise<ShellImage> {
     if (this.isEmpty) return this;
-    return encode(sharp(this.png).resize(size.width, size.height, { fit: 'fill' }), this.isTemplate);
+    const image = await decode(this.png);
+    return encode(image.resize(size.width, size.height, { fit: 'fill' }), this.isTemplate);
   }
 
   toPng(): Uint8Array {
@@ -31,11 +35,16 @@ async function encode(image: Sharp, isTemplate = false): Promise<ShellImage> {
 const empty = (): ShellImage => new RasterImage({ width: 0, height: 0 }, new Uint8Array());
 
 /** A file that is no image, or none at all, gives an empty image. Photos are turned upright. */
-const open = (file: string) => sharp(file).autoOrient();
+const open = async (file: string) => (await decode(file)).autoOrient();
 
 export const images: Images = {
   empty,
-  load: (file) => encode(open(file)).catch(empty),
+  load: (file) =>
+    open(file)
+      .then((image) => encode(image))
+      .catch(empty),
   thumbnail: (file, { width, height }) =>
-    encode(open(file).resize(width, height, { fit: 'inside', withoutEnlargement: true })).catch(empty),
+    open(file)
+      .then((image) => encode(image.resize(width, height, { fit: 'inside', withoutEnlargement: true })))
+      .catch(empty),
 };

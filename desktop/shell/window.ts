@@ -233,6 +233,7 @@ export class HostWindow implements ShellWindow {
     if (!this.isVisible || !this.#engine) return;
     if (this.#engine.display === 'none') {
       if (!(await this.#hasDisplay())) return;
+      this.#events.emit('reopen');
       await this.#leaveEngine()?.close();
       await this.#open();
     } else if (this.#isOffScreen) {

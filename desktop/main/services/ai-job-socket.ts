@@ -1,6 +1,7 @@
 // The socket on which the remote service reports the progress of AI jobs. Without a sign-in it stays closed.
 import type { AiJobSocketState } from '@/desktop/shared/ai-jobs';
 import type { ShellWindow } from '@/desktop/shell/types';
+import { sendToPage } from '../bridge-handlers';
 import type { DesktopStore } from '../store/desktop-store';
 import type { DesktopRemoteApiProxy } from './remote-api-proxy';
 
@@ -10,11 +11,14 @@ export interface AIJobWebSocketOptions {
   readonly getMainWindow: () => ShellWindow | null;
 }
 
-/** Every operation answers the state that it leaves. */
+/** Every operation answers the state that it leaves. The main window hears of each change. */
 export class DesktopAIJobWebSocket {
+  readonly #getMainWindow: () => ShellWindow | null;
   #state: AiJobSocketState = { phase: 'idle', updatedAt: Date.now() };
 
-  constructor(_options: AIJobWebSocketOptions) {}
+  constructor({ getMainWindow }: AIJobWebSocketOptions) {
+    this.#getMainWindow = getMainWindow;
+  }
 
   getState(): AiJobSocketState {
     return this.#state;
@@ -29,8 +33,7 @@ export class DesktopAIJobWebSocket {
   }
 
   disconnect(): AiJobSocketState {
-    this.#state = { phase: 'closed', message: 'Disconnected', updatedAt: Date.now() };
-    return this.#state;
+    return this.#change({ phase: 'closed', message: 'Disconnected' });
   }
 
   subscribe(predictionIds: readonly string[], _tabId: string): AiJobSocketState {
@@ -45,11 +48,18 @@ export class DesktopAIJobWebSocket {
     return this.#state;
   }
 
+  /** The host ends. */
   close(): void {}
 
   /** After a sign-out or a revocation. */
   closeForAuthChange(message = 'Desktop account is not signed in'): AiJobSocketState {
-    this.#state = { phase: 'closed', message, canFallback: true, updatedAt: Date.now() };
+    return this.#change({ phase: 'closed', message, canFallback: true });
+  }
+
+  #change(state: Omit<AiJobSocketState, 'updatedAt'>): AiJobSocketState {
+    this.#state = { ...state, updatedAt: Date.now() };
+    const page = this.#getMainWindow()?.page;
+    if (page && !page.isDestroyed) sendToPage(page, 'desktop:ai-jobs:state', this.#state);
     return this.#state;
   }
 }

@@ -2,6 +2,8 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { AIQueuedEvent, McpToolResult } from '@/desktop/shared/mcp';
 import type { PlatformPreset } from '@/lib/generator/presets/types';
+import type { DesktopExportWorker } from '../export-worker';
+import type { NativeFileService } from '../native-files';
 import type { DesktopStore } from '../store/desktop-store';
 import type { DesktopRemoteApiProxy } from './remote-api-proxy';
 
@@ -11,6 +13,8 @@ export interface LocalMcpServerOptions {
   readonly callRendererTool: (name: string, args: Readonly<Record<string, unknown>>) => Promise<McpToolResult>;
   readonly notifyEditorSnapshotUpdated: (snapshot: DesktopEditorSnapshot) => void;
   readonly notifyAIQueued: (event: AIQueuedEvent) => void;
+  readonly exportWorker: DesktopExportWorker;
+  readonly files: NativeFileService;
   readonly remoteApi: DesktopRemoteApiProxy;
   readonly presets: readonly PlatformPreset[];
   /** Errors of the listening server. */

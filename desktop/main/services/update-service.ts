@@ -14,6 +14,7 @@ export class DesktopUpdateService {
   };
   readonly #createdAt = Date.now();
 
+  // biome-ignore lint/complexity/noUselessConstructor: callers hand over what installing updates will need
   constructor(
     _getMainWindow: () => ShellWindow | null,
     _store: DesktopStore,

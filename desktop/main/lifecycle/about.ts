@@ -1,0 +1,10 @@
+import { openMainWindow } from '../windows/main-window';
+import type { DesktopHost } from './host';
+import { notifyOpenAboutRequested } from './page-notices';
+
+/** A page that comes too late for the notice asks for the pending request. */
+export async function openAboutWindow(host: DesktopHost): Promise<void> {
+  host.hasPendingAboutOpenRequest = true;
+  await openMainWindow(host);
+  notifyOpenAboutRequested(host);
+}

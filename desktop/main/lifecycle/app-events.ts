@@ -1,0 +1,36 @@
+// What the host does when the system, or another start of the application, wants something of it.
+
+import { isDesktopPackaged } from '../configuration';
+import { canKeepRunningInTray } from '../windows/hidden-window';
+import { openMainWindow } from '../windows/main-window';
+import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
+import { clearGracefulQuitFallbackTimer, closeDesktopServices, requestGracefulQuit } from './graceful-quit';
+import type { DesktopHost } from './host';
+
+export function registerAppEvents(host: DesktopHost): void {
+  const { app } = host.shell;
+  const open = () => {
+    if (host.isStoreReady) openMainWindow(host);
+  };
+  app.on('open-link', (url) => handleDesktopDeepLink(host, url));
+  app.on('activate', open);
+  app.on('second-instance', ({ commandLine }) => {
+    const link = commandLine.find(isDesktopDeepLink);
+    if (link) handleDesktopDeepLink(host, link);
+    else open();
+  });
+  app.on('all-windows-closed', () => {
+    if (canKeepRunningInTray(host)) return;
+    if (!isDesktopPackaged() || !host.desktopTray) requestGracefulQuit(host);
+    else if (app.platform !== 'darwin') app.quit();
+  });
+  app.on('before-quit', (event) => {
+    host.isQuitting = true;
+    if (host.isQuittingForUpdateInstall || host.hasCompletedGracefulQuit) return closeDesktopServices(host);
+    event.preventDefault();
+    requestGracefulQuit(host);
+  });
+  app.on('will-quit', () => clearGracefulQuitFallbackTimer(host));
+  // No installer may start while the system goes down.
+  app.on('session-end', () => host.updateService?.deferForSystemShutdown());
+}

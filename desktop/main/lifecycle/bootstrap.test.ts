@@ -1,0 +1,100 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
+import { createTestFolder } from '../store/test-store';
+import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
+import { openAboutWindow } from './about';
+import { bootstrap } from './bootstrap';
+
+const CREDITS = 'glimbra://open?kind=credits&checkout_id=ch_1';
+const SUBSCRIPTION = 'glimbra://open?kind=subscription&checkout_id=ch_2';
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  await endTestHosts();
+});
+
+it.each<[args: readonly string[], env: string, windows: number]>([
+  [[], '', 1],
+  [['--tray'], '', 0],
+  [['--tray', 'glimbra://open'], '', 0],
+  [['--tray', CREDITS], '', 1],
+  [['--tray'], 'GLIMBRA_DESKTOP_DISABLE_TRAY', 1],
+])('started with %j %s it has %d windows', async (args, env, windows) => {
+  if (env) vi.stubEnv(env, '1');
+  const { shell } = await startTestHost({ args });
+  expect(shell.windows()).toHaveLength(windows);
+});
+
+it('tells the page of a payment when it has loaded, and keeps the first until the page asks', async () => {
+  const { shell, window } = await startTestHost({ args: ['--tray', CREDITS] });
+  const { page } = window();
+  expect(page.sent).toEqual([]);
+  page.finishLoading();
+  const credits = { kind: 'credits', checkoutId: 'ch_1' };
+  expect(page.sent).toEqual([{ channel: 'desktop:app:payment-return', payload: credits }]);
+
+  shell.app.events.emit('second-instance', { commandLine: ['node', 'main.js', SUBSCRIPTION] });
+  const subscription = { kind: 'subscription', checkoutId: 'ch_2' };
+  await vi.waitFor(() => expect(page.sent.at(-1)?.payload).toEqual(subscription));
+  const consume = () => shell.messaging.call({ page, window: window() }, 'desktop:app:consume-pending-payment-return');
+  expect(await consume()).toEqual(credits);
+  expect(await consume()).toBeNull();
+});
+
+it('asks a page for its About view until it has answered', async () => {
+  const { host, shell, window } = await startTestHost({ args: ['--tray'] });
+  await openAboutWindow(host);
+  const { page } = window();
+  page.finishLoading();
+  expect(page.sent).toEqual([{ channel: 'desktop:app:open-about-requested', payload: undefined }]);
+  const consume = () =>
+    shell.messaging.call({ page, window: window() }, 'desktop:app:consume-pending-about-open-request');
+  expect([await consume(), await consume()]).toEqual([true, false]);
+});
+
+it('does nothing for a second start before its services are there, and opens afterwards', async () => {
+  const { host, shell } = await createTestHost({ args: ['--tray'] });
+  const startAgain = (link?: string) =>
+    shell.app.events.emit('second-instance', { commandLine: ['node', 'main.js', ...(link ? [link] : [])] });
+  startAgain();
+  startAgain('glimbra://open');
+  await bootstrap(host);
+  expect(shell.windows()).toHaveLength(0);
+  startAgain();
+  await vi.waitFor(() => expect(shell.windows()).toHaveLength(1));
+});
+
+it('keeps a sign-in for the service that issued it', async () => {
+  const folder = createTestFolder();
+  const start = async () => {
+    const { store } = (await startTestHost({ folder })).host;
+    if (!store) throw new Error('There is no store.');
+    return store;
+  };
+  (await start()).setSignedInUser({ id: 'u1', email: null, name: null });
+  expect((await start()).getAuthState().mode).toBe('signed-in');
+  vi.stubEnv('GLIMBRA_API_BASE_URL', 'https://other.example');
+  expect((await start()).getAuthState().mode).toBe('unknown');
+});
+
+it('opens its window though the service never answers', async () => {
+  vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockReturnValue(new Promise(() => {}));
+  const { host, window } = await createTestHost();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const started = bootstrap(host);
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  expect(window().isFocused).toBe(false);
+  vi.advanceTimersByTime(10_000);
+  await started;
+  expect(window().isFocused).toBe(true);
+});
+
+it('goes on when the session can not be restored', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const failure = new Error('offline');
+  vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockRejectedValue(failure);
+  const { window } = await startTestHost();
+  expect(window().isVisible).toBe(true);
+  expect(warn).toHaveBeenCalledWith('Failed to restore Desktop session:', failure);
+});

@@ -1,0 +1,38 @@
+// `glimbra:` links bring the window up. One from the payment provider's checkout also tells the page what was bought.
+import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
+import { openMainWindow } from '../windows/main-window';
+import type { DesktopHost } from './host';
+import { notifyPaymentReturn } from './page-notices';
+
+export const DESKTOP_LINK_SCHEME = 'glimbra';
+
+const CHECKOUT_ID_PATTERN = /^[\w-]{1,128}$/;
+
+const parseLink = (text: string): URL | null => {
+  const url = URL.canParse(text) ? new URL(text) : null;
+  return url?.protocol === `${DESKTOP_LINK_SCHEME}:` ? url : null;
+};
+
+export const isDesktopDeepLink = (text: string): boolean => parseLink(text) !== null;
+
+export function parseDesktopPaymentReturnParams(query: URLSearchParams): DesktopPaymentReturn | null {
+  const kind = query.get('kind');
+  const checkoutId = query.get('checkout_id') ?? '';
+  const isKnown = kind === 'subscription' || kind === 'credits';
+  return isKnown && CHECKOUT_ID_PATTERN.test(checkoutId) ? { kind, checkoutId } : null;
+}
+
+export function parseDesktopPaymentDeepLink(text: string): DesktopPaymentReturn | null {
+  const url = parseLink(text);
+  return url?.hostname === 'open' ? parseDesktopPaymentReturnParams(url.searchParams) : null;
+}
+
+/** Before the store is ready a link opens nothing; the start then opens the window for a payment that came back. */
+export async function handleDesktopDeepLink(host: DesktopHost, text: string): Promise<void> {
+  if (!isDesktopDeepLink(text)) return;
+  const paymentReturn = parseDesktopPaymentDeepLink(text);
+  host.pendingPaymentReturn ??= paymentReturn;
+  if (!host.isStoreReady) return;
+  await openMainWindow(host);
+  if (paymentReturn) notifyPaymentReturn(host, paymentReturn);
+}

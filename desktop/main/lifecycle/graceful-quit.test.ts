@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { endTestHosts, startTestHost } from '../testing/test-host';
+import { quitDesktopApp } from './graceful-quit';
+import type { DesktopHost } from './host';
+import { GRACEFUL_QUIT_FALLBACK_MS } from './settings';
+import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+afterEach(async () => {
+  await endTestHosts();
+});
+
+/** Writes down when each service is closed. */
+function recordClosing({ remoteApi, updateService, aiJobWebSocket, rendererServer, exportWorker }: DesktopHost) {
+  const closed: string[] = [];
+  const record = (name: string) => () => {
+    closed.push(name);
+  };
+  if (remoteApi) vi.spyOn(remoteApi, 'stopAuthMaintenance').mockImplementation(record('session upkeep'));
+  if (updateService) vi.spyOn(updateService, 'stopAutomaticChecks').mockImplementation(record('update checks'));
+  if (aiJobWebSocket) vi.spyOn(aiJobWebSocket, 'close').mockImplementation(record('job socket'));
+  vi.spyOn(rendererServer, 'close').mockImplementation(record('page server'));
+  vi.spyOn(exportWorker, 'close').mockImplementation(record('export worker'));
+  return closed;
+}
+
+const ALL = ['session upkeep', 'update checks', 'job socket', 'page server', 'export worker'];
+
+it('ends at once when nothing is pending, whoever asks and however often', async () => {
+  const { host, shell, window } = await startTestHost();
+  const closed = recordClosing(host);
+  window().page.hasGuard = true;
+  shell.app.quit();
+  quitDesktopApp(host);
+  expect(shell.windows()).toHaveLength(0);
+  expect(shell.trays[0]?.isDestroyed).toBe(true);
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+  expect(closed).toEqual(ALL);
+  expect(host.gracefulQuitFallbackTimer).toBeNull();
+});
+
+it('lets the service hear of a sign-out first', async () => {
+  const { host, shell } = await startTestHost();
+  const closed = recordClosing(host);
+  let finish = () => {};
+  if (host.remoteApi) {
+    vi.spyOn(host.remoteApi, 'waitForPendingRemoteTasks').mockReturnValue(
+      new Promise((resolve) => {
+        finish = resolve;
+      }),
+    );
+  }
+  quitDesktopApp(host);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(closed).toEqual([]);
+  finish();
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+});
+
+it('ends in any case, also when a service fails to close', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { host, shell } = await startTestHost();
+  const closed = recordClosing(host);
+  if (host.remoteApi) {
+    vi.spyOn(host.remoteApi, 'waitForPendingRemoteTasks').mockReturnValue(new Promise(() => {}));
+    vi.spyOn(host.remoteApi, 'stopAuthMaintenance').mockImplementation(() => {
+      throw new Error('broken');
+    });
+  }
+  vi.useFakeTimers();
+  quitDesktopApp(host);
+  await vi.advanceTimersByTimeAsync(GRACEFUL_QUIT_FALLBACK_MS - 1);
+  expect(shell.exitCodes).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(shell.exitCodes).toEqual([0]);
+  expect(closed).toEqual(ALL.slice(1));
+  expect(console.warn).toHaveBeenCalledWith('[Desktop] Graceful quit timed out; forcing app exit.');
+});
+
+it('leaves the end to the installer of a downloaded update', async () => {
+  const { host, shell } = await startTestHost();
+  const closed = recordClosing(host);
+  const installUpdate = vi.fn(() => true);
+  if (host.updateService) host.updateService.installUpdate = installUpdate;
+  quitDesktopApp(host);
+  await vi.waitFor(() => expect(installUpdate).toHaveBeenCalledWith(false));
+  expect(shell.exitCodes).toEqual([]);
+  prepareForUpdateInstallQuit(host);
+  shell.app.quit();
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+  expect(closed).toEqual(ALL);
+});
+
+it('goes on when an install is called off', async () => {
+  const { host, shell, window } = await startTestHost();
+  prepareForUpdateInstallQuit(host);
+  expect(host.desktopTray).toBeNull();
+  cancelUpdateInstallQuit(host);
+  await vi.waitFor(() => expect(host.desktopTray).not.toBeNull());
+  window().close();
+  expect(window().isVisible).toBe(false);
+  expect(shell.exitCodes).toEqual([]);
+});

@@ -1,0 +1,78 @@
+// The one way out, whoever asks for it: unfinished business with the service gets a moment, every service is closed
+// once, and a downloaded update is installed.
+import { clearLocalMcpStateNow } from '../local-mcp-state';
+import { cancelHiddenMainWindowCleanup } from '../windows/hidden-window';
+import { type DesktopHost, getMainWindow } from './host';
+import { cancelLocalMcpRestart } from './local-mcp';
+import { GRACEFUL_QUIT_FALLBACK_MS } from './settings';
+
+export function quitDesktopApp(host: DesktopHost): void {
+  requestGracefulQuit(host);
+}
+
+export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
+  const { app } = host.shell;
+  if (host.hasCompletedGracefulQuit) return app.quit();
+  if (host.isGracefulQuitInProgress) return;
+  host.isQuitting = true;
+  host.isGracefulQuitInProgress = true;
+  cancelHiddenMainWindowCleanup(host);
+  host.gracefulQuitFallbackTimer ??= setTimeout(() => forceExit(host), GRACEFUL_QUIT_FALLBACK_MS);
+  closeMainWindowForQuit(host);
+  destroyDesktopTray(host);
+  await host.remoteApi?.waitForPendingRemoteTasks().catch(() => {}); // whatever comes, the host ends
+  host.hasCompletedGracefulQuit = true;
+  host.isGracefulQuitInProgress = false;
+  closeMainWindowForQuit(host); // one may have appeared meanwhile
+  closeDesktopServices(host);
+  clearGracefulQuitFallbackTimer(host);
+  const isInstalling = host.updateService?.installUpdate(false) ?? false; // the installer then ends the host
+  if (!isInstalling) app.quit();
+}
+
+function forceExit(host: DesktopHost): void {
+  console.warn('[Desktop] Graceful quit timed out; forcing app exit.');
+  host.gracefulQuitFallbackTimer = null;
+  closeMainWindowForQuit(host);
+  closeDesktopServices(host);
+  host.shell.app.exit(0);
+}
+
+export function clearGracefulQuitFallbackTimer(host: DesktopHost): void {
+  if (host.gracefulQuitFallbackTimer) clearTimeout(host.gracefulQuitFallbackTimer);
+  host.gracefulQuitFallbackTimer = null;
+}
+
+/** Does its work once. A service that fails to close doesn't keep the others from it. */
+export function closeDesktopServices(host: DesktopHost): void {
+  if (host.hasClosedDesktopServices) return;
+  host.hasClosedDesktopServices = true;
+  const steps = [
+    () => host.stopServiceSupervisor?.(),
+    () => cancelLocalMcpRestart(host),
+    () => cancelHiddenMainWindowCleanup(host),
+    () => host.remoteApi?.stopAuthMaintenance(),
+    () => host.updateService?.stopAutomaticChecks(),
+    () => clearLocalMcpStateNow(host.localMcpStateUserDataPath),
+    () => host.aiJobWebSocket?.close(),
+    () => host.mcpServer?.close(),
+    () => host.rendererServer.close(),
+    () => host.exportWorker.close(),
+    () => destroyDesktopTray(host),
+  ];
+  for (const close of steps) {
+    try {
+      close();
+    } catch (error) {
+      console.error('[Desktop] A service could not be closed:', error);
+    }
+  }
+}
+
+/** Asks nobody: the window must not hide in the tray now. */
+export const closeMainWindowForQuit = (host: DesktopHost): void => getMainWindow(host)?.destroy();
+
+export function destroyDesktopTray(host: DesktopHost): void {
+  host.desktopTray?.destroy();
+  host.desktopTray = null;
+}

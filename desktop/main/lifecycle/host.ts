@@ -1,0 +1,116 @@
+// Everything that changes while the host lives. The functions that start it, keep it running and end it get this object
+// as their first argument.
+import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
+import type { Shell, ShellWindow } from '@/desktop/shell/types';
+import type { DesktopExportWorker } from '../export-worker';
+import type { NativeFileService } from '../native-files';
+import type { DesktopRendererServer } from '../renderer-server';
+import type { RendererToolBridge } from '../renderer-tool-bridge';
+import type { DesktopAIJobWebSocket } from '../services/ai-job-socket';
+import type { CreateLocalMcpServer, LocalMcpServer } from '../services/local-mcp-server';
+import type { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
+import type { DesktopUpdateService } from '../services/update-service';
+import type { DesktopStore } from '../store/desktop-store';
+import type { DesktopTray } from '../tray/desktop-tray';
+
+/** What is there before anything starts. */
+export interface HostParts {
+  readonly shell: Shell;
+  readonly rendererServer: DesktopRendererServer;
+  readonly rendererTools: RendererToolBridge;
+  readonly exportWorker: DesktopExportWorker;
+  /** Null: this build has no server for agents. */
+  readonly createMcpServer: CreateLocalMcpServer | null;
+}
+
+export interface DesktopHost extends HostParts {
+  // Services, in the order of their creation
+  desktopTray: DesktopTray | null;
+  /** A tray that is being made. */
+  pendingTray: Promise<DesktopTray | null> | null;
+  store: DesktopStore | null;
+  remoteApi: DesktopRemoteApiProxy | null;
+  aiJobWebSocket: DesktopAIJobWebSocket | null;
+  nativeFiles: NativeFileService | null;
+  updateService: DesktopUpdateService | null;
+  /** From here on links, other starts of the application and restarts take effect. */
+  isStoreReady: boolean;
+
+  // The main window
+  currentRendererUrl: string | null;
+  mainWindow: ShellWindow | null;
+  /** The user has seen it, so its page may hold work of theirs. */
+  isMainWindowOpenedByUser: boolean;
+  canCleanupHiddenMainWindow: boolean;
+  hiddenMainWindowCleanupTimer: NodeJS.Timeout | null;
+  activeRendererToolCalls: number;
+  /** When the last tool call in the main window's page ended; 0 when there was none. */
+  lastRendererToolCallAt: number;
+
+  // Requests to the page, kept until it asks for them
+  hasPendingAboutOpenRequest: boolean;
+  pendingPaymentReturn: DesktopPaymentReturn | null;
+
+  // The server for agents on this machine
+  mcpServer: LocalMcpServer | null;
+  localMcpEndpoint: string | null;
+  /** Where its discovery file lies. */
+  localMcpStateUserDataPath: string | null;
+  mcpStartInFlight: boolean;
+  /** Since the last successful start. */
+  mcpRestartAttempts: number;
+  mcpRestartTimer: NodeJS.Timeout | null;
+  stopServiceSupervisor: (() => void) | null;
+  hasLoggedMissingTray: boolean;
+
+  // The end
+  /** Windows no longer hide in the tray, none is opened, and nothing restarts. */
+  isQuitting: boolean;
+  isQuittingForUpdateInstall: boolean;
+  isGracefulQuitInProgress: boolean;
+  hasCompletedGracefulQuit: boolean;
+  hasClosedDesktopServices: boolean;
+  gracefulQuitFallbackTimer: NodeJS.Timeout | null;
+}
+
+export const createDesktopHost = (parts: HostParts): DesktopHost => ({
+  ...parts,
+  desktopTray: null,
+  pendingTray: null,
+  store: null,
+  remoteApi: null,
+  aiJobWebSocket: null,
+  nativeFiles: null,
+  updateService: null,
+  isStoreReady: false,
+  currentRendererUrl: null,
+  mainWindow: null,
+  isMainWindowOpenedByUser: false,
+  canCleanupHiddenMainWindow: false,
+  hiddenMainWindowCleanupTimer: null,
+  activeRendererToolCalls: 0,
+  lastRendererToolCallAt: 0,
+  hasPendingAboutOpenRequest: false,
+  pendingPaymentReturn: null,
+  mcpServer: null,
+  localMcpEndpoint: null,
+  localMcpStateUserDataPath: null,
+  mcpStartInFlight: false,
+  mcpRestartAttempts: 0,
+  mcpRestartTimer: null,
+  stopServiceSupervisor: null,
+  hasLoggedMissingTray: false,
+  isQuitting: false,
+  isQuittingForUpdateInstall: false,
+  isGracefulQuitInProgress: false,
+  hasCompletedGracefulQuit: false,
+  hasClosedDesktopServices: false,
+  gracefulQuitFallbackTimer: null,
+});
+
+export const isEnding = ({ isQuitting, hasClosedDesktopServices }: DesktopHost): boolean =>
+  isQuitting || hasClosedDesktopServices;
+
+/** The main window, unless it is gone. */
+export const getMainWindow = ({ mainWindow }: DesktopHost): ShellWindow | null =>
+  mainWindow && !mainWindow.isDestroyed ? mainWindow : null;

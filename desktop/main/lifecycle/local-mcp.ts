@@ -1,0 +1,95 @@
+// Keeps the server for agents on this machine running, and tells them where it listens.
+import { getAllPresets } from '@/lib/generator/presets';
+import { getAppVersion, getDesktopBuildNumber } from '../configuration';
+import { clearLocalMcpState, writeLocalMcpState } from '../local-mcp-state';
+import type { LocalMcpServer } from '../services/local-mcp-server';
+import { type DesktopHost, isEnding } from './host';
+import { sendToMainWindow } from './page-notices';
+import { LOCAL_MCP_RESTART_DELAYS_MS } from './settings';
+
+/** True when the server runs afterwards. Never fails: a failed start is tried again later. */
+export async function startLocalMcpServer(host: DesktopHost): Promise<boolean> {
+  if (!host.createMcpServer || isEnding(host) || !host.isStoreReady || host.mcpStartInFlight) return false;
+  if (host.mcpServer?.isRunning()) return true;
+  host.mcpStartInFlight = true;
+  let server: LocalMcpServer | null = null;
+  try {
+    host.mcpServer?.close();
+    server = buildLocalMcpServer(host);
+    host.mcpServer = server;
+    await publishEndpoint(host, await server.start());
+    // It may have ended meanwhile, or the host is about to: neither may leave the token behind.
+    if (isEnding(host) || !server.isRunning()) return withdraw(host, server);
+    host.mcpRestartAttempts = 0;
+    host.desktopTray?.refreshMenu();
+    return true;
+  } catch (error) {
+    console.error('[Desktop] Failed to start the local MCP server:', error);
+    withdraw(host, server);
+    scheduleLocalMcpRestart(host);
+    return false;
+  } finally {
+    host.mcpStartInFlight = false;
+  }
+}
+
+async function publishEndpoint(host: DesktopHost, endpoint: string): Promise<void> {
+  if (isEnding(host) || !host.store) return;
+  host.localMcpEndpoint = endpoint;
+  await writeLocalMcpState(host.store.userDataPath, {
+    endpoint,
+    token: host.store.ensureLocalMcpToken(),
+    appVersion: getAppVersion(),
+    appBuildNumber: getDesktopBuildNumber(),
+    pid: process.pid,
+    platform: host.shell.app.platform,
+  });
+}
+
+/** Nobody can reach the server any more. */
+function withdraw(host: DesktopHost, server: LocalMcpServer | null): false {
+  server?.close();
+  host.localMcpEndpoint = null;
+  clearLocalMcpState(host.localMcpStateUserDataPath);
+  host.desktopTray?.refreshMenu();
+  return false;
+}
+
+export function buildLocalMcpServer(host: DesktopHost): LocalMcpServer {
+  const { store, nativeFiles: files, remoteApi, exportWorker, createMcpServer } = host;
+  if (!store || !files || !remoteApi || !createMcpServer) {
+    throw new Error('Desktop services are not ready for the local MCP server.');
+  }
+  const server: LocalMcpServer = createMcpServer({
+    store,
+    files,
+    remoteApi,
+    exportWorker,
+    callRendererTool: (name, args) => host.rendererTools.callTool(name, args),
+    notifyEditorSnapshotUpdated: (snapshot) => sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot),
+    notifyAIQueued: (event) => sendToMainWindow(host, 'desktop:mcp:ai-queued', event),
+    presets: getAllPresets(),
+    onServerError: (error) => {
+      if (host.mcpServer !== server) return; // its successor runs already
+      console.error('[Desktop] Local MCP server error; scheduling a restart:', error);
+      withdraw(host, server);
+      scheduleLocalMcpRestart(host);
+    },
+  });
+  return server;
+}
+
+export function scheduleLocalMcpRestart(host: DesktopHost): void {
+  if (isEnding(host) || host.mcpRestartTimer) return;
+  const delay = LOCAL_MCP_RESTART_DELAYS_MS[host.mcpRestartAttempts] ?? 30_000;
+  host.mcpRestartAttempts++;
+  host.mcpRestartTimer = setTimeout(() => {
+    host.mcpRestartTimer = null;
+    startLocalMcpServer(host);
+  }, delay).unref();
+}
+
+export function cancelLocalMcpRestart(host: DesktopHost): void {
+  if (host.mcpRestartTimer) clearTimeout(host.mcpRestartTimer);
+  host.mcpRestartTimer = null;
+}

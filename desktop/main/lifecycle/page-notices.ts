@@ -1,0 +1,56 @@
+// What the host tells the main window's page without being asked. Nobody hears it while there is no page.
+import type { BridgeEvents } from '@/desktop/shared/bridge';
+import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
+import type { AuthRevokedNotice } from '@/desktop/shared/status';
+import { sendToPage } from '../bridge-handlers';
+import { type DesktopHost, getMainWindow } from './host';
+
+/** Never fails. */
+export function sendToMainWindow<Channel extends keyof BridgeEvents>(
+  host: DesktopHost,
+  channel: Channel,
+  ...payload: [BridgeEvents[Channel]] extends [undefined] ? [] : [payload: BridgeEvents[Channel]]
+): void {
+  const page = getMainWindow(host)?.page;
+  if (!page || page.isDestroyed) return;
+  try {
+    sendToPage(page, channel, ...payload);
+  } catch {
+    // The page went away this very moment.
+  }
+}
+
+/** A page that is still loading hears it afterwards. */
+function tellLoadedPage(host: DesktopHost, tell: () => void): void {
+  const page = getMainWindow(host)?.page;
+  if (page?.isLoading) page.once('loaded', tell);
+  else tell();
+}
+
+export const notifyPaymentReturn = (host: DesktopHost, paymentReturn: DesktopPaymentReturn): void =>
+  tellLoadedPage(host, () => sendToMainWindow(host, 'desktop:app:payment-return', paymentReturn));
+
+export const notifyOpenAboutRequested = (host: DesktopHost): void =>
+  tellLoadedPage(host, () => sendToMainWindow(host, 'desktop:app:open-about-requested'));
+
+export function notifyAuthStatusChanged(host: DesktopHost): void {
+  if (host.store) sendToMainWindow(host, 'desktop:auth:status-updated', host.store.getStatus(host.localMcpEndpoint));
+}
+
+export function notifyAuthRevoked(host: DesktopHost, notice: AuthRevokedNotice): void {
+  host.aiJobWebSocket?.closeForAuthChange(notice.message);
+  sendToMainWindow(host, 'desktop:auth:revoked', notice);
+}
+
+/** Once for each request. */
+export function consumePendingAboutOpenRequest(host: DesktopHost): boolean {
+  const isPending = host.hasPendingAboutOpenRequest;
+  host.hasPendingAboutOpenRequest = false;
+  return isPending;
+}
+
+export function consumePendingPaymentReturn(host: DesktopHost): DesktopPaymentReturn | null {
+  const pending = host.pendingPaymentReturn;
+  host.pendingPaymentReturn = null;
+  return pending;
+}

@@ -1,0 +1,75 @@
+// From the process's first moments to running services.
+import type { Shell, ShellApp } from '@/desktop/shell/types';
+import { createDesktopMenu } from '../application-menu';
+import { isDesktopPackaged } from '../configuration';
+import { DesktopExportWorker } from '../export-worker';
+import { unpatchedConsole } from '../logging/unpatched-console';
+import { DesktopRendererServer } from '../renderer-server';
+import { RendererToolBridge } from '../renderer-tool-bridge';
+import type { CreateLocalMcpServer } from '../services/local-mcp-server';
+import { ensureDesktopTray } from '../tray/ensure-tray';
+import { ensureMcpRendererWindow, openMainWindow } from '../windows/main-window';
+import { rendererToolCallEnded, rendererToolCallStarted } from '../windows/tool-calls';
+import { openAboutWindow } from './about';
+import { registerAppEvents } from './app-events';
+import { bootstrap } from './bootstrap';
+import { DESKTOP_LINK_SCHEME } from './deep-links';
+import { quitDesktopApp } from './graceful-quit';
+import { createDesktopHost, type DesktopHost, getMainWindow } from './host';
+import { startServiceSupervisor } from './service-supervisor';
+import { contactSupport } from './support';
+
+/** Resolves when the services are starting; in a second process when the first has taken over. */
+export async function startHost(shell: Shell): Promise<void> {
+  const { app } = shell;
+  endOnUncaughtException(app);
+  registerLinks(app);
+  if (!(await app.requestSingleInstanceLock())) return app.quit();
+  const host = createHost(shell, null); // there is no such server yet
+  registerAppEvents(host);
+  await app.whenReady();
+  createMenu(host);
+  ensureDesktopTray(host);
+  startServiceSupervisor(host);
+  bootstrap(host).catch((error: unknown) => {
+    console.error('Failed to start Glimbra:', error);
+    app.quit();
+  });
+}
+
+export function createHost(shell: Shell, createMcpServer: CreateLocalMcpServer | null): DesktopHost {
+  const host: DesktopHost = createDesktopHost({
+    shell,
+    rendererServer: new DesktopRendererServer(),
+    rendererTools: new RendererToolBridge(() => ensureMcpRendererWindow(host), {
+      onToolActivityStart: () => rendererToolCallStarted(host),
+      onToolActivityEnd: () => rendererToolCallEnded(host),
+    }),
+    exportWorker: new DesktopExportWorker(shell, () => host.currentRendererUrl),
+    createMcpServer,
+  });
+  return host;
+}
+
+/** As Node does it, but the engine ends first: it has yet to write what pages have just stored. */
+function endOnUncaughtException(app: ShellApp): void {
+  process.on('uncaughtException', (error) => {
+    unpatchedConsole.error(error); // the log has it already
+    app.exit(1);
+  });
+}
+
+function registerLinks(app: ShellApp): void {
+  // A link must lead back to the same development run.
+  const launch = { executable: process.execPath, args: process.argv.slice(1, 2) };
+  app.registerLinkScheme(DESKTOP_LINK_SCHEME, isDesktopPackaged() ? undefined : launch);
+}
+
+const createMenu = (host: DesktopHost): void =>
+  createDesktopMenu(host.shell, {
+    openMainWindow: () => openMainWindow(host),
+    openAboutWindow: () => openAboutWindow(host),
+    getMainWindow: () => getMainWindow(host),
+    quit: () => quitDesktopApp(host),
+    openSupport: () => contactSupport(host),
+  });

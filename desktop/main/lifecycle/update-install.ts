@@ -1,0 +1,19 @@
+// The update installer ends the host itself, and may change its mind.
+import { ensureDesktopTray } from '../tray/ensure-tray';
+import { cancelHiddenMainWindowCleanup } from '../windows/hidden-window';
+import { destroyDesktopTray } from './graceful-quit';
+import type { DesktopHost } from './host';
+
+export function prepareForUpdateInstallQuit(host: DesktopHost): void {
+  host.isQuitting = true;
+  host.isQuittingForUpdateInstall = true;
+  cancelHiddenMainWindowCleanup(host);
+  destroyDesktopTray(host);
+}
+
+export function cancelUpdateInstallQuit(host: DesktopHost): void {
+  if (!host.isQuittingForUpdateInstall) return;
+  host.isQuittingForUpdateInstall = false;
+  host.isQuitting = false;
+  ensureDesktopTray(host);
+}

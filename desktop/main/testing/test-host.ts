@@ -1,0 +1,67 @@
+// The whole host without a browser: real services and a real store, on a shell that records what it was asked for.
+import { vi } from 'vitest';
+import { FakeShell, type FakeShellOptions, type FakeWindow } from '@/desktop/shell/fake-shell';
+import { configureHost } from '../configuration';
+import { registerAppEvents } from '../lifecycle/app-events';
+import { bootstrap } from '../lifecycle/bootstrap';
+import { closeDesktopServices } from '../lifecycle/graceful-quit';
+import type { DesktopHost } from '../lifecycle/host';
+import { createHost } from '../lifecycle/start';
+import type { CreateLocalMcpServer } from '../services/local-mcp-server';
+import { createTestFolder, removeTestStores } from '../store/test-store';
+import { ensureDesktopTray } from '../tray/ensure-tray';
+
+export interface TestHostOptions extends FakeShellOptions {
+  readonly createMcpServer?: CreateLocalMcpServer;
+  /** Starts like this, after the program's own name. */
+  readonly args?: readonly string[];
+  /** A development run behaves otherwise in places. */
+  readonly isPackaged?: boolean;
+  readonly folder?: string;
+}
+
+export interface TestHost {
+  readonly host: DesktopHost;
+  readonly shell: FakeShell;
+  /** The living main window. */
+  window(): FakeWindow;
+}
+
+const hosts: DesktopHost[] = [];
+
+/** For `afterEach`. */
+export async function endTestHosts(): Promise<void> {
+  vi.useRealTimers();
+  for (const host of hosts.splice(0)) {
+    closeDesktopServices(host);
+    await vi.waitUntil(() => !host.mcpStartInFlight);
+    host.store?.close();
+  }
+  removeTestStores();
+}
+
+/** Up to the moment before the services start. */
+export async function createTestHost(options: TestHostOptions = {}): Promise<TestHost> {
+  const { args = [], isPackaged = true, folder = createTestFolder(), createMcpServer = null } = options;
+  process.argv = ['node', 'main.js', ...args];
+  const env = { GLIMBRA_DESKTOP_USER_DATA: folder, ...(isPackaged ? {} : { GLIMBRA_DESKTOP_DEV: '1' }) };
+  const shell = new FakeShell({ ...options, env });
+  configureHost(shell);
+  const host = createHost(shell, createMcpServer);
+  hosts.push(host);
+  registerAppEvents(host);
+  await shell.app.whenReady();
+  await ensureDesktopTray(host);
+  const window = () => {
+    const [first] = shell.windows();
+    if (!first) throw new Error('There is no window.');
+    return first;
+  };
+  return { host, shell, window };
+}
+
+export async function startTestHost(options?: TestHostOptions): Promise<TestHost> {
+  const test = await createTestHost(options);
+  await bootstrap(test.host);
+  return test;
+}

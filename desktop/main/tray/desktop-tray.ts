@@ -1,0 +1,80 @@
+// The icon in the system's tray, from which the host is reached while no window is open.
+import type { MenuItem, Shell, ShellTray, ShellWindow } from '@/desktop/shell/types';
+import { DESKTOP_APP_NAME } from '../configuration';
+import { createTrayImage } from './tray-image';
+
+export interface DesktopTrayOptions {
+  readonly openMainWindow: () => void;
+  readonly getMainWindow: () => ShellWindow | null;
+  readonly hideMainWindow: () => void;
+  readonly getLocalMcpEndpoint: () => string | null;
+  readonly getLocalMcpToken: () => string | null;
+  readonly quit: () => void;
+}
+
+const PLATFORMS: readonly NodeJS.Platform[] = ['darwin', 'win32', 'linux'];
+
+/** Null where there can be no tray, or when it fails. */
+export async function createDesktopTray(shell: Shell, options: DesktopTrayOptions): Promise<DesktopTray | null> {
+  if (!PLATFORMS.includes(shell.app.platform) || !shell.app.isReady) return null;
+  try {
+    const tray = await shell.createTray({ image: await createTrayImage(shell), tooltip: DESKTOP_APP_NAME });
+    return tray && new DesktopTray(shell, tray, options);
+  } catch (error) {
+    console.warn('Failed to create Glimbra tray:', error);
+    return null;
+  }
+}
+
+export class DesktopTray {
+  constructor(
+    private readonly shell: Pick<Shell, 'app' | 'clipboard'>,
+    private readonly tray: ShellTray,
+    private readonly options: DesktopTrayOptions,
+  ) {
+    this.refreshMenu();
+    const showMenu = () => {
+      this.refreshMenu();
+      tray.popUpMenu();
+    };
+    tray.on('click', shell.app.platform === 'win32' ? options.openMainWindow : showMenu);
+    tray.on('right-click', showMenu);
+  }
+
+  /** After every change that the menu shows. */
+  refreshMenu(): void {
+    this.tray.setMenu(this.#createMenu());
+  }
+
+  destroy(): void {
+    this.tray.destroy();
+  }
+
+  #createMenu(): readonly MenuItem[] {
+    const { openMainWindow, getMainWindow, hideMainWindow, getLocalMcpEndpoint, getLocalMcpToken, quit } = this.options;
+    const isVisible = getMainWindow()?.isVisible ?? false;
+    const endpoint = getLocalMcpEndpoint();
+    const isMac = this.shell.app.platform === 'darwin';
+    return [
+      { label: 'Glimbra', enabled: false },
+      { type: 'separator' },
+      { label: isVisible ? 'Focus Glimbra' : 'Open Glimbra', click: openMainWindow },
+      { label: 'Hide Window', enabled: isVisible, click: hideMainWindow },
+      { type: 'separator' },
+      { label: endpoint ? 'Local MCP: Running' : 'Local MCP: Starting', enabled: false },
+      this.#createCopyItem('Copy MCP Endpoint', endpoint),
+      this.#createCopyItem('Copy MCP Token', getLocalMcpToken()),
+      { type: 'separator' },
+      { label: isMac ? 'Quit Glimbra' : 'Exit Glimbra', click: quit },
+    ];
+  }
+
+  #createCopyItem(label: string, text: string | null): MenuItem {
+    if (!text) return { label, enabled: false };
+    const copy = () =>
+      this.shell.clipboard.writeText(text).catch((error: unknown) => {
+        console.warn('[Desktop] The clipboard took no text:', error);
+      });
+    return { label, click: copy };
+  }
+}

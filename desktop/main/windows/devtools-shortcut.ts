@@ -1,0 +1,19 @@
+import type { KeyInput, ShellWindow } from '@/desktop/shell/types';
+import { shouldEnableDesktopDevTools, shouldOpenDesktopDevToolsOnStart } from '../configuration';
+
+export function isDevToolsShortcut(input: KeyInput, platform: NodeJS.Platform): boolean {
+  if (input.isAutoRepeat) return false;
+  const hasModifiers = platform === 'darwin' ? input.meta && input.alt : input.control && input.shift;
+  return input.key === 'F12' || (input.key.toLowerCase() === 'i' && hasModifiers);
+}
+
+/** Where developer tools aren't allowed, the keys belong to the page. */
+export function registerDevToolsShortcuts({ page }: ShellWindow, platform: NodeJS.Platform): void {
+  if (!shouldEnableDesktopDevTools()) return;
+  page.on('key', (input) => {
+    if (!isDevToolsShortcut(input, platform)) return;
+    input.preventDefault();
+    page.toggleDevTools();
+  });
+  if (shouldOpenDesktopDevToolsOnStart()) page.once('loaded', () => page.openDevTools());
+}

@@ -1,0 +1,157 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { McpToolCallMessage } from '@/desktop/shared/mcp';
+import { HIDDEN_MAIN_WINDOW_IDLE_MS } from '../lifecycle/settings';
+import { createTestSnapshot } from '../store/test-store';
+import { endTestHosts, startTestHost, type TestHost, type TestHostOptions } from '../testing/test-host';
+import { ensureMcpRendererWindow, openMainWindow } from './main-window';
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+});
+
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await endTestHosts();
+});
+
+const idle = (times = 1) => vi.advanceTimersByTimeAsync(HIDDEN_MAIN_WINDOW_IDLE_MS * times + 1);
+
+it('opens at the start, and shows the page once its services answer', async () => {
+  const { window } = await startTestHost();
+  expect(window()).toMatchObject({ isVisible: true, isFocused: true, isInTaskbar: true });
+  expect(window().options).toMatchObject({ width: 1360, height: 900, minimumSize: { width: 1080, height: 720 } });
+  expect(window().page.isLoading).toBe(true);
+  window().page.finishLoading();
+  expect(window().page.url).toBe('glimbra-app://renderer/index.html');
+});
+
+it('hides in the tray when closed, and comes back as it was', async () => {
+  const { host, shell, window } = await startTestHost();
+  const before = window();
+  before.close();
+  expect(before).toMatchObject({ isDestroyed: false, isVisible: false, isInTaskbar: false });
+  expect(shell.trays[0]?.menu[2]).toMatchObject({ label: 'Open Glimbra' });
+  await openMainWindow(host);
+  expect(window()).toBe(before);
+  expect(before).toMatchObject({ isVisible: true, isInTaskbar: true });
+  expect(shell.trays[0]?.menu[2]).toMatchObject({ label: 'Focus Glimbra' });
+});
+
+it.each<[name: string, options: TestHostOptions]>([
+  ['without a tray', { hasTray: false }],
+  ['in a development run', { isPackaged: false }],
+])('ends the host when closed %s', async (_, options) => {
+  const { shell, window } = await startTestHost(options);
+  window().close();
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+});
+
+it('is one window, however many ask for it at once', async () => {
+  const { host, shell } = await startTestHost({ args: ['--background'] });
+  expect(shell.windows()).toHaveLength(0);
+  await Promise.all([ensureMcpRendererWindow(host), openMainWindow(host), ensureMcpRendererWindow(host)]);
+  expect(shell.windows()).toHaveLength(1);
+});
+
+it('opens nothing during a quit', async () => {
+  const { host, shell } = await startTestHost({ args: ['--background'] });
+  host.isQuitting = true;
+  await openMainWindow(host);
+  expect(await ensureMcpRendererWindow(host)).toBeNull();
+  expect(shell.windows()).toHaveLength(0);
+});
+
+// ------------------------------------------------------------------ unused windows
+
+/** An agent's tool runs in the page, and ends. */
+async function callTool({ host, shell, window }: TestHost): Promise<void> {
+  const call = host.rendererTools.callTool('test', {});
+  await vi.waitFor(() => expect(shell.windows()).toHaveLength(1));
+  host.rendererTools.markRendererReady(window());
+  await vi.waitFor(() => expect(window().page.sent).toHaveLength(1));
+  const [message] = window().page.sent.splice(0);
+  host.rendererTools.handleResult({ ...(message?.payload as McpToolCallMessage), result: { content: [] } });
+  await call;
+}
+
+it('is made unseen for an agent, and goes when no agent needs it for long', async () => {
+  const test = await startTestHost({ args: ['--background'] });
+  vi.useFakeTimers();
+  await callTool(test);
+  expect(test.window()).toMatchObject({ isVisible: false, isInTaskbar: false });
+  await vi.advanceTimersByTimeAsync(HIDDEN_MAIN_WINDOW_IDLE_MS - 1000);
+  await callTool(test);
+  await vi.advanceTimersByTimeAsync(HIDDEN_MAIN_WINDOW_IDLE_MS - 1000);
+  expect(test.shell.windows()).toHaveLength(1);
+  test.window().page.hasGuard = true; // nobody has work of their own in it
+  await vi.advanceTimersByTimeAsync(1001);
+  expect(test.shell.windows()).toHaveLength(0);
+  expect(test.shell.exitCodes).toEqual([]);
+});
+
+it('stays hidden for as long as it holds unsaved work of the user', async () => {
+  const { shell, window } = await startTestHost();
+  vi.useFakeTimers();
+  window().page.hasGuard = true;
+  window().close();
+  await idle(3);
+  expect(shell.windows()).toHaveLength(1);
+  window().page.hasGuard = false;
+  await idle();
+  expect(shell.windows()).toHaveLength(0);
+});
+
+it('stays when the user opens it while its page is asked', async () => {
+  const { host, window } = await startTestHost();
+  const { page } = window();
+  vi.useFakeTimers();
+  window().close();
+  vi.spyOn(page, 'hasLeaveGuard').mockImplementation(async () => {
+    await openMainWindow(host);
+    return false;
+  });
+  await idle();
+  expect(window().isVisible).toBe(true);
+});
+
+it('stays without a tray, as nothing would lead back to it', async () => {
+  const test = await startTestHost({ args: ['--background'], hasTray: false });
+  vi.useFakeTimers();
+  await callTool(test);
+  await idle(2);
+  expect(test.shell.windows()).toHaveLength(1);
+});
+
+// ------------------------------------------------------------------ a hidden window becomes visible
+
+it('shows what agents have made in it, though its page has to load anew', async () => {
+  const test = await startTestHost({ args: ['--background'] });
+  const { host, window } = test;
+  await callTool(test);
+  const made = createTestSnapshot({ currentSourceImageUrl: 'glimbra-local://material/made' });
+  const empty = createTestSnapshot({});
+  const opening = openMainWindow(host);
+  host.store?.setCurrentEditorSnapshot(made); // the page reports a moment after the tool has ended
+  await opening;
+  expect(window()).toMatchObject({ isVisible: true, isInTaskbar: true });
+
+  window().emit('reopen');
+  window().page.emit('navigated', { url: 'glimbra-app://renderer/index.html', isSameDocument: false });
+  host.store?.setCurrentEditorSnapshot(empty);
+  host.rendererTools.markRendererReady(window());
+  const push = { channel: 'desktop:editor:snapshot-updated', payload: made };
+  await vi.waitFor(() => expect(window().page.sent).toContainEqual(push));
+  expect(host.store?.getCurrentEditorSnapshot()).toEqual(made);
+});
+
+it('waits for a running tool before it is shown', async () => {
+  const test = await startTestHost({ args: ['--background'] });
+  await callTool(test);
+  test.host.activeRendererToolCalls = 1;
+  const opening = openMainWindow(test.host);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(test.window().isVisible).toBe(false);
+  test.host.activeRendererToolCalls = 0;
+  await opening;
+  expect(test.window().isVisible).toBe(true);
+});

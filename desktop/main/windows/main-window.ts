@@ -1,0 +1,136 @@
+// The one window with the editor: made when it is first needed, for the user to see or for agents to work in.
+import type { ShellWindow } from '@/desktop/shell/types';
+import {
+  DESKTOP_APP_NAME,
+  getDesktopAppIconPath,
+  isDesktopPackaged,
+  shouldEnableDesktopDevTools,
+} from '../configuration';
+import { registerDesktopExternalNavigation } from '../external-navigation';
+import { quitDesktopApp } from '../lifecycle/graceful-quit';
+import { type DesktopHost, getMainWindow } from '../lifecycle/host';
+import { registerDesktopWindowLogging } from '../logging';
+import { registerDevToolsShortcuts } from './devtools-shortcut';
+import {
+  cancelHiddenMainWindowCleanup,
+  canKeepRunningInTray,
+  hideWindowToTray,
+  scheduleHiddenMainWindowCleanup,
+} from './hidden-window';
+import { registerDesktopWebRequestAuth } from './request-auth';
+import { carryEditorState, waitForRendererTools } from './tool-calls';
+
+interface MainWindowOptions {
+  /** A window that isn't shown now never appears by itself. */
+  readonly showOnReady?: boolean;
+}
+
+/** Brings the window up, in front of all others. */
+export async function openMainWindow(host: DesktopHost): Promise<void> {
+  if (host.isQuitting) return;
+  keepForUser(host);
+  const window = ensureMainWindow(host);
+  if (!window.isVisible) await waitForRendererTools(host);
+  if (host.isQuitting || window.isDestroyed) return;
+  keepForUser(host);
+  window.setSkipTaskbar(false);
+  if (window.isMinimized) window.restore();
+  window.show();
+  window.focus();
+  host.desktopTray?.refreshMenu();
+}
+
+function keepForUser(host: DesktopHost): void {
+  cancelHiddenMainWindowCleanup(host);
+  host.canCleanupHiddenMainWindow = false;
+  host.isMainWindowOpenedByUser = true;
+}
+
+/** The window in which agents' tools run. None is made while the host starts or ends. */
+export async function ensureMcpRendererWindow(host: DesktopHost): Promise<ShellWindow | null> {
+  if (!host.isStoreReady || host.isQuitting) return getMainWindow(host);
+  const window = ensureMainWindow(host, { showOnReady: false });
+  if (!window.isVisible) {
+    host.canCleanupHiddenMainWindow = true;
+    window.setSkipTaskbar(true);
+  }
+  host.desktopTray?.refreshMenu();
+  return window;
+}
+
+/**
+ * The main window, made if there is none. While the host starts, its page waits for the services; the window is already
+ * on its way.
+ */
+export function ensureMainWindow(host: DesktopHost, options?: MainWindowOptions): ShellWindow {
+  cancelHiddenMainWindowCleanup(host);
+  const window = getMainWindow(host) ?? createMainWindow(host, options);
+  const { page } = window;
+  if (host.isStoreReady && !page.url && !page.isLoading) page.load(ensureRendererUrl(host));
+  return window;
+}
+
+/** Once for the whole run: all windows show the same pages. */
+export function ensureRendererUrl(host: DesktopHost): string {
+  host.currentRendererUrl ??= host.rendererServer.resolveRendererUrl();
+  return host.currentRendererUrl;
+}
+
+function createMainWindow(host: DesktopHost, { showOnReady = true }: MainWindowOptions = {}): ShellWindow {
+  registerDesktopWebRequestAuth(host); // before the page makes its first request
+  const window = host.shell.createWindow({
+    title: DESKTOP_APP_NAME,
+    width: 1360,
+    height: 900,
+    minimumSize: { width: 1080, height: 720 },
+    backgroundColor: '#0a0a0a',
+    icon: getDesktopAppIconPath(),
+    profile: 'main',
+    show: showOnReady,
+    allowDevTools: shouldEnableDesktopDevTools(),
+  });
+  registerDevToolsShortcuts(window, host.shell.app.platform);
+  registerDesktopExternalNavigation(host.shell, window);
+  registerDesktopWindowLogging(window);
+  followMainWindow(host, window);
+  host.mainWindow = window;
+  host.desktopTray?.refreshMenu();
+  return window;
+}
+
+function followMainWindow(host: DesktopHost, window: ShellWindow): void {
+  const { page } = window;
+  window.on('close', (event) => {
+    if (canKeepRunningInTray(host)) {
+      event.preventDefault();
+      hideWindowToTray(host, window);
+    } else if (!isDesktopPackaged() && !host.isQuitting) {
+      event.preventDefault();
+      quitDesktopApp(host);
+    }
+  });
+  window.on('closed', () => {
+    host.rendererTools.markRendererUnavailableById(
+      page.id,
+      'The Desktop editor window closed before its renderer was ready.',
+    );
+    cancelHiddenMainWindowCleanup(host);
+    host.canCleanupHiddenMainWindow = false;
+    host.isMainWindowOpenedByUser = false;
+    host.lastRendererToolCallAt = 0;
+    if (host.mainWindow === window) host.mainWindow = null;
+    host.desktopTray?.refreshMenu();
+  });
+  window.on('show', () => {
+    cancelHiddenMainWindowCleanup(host);
+    host.desktopTray?.refreshMenu();
+  });
+  window.on('hide', () => {
+    host.desktopTray?.refreshMenu();
+    scheduleHiddenMainWindowCleanup(host);
+  });
+  window.on('reopen', () => carryEditorState(host, window));
+  page.on('navigated', ({ isSameDocument }) => {
+    if (!isSameDocument) host.rendererTools.markRendererNotReadyById(page.id);
+  });
+}

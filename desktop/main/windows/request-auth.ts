@@ -1,0 +1,31 @@
+// The pages' own requests to the remote service say which device they come from, and notice when it was signed out.
+import type { RequestHook } from '@/desktop/shell/types';
+import { getRemoteApiBaseUrl } from '../configuration';
+import type { DesktopHost } from '../lifecycle/host';
+
+const DEVICE_ID_HEADER = 'X-Glimbra-Desktop-Device-Id';
+const DEVICE_AUTH_HEADER = 'x-glimbra-desktop-auth';
+/** Renews the session, and names the device in its body. */
+const REFRESH_PATH = '/api/auth/desktop/refresh-session';
+
+/** Fails when the service's address is no URL. */
+export function registerDesktopWebRequestAuth(host: DesktopHost): void {
+  const { origin } = new URL(getRemoteApiBaseUrl());
+  host.shell.setRequestHook(createRequestAuth(host, origin));
+}
+
+const createRequestAuth = (host: DesktopHost, origin: string): RequestHook => ({
+  origin,
+  beforeRequest: (address): Record<string, string> => {
+    const url = URL.canParse(address) ? new URL(address) : null;
+    const isForService = url?.origin === origin && url.pathname.startsWith('/api/') && url.pathname !== REFRESH_PATH;
+    if (!isForService || host.store?.getAuthState().mode !== 'signed-in') return {};
+    const { deviceId } = host.store.getDeviceCredential() ?? {};
+    return deviceId ? { [DEVICE_ID_HEADER]: deviceId } : {};
+  },
+  onResponse: ({ status, headers }) => {
+    if ((status === 401 || status === 403) && headers[DEVICE_AUTH_HEADER] === 'revoked') {
+      host.remoteApi?.handleAuthRevoked();
+    }
+  },
+});
