@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
@@ -19,7 +19,7 @@ export interface BackgroundLayerPanelProps {
   onSelectedLayerChange?: (id: string) => void;
 }
 
-export function BackgroundLayerPanel(props: BackgroundLayerPanelProps) {
+export const BackgroundLayerPanel = memo(function BackgroundLayerPanel(props: BackgroundLayerPanelProps) {
   const { layers, onChange, selectedLayerId, onSelectedLayerChange } = props;
   const t = useLanguage().t.iconGenerator.backgroundEditor.layers;
   const [ownSelection, setOwnSelection] = useState(layers[0]?.id);
@@ -44,7 +44,7 @@ export function BackgroundLayerPanel(props: BackgroundLayerPanelProps) {
   const remove = useStableCallback((id: string) => {
     const rest = layers.filter((layer) => layer.id !== id);
     onChange(rest);
-    if (id === selectedId && rest[0]) select(rest[0].id);
+    if (id === selected?.id && rest[0]) select(rest[0].id);
   });
   const { list, dragged, pressRow, pressKey, clickEndsDrag } = useReorder((id, to) => {
     const moved = moveLayer(layers, id, to);
@@ -85,4 +85,4 @@ export function BackgroundLayerPanel(props: BackgroundLayerPanelProps) {
       {selected && <LayerEditor layer={selected} onChange={update} />}
     </>
   );
-}
+});

@@ -35,7 +35,7 @@ export function PickerBody({ picker, value, showAlpha }: PickerBodyProps) {
           label="Hue"
           max={360}
           rail={rainbow}
-          value={color.hue}
+          value={Math.round(color.hue)}
           onValueChange={(hue) => pick({ ...color, hue })}
         />
       </div>

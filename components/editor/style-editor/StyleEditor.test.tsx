@@ -103,20 +103,22 @@ test('the panel can be moved to the other side, where somebody listens', async (
 });
 
 test('sections rest while a slider of another one moves', async () => {
-  const drawn: string[] = [];
-  const { styleEditor } = en.iconGenerator;
-  // Each section reads its heading when it is drawn.
-  const sections = new Proxy(styleEditor.sections, {
-    get(texts, name) {
-      drawn.push(String(name));
-      return Reflect.get(texts, name);
-    },
-  });
-  const t = { ...en, iconGenerator: { ...en.iconGenerator, styleEditor: { ...styleEditor, sections } } };
-  const { slider, options } = await show({ shadow: { enabled: true } }, {}, t);
-  drawn.length = 0;
+  const drawn = new Set<string | symbol>();
+  const watch = <Texts extends object>(texts: Texts) =>
+    new Proxy(texts, { get: (target, name) => drawn.add(name) && Reflect.get(target, name) });
+  // Each section reads its heading when it is drawn, and the layers read texts of their own.
+  const { styleEditor, backgroundEditor } = en.iconGenerator;
+  const iconGenerator = {
+    ...en.iconGenerator,
+    styleEditor: { ...styleEditor, sections: watch(styleEditor.sections) },
+    backgroundEditor: watch(backgroundEditor),
+  };
+  const { slider, options } = await show({ shadow: { enabled: true } }, {}, { ...en, iconGenerator });
+  expect([...drawn]).toEqual(expect.arrayContaining(['iconProperties', 'layers']));
+  drawn.clear();
   slider('Blur Radius').element().focus();
   await userEvent.keyboard('{ArrowRight}{ArrowRight}');
   expect(options().shadow.blur).toBe(12);
-  expect(new Set(drawn)).toEqual(new Set(['shadowEffects', 'backgroundLayers']));
+  // The last heading belongs to the panel.
+  expect([...drawn].sort()).toEqual(['backgroundLayers', 'shadowEffects']);
 });
