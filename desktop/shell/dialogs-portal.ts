@@ -14,6 +14,9 @@ const REQUEST = 'org.freedesktop.portal.Request';
 /** Asking starts the portal. Where its parts don't fit together that can take half a minute. */
 const START_LIMIT_MS = 5000;
 
+/** The first version that does. */
+const CHOOSES_FOLDERS = 3;
+
 /** The portal's answer to a dialog that ended with a choice. */
 const CHOSEN = 0;
 
@@ -45,8 +48,9 @@ function chosenPaths([response, results]: readonly unknown[]): readonly string[]
   return Array.isArray(uris) ? uris.map((uri) => fileURLToPath(String(uri))) : [];
 }
 
-async function hasFileChooser(bus: Bus): Promise<boolean> {
-  const version = bus.call({
+/** 0 where no portal answers. */
+async function fileChooserVersion(bus: Bus): Promise<number> {
+  const reply = bus.call({
     destination: PORTAL,
     path: PORTAL_PATH,
     interface: 'org.freedesktop.DBus.Properties',
@@ -54,11 +58,11 @@ async function hasFileChooser(bus: Bus): Promise<boolean> {
     signature: 'ss',
     body: [FILE_CHOOSER, 'version'],
   });
-  const answered = version.then(
-    () => true,
-    () => false,
+  const version = reply.then(
+    ([value]) => (value instanceof Variant ? Number(value.value) : 0),
+    () => 0,
   );
-  return Promise.race([answered, delay(START_LIMIT_MS, false, { ref: false })]);
+  return Promise.race([version, delay(START_LIMIT_MS, 0, { ref: false })]);
 }
 
 async function askPortal(bus: Bus, dialog: FileDialog): Promise<readonly string[]> {
@@ -94,7 +98,8 @@ export const portalDialogs: DialogBackend = {
     const bus = await Bus.connect('session');
     if (!bus) return null;
     try {
-      return (await hasFileChooser(bus)) ? await askPortal(bus, dialog) : null;
+      const version = await fileChooserVersion(bus);
+      return version >= (dialog.kind === 'folder' ? CHOOSES_FOLDERS : 1) ? await askPortal(bus, dialog) : null;
     } finally {
       bus.close();
     }
