@@ -14,6 +14,7 @@ export default defineConfig({
           include: ['{config,desktop,i18n,lib,scripts,service}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts'],
           testTimeout: 20_000,
+          hookTimeout: 60_000,
         },
       },
       {

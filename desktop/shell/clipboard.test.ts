@@ -1,7 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { clipboard } from './clipboard';
 import { runProgram } from './run-program';
-import { focusWindow, press, startScreen } from './testing/screen';
+import { answerDialog, startScreen } from './testing/screen';
+
+vi.setConfig({ testTimeout: 60_000 }); // programs with windows start slowly on a busy machine
 
 let endScreen = async () => {};
 
@@ -14,9 +16,8 @@ afterAll(() => endScreen());
 test('other programs can paste what was copied', async () => {
   await clipboard.writeText('glb_local_größe "1" $HOME');
   const entry = runProgram('zenity', ['--entry', '--title=Paste'], { LC_ALL: 'C.UTF-8' });
-  await focusWindow('Paste');
-  await press('ctrl+v', 'Return');
-  expect((await entry)?.output).toBe('glb_local_größe "1" $HOME\n');
+  const pasted = await answerDialog('Paste', entry, 'ctrl+a', 'ctrl+v', 'Return');
+  expect(pasted?.output).toBe('glb_local_größe "1" $HOME\n');
 });
 
 test('without a screen copying fails', async () => {

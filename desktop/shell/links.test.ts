@@ -35,8 +35,9 @@ test('xdg-open starts the application with the link as its last argument', async
   writeFileSync(list, '[Default Applications]\ntext/html=browser.desktop\n');
 
   registerLinkScheme(options, { platform: 'linux', env, run });
-  await vi.waitFor(() =>
-    expect(readFileSync(list, 'utf8')).toContain('x-scheme-handler/glimbra=example.glimbra.test.desktop'),
+  await vi.waitFor(
+    () => expect(readFileSync(list, 'utf8')).toContain('x-scheme-handler/glimbra=example.glimbra.test.desktop'),
+    10_000,
   );
   expect(readFileSync(list, 'utf8')).toContain('text/html=browser.desktop');
 
@@ -53,7 +54,7 @@ test('a system without xdg-mime is told of in the log', async () => {
   const launch = { executable: '/bin/true', args: [] };
   const options = { scheme: 'glimbra', appId: 'test', appName: 'Glimbra', icon: '', launch };
   registerLinkScheme(options, { platform: 'linux', env: { HOME: home }, run: async () => null });
-  await vi.waitFor(() => expect(warn).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(warn).toHaveBeenCalledOnce(), 10_000);
   warn.mockRestore();
 });
 

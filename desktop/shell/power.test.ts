@@ -23,11 +23,11 @@ test('waking up and shutting down are told, going to sleep is not', async () => 
   await vi.waitFor(() => {
     say(login, 'PrepareForShutdown', true); // until we listen
     expect(listeners.onSessionEnd).toHaveBeenCalled();
-  });
+  }, 10_000);
   say(stranger, 'PrepareForSleep', false);
   say(login, 'PrepareForSleep', true);
   say(login, 'PrepareForSleep', false);
-  await vi.waitFor(() => expect(listeners.onResume).toHaveBeenCalled());
+  await vi.waitFor(() => expect(listeners.onResume).toHaveBeenCalled(), 10_000);
   expect(listeners.onResume).toHaveBeenCalledOnce();
 
   stop();

@@ -37,7 +37,7 @@ test('clicks on the icon and on enabled items arrive', async () => {
     { label: 'More', submenu: [item('Quit')] },
   ]);
   tray?.popUpMenu();
-  await vi.waitFor(() => expect(clicked).toEqual(['Open', 'Quit', 'icon']));
+  await vi.waitFor(() => expect(clicked).toEqual(['Open', 'Quit', 'icon']), 10_000);
   tray?.destroy();
 });
 

@@ -112,7 +112,7 @@ test('a panel shows the icon and a menu that is fresh each time it opens, and su
   expect(refused).not.toHaveBeenCalled();
 
   await click(bus, item, exit?.id);
-  await vi.waitFor(async () => expect(await bus.ownerOf(item)).toBeNull());
+  await vi.waitFor(async () => expect(await bus.ownerOf(item)).toBeNull(), 10_000);
   tray?.setMenu([]);
   bus.close();
 });
@@ -122,7 +122,7 @@ test('a panel that starts again gets the icon again', async () => {
   const tray = await createTray({ image: images.empty(), tooltip: 'Glimbra' });
   before.bus.close();
   const after = await startPanel();
-  await vi.waitFor(() => expect(after.items).toEqual(before.items));
+  await vi.waitFor(() => expect(after.items).toEqual(before.items), 10_000);
   tray?.destroy();
   after.bus.close();
 });
