@@ -1,0 +1,112 @@
+import { CircleUserRound, Coins, Gift, LifeBuoy, LogOut, Settings, TriangleAlert, Wallet } from 'lucide-react';
+import { useEffect } from 'react';
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+  Ellipsis,
+  Tooltip,
+} from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { useInvitationRequired } from '@/stores/auth-config';
+import { useCreditsStore } from '@/stores/credits';
+import type { PageUser } from '@/stores/session';
+import { formatCreditUnits } from './credit-units';
+import { openSupportPortal } from './support-portal';
+
+export interface UserMenuProps {
+  readonly user: Pick<PageUser, 'name' | 'email' | 'emailVerified'>;
+  readonly onSignOut: () => void;
+  readonly onOpenUserSettings: () => void;
+  readonly onOpenCreditsDialog: () => void;
+  readonly onOpenTopup: () => void;
+  readonly onOpenInvitationDialog: () => void;
+}
+
+/** The account in the header: who is signed in, the credits, and what can be done with both. */
+export function UserMenu({
+  user,
+  onSignOut,
+  onOpenUserSettings,
+  onOpenCreditsDialog,
+  onOpenTopup,
+  onOpenInvitationDialog,
+}: UserMenuProps) {
+  const { t } = useLanguage();
+  const { balance, fetchBalance } = useCreditsStore();
+  const isInvitationRequired = useInvitationRequired();
+
+  useEffect(() => {
+    fetchBalance();
+  }, [fetchBalance]);
+
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button variant="ghost" icon={<CircleUserRound />}>
+          <Ellipsis className="hidden max-w-40 sm:block">
+            {user.name || user.email.split('@')[0] || t.userMenu.user}
+          </Ellipsis>
+          {balance !== null && balance > 0 && (
+            <span className="hidden items-center gap-1 text-fg tabular-nums md:flex">
+              <Coins className="text-fg-muted" />
+              {formatCreditUnits(balance)}
+            </span>
+          )}
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="w-60">
+        <AccountHead user={user} />
+        <DropdownMenuSeparator />
+        <DropdownMenuItem icon={<Wallet />} onSelect={onOpenTopup}>
+          {t.credits.dialog.topUpButton}
+        </DropdownMenuItem>
+        <DropdownMenuItem icon={<Coins />} onSelect={onOpenCreditsDialog} className="py-1.5">
+          <span>
+            {t.userMenu.menu.credits}
+            <span className="block text-fg-faint text-meta tabular-nums">
+              {balance === null ? t.userMenu.loading : `${formatCreditUnits(balance)} ${t.userMenu.available}`}
+            </span>
+          </span>
+        </DropdownMenuItem>
+        {isInvitationRequired && (
+          <DropdownMenuItem icon={<Gift />} onSelect={onOpenInvitationDialog}>
+            {t.invitation.menu.title}
+          </DropdownMenuItem>
+        )}
+        <DropdownMenuSeparator />
+        <DropdownMenuItem icon={<Settings />} onSelect={onOpenUserSettings}>
+          {t.userMenu.menu.profileSettings}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem icon={<LifeBuoy />} onSelect={() => openSupportPortal()}>
+          {t.landing.footer.support}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem icon={<LogOut />} destructive onSelect={onSignOut}>
+          {t.userMenu.menu.signOut}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+function AccountHead({ user }: Pick<UserMenuProps, 'user'>) {
+  const { userMenu } = useLanguage().t;
+  return (
+    <div className="flex items-center gap-2 px-2 py-1.5">
+      <div className="min-w-0 flex-1">
+        <Ellipsis className="font-semibold text-fg">{user.name || userMenu.user}</Ellipsis>
+        <Ellipsis className="text-fg-muted text-meta">{user.email}</Ellipsis>
+      </div>
+      {!user.emailVerified && (
+        <Tooltip content={userMenu.emailUnverified}>
+          <TriangleAlert aria-label={userMenu.emailUnverified} className="size-4 shrink-0 text-warning" />
+        </Tooltip>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+/** What the shells mount to keep the page's stores filled. None of them shows anything. */
+import { useEffect, useRef } from 'react';
+import { useIsSessionLoading, useSessionUserId } from '@/stores/session';
+import { useSubscriptionStore } from '@/stores/subscription';
+
+/** Follows the signed-in user's plan. */
+export function SubscriptionLoader() {
+  const userId = useSessionUserId();
+  const isSessionLoading = useIsSessionLoading();
+  const lastFetchedUserId = useSubscriptionStore((state) => state.lastFetchedUserId);
+  const hasActed = useRef(false);
+
+  useEffect(() => {
+    if (isSessionLoading) return;
+    const { fetchSubscription, clearSubscription } = useSubscriptionStore.getState();
+    const isKnown = hasActed.current && lastFetchedUserId === userId;
+    hasActed.current = true;
+    if (!userId) clearSubscription();
+    else if (!isKnown) fetchSubscription(userId);
+  }, [userId, isSessionLoading, lastFetchedUserId]);
+
+  // It may have been bought in the browser meanwhile.
+  useEffect(() => {
+    if (!userId) return;
+    const refresh = () => {
+      if (document.visibilityState === 'visible') useSubscriptionStore.getState().fetchSubscription(userId);
+    };
+    document.addEventListener('visibilitychange', refresh);
+    window.addEventListener('focus', refresh);
+    return () => {
+      document.removeEventListener('visibilitychange', refresh);
+      window.removeEventListener('focus', refresh);
+    };
+  }, [userId]);
+
+  return null;
+}
+
+/** A place for further stores that both shells need filled. */
+export function ShellStoreLoader() {
+  return null;
+}
+
+/** Will thank for a purchase when the user returns from it. */
+export function CreditsSuccessDialogMount() {
+  return null;
+}

@@ -1,0 +1,1 @@
+export { AIWebSocketProvider } from './AIWebSocketProvider';

@@ -1,0 +1,16 @@
+import { toPageAddress } from '@/desktop/bridge/client.page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+
+/**
+ * Loads the bytes at any address that a record can hold: a stored material, an image of the service, for which only
+ * the host has the session, another site's, or a data URL. The account counts for the service only.
+ */
+export function fetchImage(url: string, expectedNamespace?: StorageNamespace): Promise<Response> {
+  return isServiceUrl(url) ? universalFetch(url, { expectedNamespace }) : fetch(toPageAddress(url));
+}
+
+function isServiceUrl(url: string): boolean {
+  const path = URL.parse(url, location.href)?.pathname;
+  return path === '/api' || path?.startsWith('/api/') === true;
+}

@@ -1,0 +1,98 @@
+/** Turns image bytes into materials of the host's store. Without the host the answer is null. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { CloudMaterialKind, DesktopMaterial, GenerationMeta, MaterialDetails } from '@/desktop/shared/materials';
+import { type StorageNamespace, toStorageNamespace } from '@/desktop/shared/status';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { pickMaterialDetails } from './cloud-records';
+import { fetchImage } from './fetch-image';
+import { scheduleMaterialUploadRetry } from './sync-material';
+import { type MaterialUpload, uploadAndLink } from './upload-material';
+
+export interface DesktopMaterialImportOptions extends Omit<MaterialUpload, 'expectedNamespace' | 'localMaterialId'> {
+  /** Asks for a copy in the cloud account. The import doesn't depend on it. */
+  readonly syncToCloud?: boolean;
+}
+
+export interface RemoteMaterialImport {
+  readonly remoteId: string;
+  readonly remoteKind: CloudMaterialKind;
+  readonly remoteUrl: string;
+  readonly fileName: string;
+  readonly displayName?: string | null;
+  readonly mimeType?: string | null;
+  /** Milliseconds since 1970. */
+  readonly createdAt?: number | null;
+  readonly lastUsedAt?: number | null;
+  readonly width?: number | null;
+  readonly height?: number | null;
+  readonly generationMeta?: GenerationMeta | null;
+  readonly details?: MaterialDetails;
+  /** The current account's when absent. */
+  readonly expectedNamespace?: StorageNamespace;
+}
+
+export async function importBlobToDesktopMaterial(
+  blob: Blob,
+  { syncToCloud = false, ...options }: DesktopMaterialImportOptions,
+): Promise<DesktopMaterial | null> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return null;
+  const expectedNamespace = toStorageNamespace((await bridge.app.getStatus()).auth);
+  const { fileName, mimeType, kind, displayName, generationMeta, details } = options;
+
+  const isUploadWanted = syncToCloud && expectedNamespace !== 'guest' && (kind === 'ai' || isCloudSyncAllowed());
+  if (isUploadWanted) {
+    try {
+      const linked = await uploadAndLink(bridge, blob, { ...options, expectedNamespace });
+      if (linked) return linked;
+    } catch (error) {
+      console.warn('[Desktop] Failed to sync imported material to cloud:', error);
+    }
+  }
+  const material = await bridge.materials.importBytes({
+    expectedNamespace,
+    data: new Uint8Array(await blob.arrayBuffer()),
+    fileName,
+    mimeType: mimeType || blob.type || 'application/octet-stream',
+    kind,
+    displayName,
+    generationMeta,
+    details: details ?? pickMaterialDetails(options),
+  });
+  if (isUploadWanted) scheduleMaterialUploadRetry(material);
+  return material;
+}
+
+export function importFileToDesktopMaterial(
+  file: File,
+  options: Pick<DesktopMaterialImportOptions, 'displayName' | 'syncToCloud'> = {},
+): Promise<DesktopMaterial | null> {
+  return importBlobToDesktopMaterial(file, { ...options, fileName: file.name, mimeType: file.type });
+}
+
+/** Keeps a cloud image on this device. What is here already is only brought up to date, not loaded again. */
+export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialImport): Promise<DesktopMaterial | null> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return null;
+  const { fileName, mimeType, ...described } = request;
+  const metadata = {
+    ...described,
+    expectedNamespace: request.expectedNamespace ?? toStorageNamespace((await bridge.app.getStatus()).auth),
+    originalName: fileName,
+    details: request.details ?? pickMaterialDetails(request),
+  };
+  const known = await bridge.sync.updateRemoteMaterialMetadata(metadata);
+  if (known) return known;
+
+  const response = await fetchImage(request.remoteUrl, metadata.expectedNamespace);
+  if (!response.ok) throw new Error(`Failed to fetch remote material: HTTP ${response.status}`);
+  const blob = await response.blob();
+  return bridge.sync.importRemoteMaterial({
+    ...metadata,
+    data: new Uint8Array(await blob.arrayBuffer()),
+    mimeType: mimeType || blob.type || 'image/png',
+    displayName: request.displayName ?? null,
+    createdAt: request.createdAt ?? null,
+    generationMeta: request.generationMeta ?? null,
+  });
+}

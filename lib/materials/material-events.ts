@@ -1,0 +1,41 @@
+/** Panels that show materials keep lists of their own. They hear through the window when to look again. */
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
+
+export const RECENT_MATERIALS_UPDATE_EVENT = 'recent-materials-update';
+export const MATERIAL_SELECTED_EVENT = 'material-selected';
+export const MATERIAL_DELETED_EVENT = 'material-deleted';
+
+export interface SelectedMaterial {
+  readonly id: string;
+  readonly type: CloudMaterialKind;
+  readonly imageUrl: string;
+  readonly displayName?: string | null;
+  readonly editSetId?: string | null;
+  /** The cloud id of a material that lies on this device. */
+  readonly desktopRemoteId?: string | null;
+}
+
+export interface DeletedMaterial {
+  readonly id: string;
+  readonly type: CloudMaterialKind;
+}
+
+declare global {
+  interface WindowEventMap {
+    [RECENT_MATERIALS_UPDATE_EVENT]: Event;
+    [MATERIAL_SELECTED_EVENT]: CustomEvent<SelectedMaterial>;
+    [MATERIAL_DELETED_EVENT]: CustomEvent<DeletedMaterial>;
+  }
+}
+
+export function triggerRecentMaterialsUpdate(): void {
+  window.dispatchEvent(new Event(RECENT_MATERIALS_UPDATE_EVENT));
+}
+
+export function dispatchMaterialSelected(material: SelectedMaterial): void {
+  window.dispatchEvent(new CustomEvent(MATERIAL_SELECTED_EVENT, { detail: material }));
+}
+
+export function dispatchMaterialDeleted(id: string, type: CloudMaterialKind): void {
+  window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail: { id, type } }));
+}

@@ -1,0 +1,99 @@
+/** Gives local materials their copy in the user's cloud account, and tries again when that fails. */
+import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { toStorageNamespace } from '@/desktop/shared/status';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { fetchImage } from './fetch-image';
+import { uploadAndLink } from './upload-material';
+
+/** After the last one the next run of the cloud sync takes over. */
+export const MATERIAL_UPLOAD_RETRY_DELAYS_MS = [30_000, 120_000, 300_000] as const;
+
+export interface MaterialSyncOptions {
+  /** Tries again later when the upload failed or the service didn't keep the image. */
+  readonly scheduleRetry?: boolean;
+}
+
+/** By owner and id: all who want one material in the cloud share its upload. */
+const runningUploads = new Map<string, Promise<DesktopMaterial>>();
+const pendingRetries = new Set<string>();
+
+/** The material with its cloud id; without one when it may not leave this device or the service didn't keep it. */
+export async function syncDesktopMaterialToCloud(
+  material: DesktopMaterial,
+  { scheduleRetry = true }: MaterialSyncOptions = {},
+): Promise<DesktopMaterial> {
+  const bridge = getDesktopBridge();
+  const status = await getDesktopStatus();
+  const namespace = status?.auth.mode === 'signed-in' ? toStorageNamespace(status.auth) : 'guest';
+  if (!bridge || namespace === 'guest' || namespace !== material.namespace) {
+    throw new Error('Desktop account changed during material sync');
+  }
+  if (material.kind !== 'ai' && !isCloudSyncAllowed()) return material;
+
+  const stored = (await bridge.materials.list()).find(({ id }) => id === material.id);
+  if (!stored) throw new Error('Desktop material no longer exists');
+  if (stored.remoteId && stored.remoteKind && stored.remoteUrl) return stored;
+
+  const key = JSON.stringify([namespace, material.id]);
+  const running = runningUploads.get(key);
+  if (running) return running;
+  const upload = uploadMaterial(bridge, stored, scheduleRetry).finally(() => runningUploads.delete(key));
+  runningUploads.set(key, upload);
+  return upload;
+}
+
+export function scheduleMaterialUploadRetry(material: DesktopMaterial, attempt = 0): void {
+  const delay = MATERIAL_UPLOAD_RETRY_DELAYS_MS[attempt];
+  const key = JSON.stringify([material.id, attempt]);
+  if (material.remoteId || delay === undefined || pendingRetries.has(key)) return;
+  pendingRetries.add(key);
+  setTimeout(async () => {
+    pendingRetries.delete(key);
+    const synced = await syncDesktopMaterialToCloud(material, { scheduleRetry: false }).catch(() => null);
+    if (!synced?.remoteId) scheduleMaterialUploadRetry(material, attempt + 1);
+  }, delay);
+}
+
+async function uploadMaterial(
+  bridge: DesktopBridge,
+  material: DesktopMaterial,
+  scheduleRetry: boolean,
+): Promise<DesktopMaterial> {
+  let linked: DesktopMaterial | null = null;
+  try {
+    linked = await uploadAndLink(bridge, await readMaterial(material), describeUpload(material));
+  } finally {
+    if (!linked && scheduleRetry) scheduleMaterialUploadRetry(material);
+  }
+  return linked ?? material;
+}
+
+async function readMaterial({ assetUrl }: DesktopMaterial): Promise<Blob> {
+  const response = await fetchImage(assetUrl);
+  if (!response.ok) throw new Error(`Failed to read Desktop material: HTTP ${response.status}`);
+  return response.blob();
+}
+
+function describeUpload(material: DesktopMaterial) {
+  const { details, generationMeta } = material;
+  const displayName = material.displayName ?? undefined;
+  const readDetail = (name: string) => {
+    const value = details[name];
+    return typeof value === 'string' ? value : undefined;
+  };
+  return {
+    expectedNamespace: material.namespace,
+    localMaterialId: material.id,
+    fileName: material.originalName || `${displayName || material.id}.png`,
+    mimeType: material.mimeType,
+    displayName,
+    kind: material.kind === 'ai' || material.remoteKind === 'ai' ? 'ai' : 'uploaded',
+    details,
+    generationMeta: generationMeta ?? undefined,
+    prompt: readDetail('prompt') || generationMeta?.userDescription || displayName,
+    model: readDetail('model'),
+    provider: readDetail('provider'),
+  } as const;
+}

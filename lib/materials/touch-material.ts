@@ -1,0 +1,32 @@
+/** Tells the cloud that a material was used. Materials of the host's store are touched through the bridge instead. */
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { triggerRecentMaterialsUpdate } from './material-events';
+
+const DELAY_MS = 500;
+const ADDRESSES = { uploaded: '/api/upload/use', ai: '/api/ai/generate/use' };
+
+const pendingTouches = new Map<string, ReturnType<typeof setTimeout>>();
+
+export interface TouchOptions {
+  /** For callers that have put the material in front by themselves. */
+  readonly skipRefresh?: boolean;
+}
+
+/** Several uses shortly after each other count once. */
+export function touchMaterialLastUsed(id: string, type: CloudMaterialKind, options: TouchOptions = {}): void {
+  clearTimeout(pendingTouches.get(id));
+  pendingTouches.set(id, setTimeout(touch, DELAY_MS, id, type, options));
+}
+
+async function touch(id: string, type: CloudMaterialKind, { skipRefresh = false }: TouchOptions): Promise<void> {
+  pendingTouches.delete(id);
+  try {
+    // Records of the page's own database begin with "local-". This build has no such database yet.
+    if (!id.startsWith('local-')) {
+      await fetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'POST' });
+    }
+    if (!skipRefresh) triggerRecentMaterialsUpdate();
+  } catch (error) {
+    console.error('Failed to update material lastUsedAt:', error);
+  }
+}

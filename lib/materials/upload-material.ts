@@ -1,0 +1,116 @@
+/** Sends a material to the user's cloud account and links the local record to its copy there. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type {
+  CloudMaterialKind,
+  DesktopMaterial,
+  GenerationMeta,
+  MaterialDetails,
+  MaterialKind,
+} from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { isRecord } from '@/lib/utils/records';
+import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
+
+export interface MaterialUpload {
+  readonly expectedNamespace: StorageNamespace;
+  readonly fileName: string;
+  readonly mimeType?: string;
+  readonly kind?: MaterialKind;
+  readonly displayName?: string;
+  readonly generationMeta?: GenerationMeta;
+  readonly details?: MaterialDetails;
+  readonly prompt?: string;
+  readonly model?: string;
+  readonly provider?: string;
+  /** The local material whose bytes these are, when there is one already. */
+  readonly localMaterialId?: string;
+}
+
+/** The cloud's record of an uploaded image. */
+interface CloudImage {
+  readonly kind: CloudMaterialKind;
+  readonly id: string;
+  readonly url: string;
+  readonly record: Readonly<Record<string, unknown>>;
+}
+
+/** The linked material, or null when the service didn't keep the image. */
+export async function uploadAndLink(
+  bridge: DesktopBridge,
+  blob: Blob,
+  upload: MaterialUpload,
+): Promise<DesktopMaterial | null> {
+  const image = await uploadMaterialBlob(blob, upload);
+  return image && linkUploadedMaterial(bridge, blob, upload, image);
+}
+
+async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Promise<CloudImage | null> {
+  const response = await universalFetch('/api/upload', {
+    method: 'POST',
+    body: createForm(blob, upload),
+    expectedNamespace: upload.expectedNamespace,
+  });
+  if (!response.ok) throw new Error(`Failed to upload Desktop material: HTTP ${response.status}`);
+  return readAnswer(await response.json(), upload.kind);
+}
+
+function createForm(blob: Blob, upload: MaterialUpload): FormData {
+  const { fileName, mimeType, displayName, generationMeta } = upload;
+  const form = new FormData();
+  form.append('file', new File([blob], fileName, { type: mimeType || blob.type }));
+  if (displayName) form.append('displayName', displayName);
+  if (upload.kind !== 'ai') return form;
+  form.append('materialKind', 'ai');
+  form.append(
+    'prompt',
+    upload.prompt || generationMeta?.userDescription || displayName || fileName.replace(/\.[^.]*$/, ''),
+  );
+  form.append('model', upload.model || 'desktop-import');
+  form.append('provider', upload.provider || 'desktop');
+  if (generationMeta) form.append('generationMeta', JSON.stringify(generationMeta));
+  return form;
+}
+
+function readAnswer(answer: unknown, requestedKind: MaterialKind | undefined): CloudImage | null {
+  if (!isRecord(answer) || answer.cloudSynced !== true || !isRecord(answer.image)) return null;
+  const { id, imageUrl } = answer.image;
+  if (typeof id !== 'string' || typeof imageUrl !== 'string') return null;
+  const isAi = answer.materialKind === 'ai' || requestedKind === 'ai';
+  return { kind: isAi ? 'ai' : 'uploaded', id, url: imageUrl, record: answer.image };
+}
+
+async function linkUploadedMaterial(
+  bridge: DesktopBridge,
+  blob: Blob,
+  upload: MaterialUpload,
+  { kind, id, url, record }: CloudImage,
+): Promise<DesktopMaterial> {
+  const isAi = kind === 'ai';
+  const prompt = readText(record.prompt);
+  const description = upload.prompt || prompt || upload.displayName;
+  const mimeType = upload.mimeType || (!isAi && readText(record.mimeType)) || blob.type || 'image/png';
+  return bridge.sync.importRemoteMaterial({
+    expectedNamespace: upload.expectedNamespace,
+    localMaterialId: upload.localMaterialId,
+    data: new Uint8Array(await blob.arrayBuffer()),
+    remoteId: id,
+    remoteKind: kind,
+    remoteUrl: url,
+    displayName: readText(record.displayName) || upload.displayName || (isAi && prompt) || null,
+    originalName: upload.fileName,
+    mimeType,
+    createdAt: normalizeTimestampMs(record.createdAt),
+    width: readNumber(record.width),
+    height: readNumber(record.height),
+    generationMeta: isAi ? (upload.generationMeta ?? describeGeneration(description)) : null,
+    details: { ...upload.details, ...(isAi && pickMaterialDetails(record)) },
+  });
+}
+
+function describeGeneration(userDescription: string | undefined): GenerationMeta | null {
+  return userDescription ? { userDescription, usage: null, subUsage: null, styles: [] } : null;
+}
+
+const readText = (value: unknown) => (typeof value === 'string' ? value : '');
+const readNumber = (value: unknown) => (typeof value === 'number' ? value : null);
