@@ -5,6 +5,7 @@ import type { Shell, ShellPage, ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from './bridge-handlers';
 import { DESKTOP_RENDERER_PROTOCOL } from './configuration';
 import { registerDesktopExternalNavigation } from './external-navigation';
+import { readDuration } from './lifecycle/settings';
 import { registerDesktopWindowLogging } from './logging';
 
 type WorkerShell = Pick<Shell, 'createWindow' | 'openExternal'>;
@@ -29,12 +30,7 @@ const RENDER_LIMIT_MS = 120_000;
 
 const NOT_AVAILABLE = 'Desktop export worker is not available';
 
-export const EXPORT_WORKER_IDLE_MS = readIdleTime(process.env.GLIMBRA_DESKTOP_EXPORT_WORKER_IDLE_MS);
-
-function readIdleTime(setting: string | undefined): number {
-  const time = Number(setting);
-  return Number.isFinite(time) && time > 0 ? Math.max(time, 10_000) : 120_000;
-}
+export const EXPORT_WORKER_IDLE_MS = readDuration('GLIMBRA_DESKTOP_EXPORT_WORKER_IDLE_MS', 120_000, 10_000);
 
 export class DesktopExportWorker {
   readonly #shell: WorkerShell;

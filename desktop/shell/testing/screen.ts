@@ -27,7 +27,10 @@ export async function startScreen(): Promise<() => Promise<void>> {
   };
 }
 
-/** Presses keys in the dialog with this title until it answers: while it still loads, keys may have no effect. */
+/**
+ * Presses keys in the dialog with this title until it answers: while it still loads, keys may have no effect. One
+ * without a title is known by the program that shows it.
+ */
 export async function answerDialog<Answer>(
   title: string,
   answer: Promise<Answer>,
@@ -37,8 +40,9 @@ export async function answerDialog<Answer>(
   const closed = answer.finally(() => {
     isOpen = false;
   });
+  const wanted = title ? ['--name', `^${title}$`] : ['--class', '^zenity$'];
   const use = async () => {
-    await run('xdotool', ['search', '--onlyvisible', '--name', `^${title}$`, 'windowfocus'], { timeout: 5000 });
+    await run('xdotool', ['search', '--onlyvisible', ...wanted, 'windowfocus'], { timeout: 5000 });
     await run('xdotool', ['key', '--delay', '50', ...keys]);
   };
   while (isOpen) {
