@@ -6,11 +6,11 @@ import { expandPalette, type IndexedImage, quantizePixels } from './quantizer/qu
 import {
   type ImageRecipe,
   KEPT_DRAWINGS,
-  type KeptDrawing,
   type Place,
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
+  type SentDrawing,
   type Size,
 } from './recipes';
 import { resizeDrawing } from './resize';
@@ -72,8 +72,8 @@ const outputs: {
   opaquePng: ({ image }) => writeOpaquePng(image),
 };
 
-function keepDrawing({ id, image }: KeptDrawing): void {
-  drawings.set(id, image);
+function keepDrawing({ id, data, width, height }: SentDrawing): void {
+  drawings.set(id, new ImageData(data, width, height));
   const [oldest] = drawings.keys();
   if (drawings.size > KEPT_DRAWINGS && oldest !== undefined) drawings.delete(oldest);
 }

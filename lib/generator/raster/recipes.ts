@@ -43,6 +43,14 @@ export interface KeptDrawing {
   readonly image: ImageData;
 }
 
+/** A drawing on its way to a worker. */
+export interface SentDrawing {
+  readonly id: number;
+  readonly width: number;
+  readonly height: number;
+  readonly data: Uint8ClampedArray<ArrayBuffer>;
+}
+
 /** How many drawings a worker keeps; the oldest goes first. The pool counts along. */
 export const KEPT_DRAWINGS = 6;
 
@@ -51,7 +59,7 @@ export interface RasterRequest {
   readonly recipe: ImageRecipe;
   readonly output: keyof RasterOutputs;
   /** Sent along when the worker hasn't got it. */
-  readonly drawing?: KeptDrawing;
+  readonly drawing?: SentDrawing;
 }
 
 export type RasterAnswer = { readonly id: number } & (

@@ -1,5 +1,12 @@
 // Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
-import { type ImageRecipe, KEPT_DRAWINGS, type KeptDrawing, type RasterOutputs, type RasterRequest } from './recipes';
+import {
+  type ImageRecipe,
+  KEPT_DRAWINGS,
+  type KeptDrawing,
+  type RasterOutputs,
+  type RasterRequest,
+  type SentDrawing,
+} from './recipes';
 
 /** An image and all that is made from it: one worker's work, so that pixels need not travel. */
 export interface ImageFamily {
@@ -51,8 +58,8 @@ export class RasterWorkerPool {
     if (family.drawing && !drawings.includes(family.drawing.id)) {
       drawings.push(family.drawing.id);
       if (drawings.length > KEPT_DRAWINGS) drawings.shift();
-      const image = copyImage(family.drawing.image);
-      worker.postMessage({ ...request, drawing: { id: family.drawing.id, image } }, [image.data.buffer]);
+      const drawing = copyDrawing(family.drawing);
+      worker.postMessage({ ...request, drawing }, [drawing.data.buffer]);
     } else {
       worker.postMessage(request);
     }
@@ -106,6 +113,7 @@ export class RasterWorkerPool {
   }
 }
 
-function copyImage({ data, width, height }: ImageData): ImageData {
-  return new ImageData(data.slice(), width, height);
+/** As plain bytes, which change hands. An ImageData would be copied on both sides, whatever is done with its buffer. */
+function copyDrawing({ id, image }: KeptDrawing): SentDrawing {
+  return { id, width: image.width, height: image.height, data: image.data.slice() };
 }
