@@ -32,6 +32,13 @@ interface Waiting {
 
 const BROWSER = '';
 
+/** No answer will come any more. */
+export class BrowserEnded extends Error {
+  constructor() {
+    super('The browser has ended.');
+  }
+}
+
 export class DevTools implements DevToolsSession {
   readonly #waiting = new Map<number, Waiting>();
   readonly #listeners = new Map<string, Set<{ readonly listener: (...params: never) => void }>>();
@@ -76,7 +83,7 @@ export class DevTools implements DevToolsSession {
 
   #send<Name extends keyof Commands>(sessionId: string, method: Name, params: Commands[Name]['paramsType']) {
     return new Promise<Commands[Name]['returnType']>((resolve, reject) => {
-      if (this.#isClosed) return reject(new Error('The browser has ended.'));
+      if (this.#isClosed) return reject(new BrowserEnded());
       const id = ++this.#lastId;
       this.#waiting.set(id, { resolve, reject });
       const message = { id, method, params: params[0], sessionId: sessionId || undefined };
@@ -109,7 +116,7 @@ export class DevTools implements DevToolsSession {
 
   #close(): void {
     this.#isClosed = true;
-    for (const { reject } of this.#waiting.values()) reject(new Error('The browser has ended.'));
+    for (const { reject } of this.#waiting.values()) reject(new BrowserEnded());
     this.#waiting.clear();
   }
 }

@@ -12,7 +12,14 @@ export interface HeartbeatListeners {
 
 export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: HeartbeatListeners): Unsubscribe {
   let isWatching = true;
+  let isAskingUser = false; // which holds a page up, too
   let timer: NodeJS.Timeout;
+  page.on('Page.javascriptDialogOpening', () => {
+    isAskingUser = true;
+  });
+  page.on('Page.javascriptDialogClosed', () => {
+    isAskingUser = false;
+  });
 
   const beat = async () => {
     let isAnswered = false;
@@ -20,7 +27,7 @@ export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: Hear
     timer = setTimeout(() => {
       // The host may have been busy itself: what has arrived meanwhile comes first.
       setImmediate(() => {
-        isSilent = isWatching && !isAnswered;
+        isSilent = isWatching && !isAnswered && !isAskingUser;
         if (isSilent) onSilent();
       });
     }, PATIENCE_MS).unref();

@@ -1,7 +1,7 @@
 // Where a page is and where it may go. Learns it from the engine, and tells the page's listeners in the host's words.
 import type { Protocol } from 'devtools-protocol';
 import type { Addresses } from './addresses';
-import type { DevToolsSession } from './devtools';
+import { BrowserEnded, type DevToolsSession } from './devtools';
 import type { Emitter } from './emitter';
 import { PAGE_ORIGIN, SHELL_PATH } from './page/protocol';
 import type { PageEvents } from './types';
@@ -30,12 +30,16 @@ export class PageNavigation {
   isLoading = false;
   #target: PageTarget | null = null;
   #wantedUrl = '';
-  #isOnStartPage = true;
-  /** The host itself sends the page somewhere: nobody is asked. */
-  #isSent = false;
+  /** The engine shows a page of its own: the window's empty one, or why a load failed. */
+  #isAway = true;
+  /** How many loads of the host are under way. Nobody is asked about them. */
+  #loads = 0;
   /** Where the page goes with the host's consent. */
   #allowedUrl = '';
   #isAskingUser = false;
+  /** Why the last load failed, and whose failure the engine shows. */
+  #failure = '';
+  #failedUrl = '';
 
   constructor(private readonly options: PageNavigationOptions) {}
 
@@ -48,8 +52,7 @@ export class PageNavigation {
   /** Goes on in an engine that shows its start page. */
   async attach(target: PageTarget): Promise<void> {
     const { session } = target;
-    this.#target = target;
-    this.#isOnStartPage = true;
+    this.#isAway = true;
     session.on('Page.frameNavigated', ({ frame }) => this.#frameNavigated(frame));
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === target.id) this.#moveTo(url, { isSameDocument: true });
@@ -58,21 +61,25 @@ export class PageNavigation {
       if (frameId === target.id) this.isLoading = true;
     });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === target.id && !this.#isOnStartPage) this.isLoading = false;
+      if (frameId !== target.id || this.#isAway) return;
+      this.isLoading = false;
+      this.#allowedUrl = ''; // what was allowed came to nothing, as when it turned out to be a download
     });
     session.on('Page.loadEventFired', () => this.#loaded(session));
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {
-      if (frameId === target.id && name === 'firstPaint' && !this.#isOnStartPage) this.options.onPainted();
+      if (frameId === target.id && name === 'firstPaint' && !this.#isAway) this.options.onPainted();
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => this.#answerDialog(session, type));
+    session.on('Page.javascriptDialogClosed', ({ result }) => {
+      if (!result) this.#allowedUrl = '';
+    });
     session.on('Fetch.requestPaused', (request) => this.#decideRequest(target, request));
     await Promise.all([
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     ]);
-    if (!this.#wantedUrl) return;
-    await this.#navigate(target);
-    await session.send('Page.resetNavigationHistory'); // going back must not lead to the start page
+    this.#target = target;
+    if (this.#wantedUrl) await this.#navigate(target);
   }
 
   /** The engine is gone. The next one loads the page anew. */
@@ -110,20 +117,23 @@ export class PageNavigation {
         isAllowed = false;
       },
     });
-    if (isAllowed) this.#allowedUrl = engineUrl;
+    if (isAllowed && engineUrl.startsWith('http')) this.#allowedUrl = engineUrl;
     return isAllowed;
   }
 
   async #navigate({ session }: PageTarget): Promise<void> {
     const url = this.#wantedUrl;
-    this.#isSent = true;
-    const failure = await session.send('Page.navigate', { url: this.options.addresses.toEngine(url) }).then(
-      ({ errorText }) => errorText,
-      (error: Error) => error.message,
-    );
-    this.#isSent = false;
-    // An aborted navigation gave way to a newer one.
-    if (failure && failure !== 'net::ERR_ABORTED' && this.#target?.session === session) this.#fail(failure, url);
+    this.#loads++;
+    try {
+      const { errorText = '' } = await session.send('Page.navigate', { url: this.options.addresses.toEngine(url) });
+      this.#failure = errorText;
+      // Going back must not lead to an empty page.
+      if (!errorText) session.send('Page.resetNavigationHistory').catch(() => {});
+    } catch (error) {
+      if (error instanceof Error && !(error instanceof BrowserEnded)) this.#fail(error.message, url);
+    } finally {
+      this.#loads--;
+    }
   }
 
   #fail(description: string, url: string): void {
@@ -134,9 +144,9 @@ export class PageNavigation {
   #frameNavigated({ parentId, url, urlFragment = '', unreachableUrl }: Protocol.Page.Frame): void {
     if (parentId || url.startsWith(`${PAGE_ORIGIN}${SHELL_PATH}`)) return;
     this.#allowedUrl = '';
-    this.#isOnStartPage = false;
+    this.#isAway = unreachableUrl !== undefined;
+    this.#failedUrl = unreachableUrl ? this.options.addresses.toHost(unreachableUrl) : '';
     if (!unreachableUrl) this.#moveTo(url + urlFragment, { isSameDocument: false });
-    else if (!this.#isSent) this.#fail('The page could not be loaded.', this.options.addresses.toHost(unreachableUrl));
   }
 
   #moveTo(engineUrl: string, { isSameDocument }: { readonly isSameDocument: boolean }): void {
@@ -146,7 +156,11 @@ export class PageNavigation {
 
   /** The engine asks before a window closes only when the user has done something in the page, or seems to have. */
   #loaded(session: DevToolsSession): void {
-    if (this.#isOnStartPage) return;
+    if (this.#failedUrl) {
+      // Told only now: an answer to it that loads another page would give way to the engine's own page.
+      this.#fail(this.#failure || 'The page could not be loaded.', this.#failedUrl);
+    }
+    if (this.#isAway) return;
     this.isLoading = false;
     this.options.events.emit('loaded');
     const nextFrame = 'new Promise(requestAnimationFrame)';
@@ -159,7 +173,7 @@ export class PageNavigation {
     { id, session }: PageTarget,
     { requestId, frameId, request }: Protocol.Fetch.RequestPausedEvent,
   ): void {
-    const isDecided = frameId !== id || this.#isSent || request.url === this.#allowedUrl;
+    const isDecided = frameId !== id || this.#loads > 0 || request.url === this.#allowedUrl;
     const decision =
       isDecided || this.mayNavigate(request.url)
         ? session.send('Fetch.continueRequest', { requestId })
@@ -169,11 +183,12 @@ export class PageNavigation {
 
   #answerDialog(session: DevToolsSession, type: Protocol.Page.DialogType): void {
     const answer = (accept: boolean) => session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    const isLeaving = this.#isSent || this.#isAskingUser || this.#allowedUrl !== '';
+    const isSent = this.#loads > 0;
+    const isLeaving = isSent || this.#isAskingUser || this.#allowedUrl !== '';
     if (type === 'beforeunload' && !isLeaving) {
       answer(false);
       this.options.onCloseAsked();
-    } else if (this.#isSent || !this.options.isOnScreen()) {
+    } else if (isSent || !this.options.isOnScreen()) {
       answer(type === 'beforeunload');
     }
     // All others are the page's own questions. The engine puts them to the user.

@@ -56,7 +56,7 @@ export class HostPage implements ShellPage, PageEnd {
   }
 
   get isLoading(): boolean {
-    return this.#navigation.isLoading;
+    return !this.isDestroyed && this.#navigation.isLoading;
   }
 
   on<Name extends keyof PageEvents>(event: Name, listener: PageEvents[Name]): Unsubscribe {

@@ -83,7 +83,9 @@ export class HostWindow implements ShellWindow {
   }
 
   focus(): void {
-    this.#do(async (placement) => placement.focus());
+    this.#do(async (placement) => {
+      if (this.#isOnScreen) await placement.focus();
+    });
   }
 
   minimize(): void {
@@ -119,7 +121,7 @@ export class HostWindow implements ShellWindow {
 
   /** False: a listener or the user keeps the window open. */
   async askToClose(): Promise<boolean> {
-    if (!this.#mayClose()) return this.isDestroyed;
+    if (this.#isAskingUser || !this.#mayClose()) return this.isDestroyed;
     // Where nobody could answer the page's own question, it isn't asked.
     if (this.#isOnScreen && (await this.page.hasLeaveGuard()) && !(await this.#askUser())) return false;
     this.destroy();

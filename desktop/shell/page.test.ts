@@ -1,0 +1,93 @@
+// A page's life as the host hears of it, in an engine without a window.
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestShell, type TestShell } from './testing/test-shell';
+import type { ShellPage } from './types';
+
+let running: TestShell;
+let page: ShellPage;
+beforeAll(async () => {
+  running = await startTestShell();
+  page = running.open(running.addPage('')).page;
+  await new Promise<void>((done) => page.once('loaded', done));
+});
+afterAll(() => running.close());
+
+/** What happens until the page has loaded, or could not. */
+async function follow(start: () => void): Promise<readonly unknown[]> {
+  const happened: unknown[] = [];
+  const stops = [
+    page.on('will-navigate', ({ url }) => happened.push(['asked', url])),
+    page.on('navigated', ({ url, isSameDocument }) => happened.push([isSameDocument ? 'within' : 'at', url])),
+  ];
+  await new Promise<void>((done) => {
+    stops.push(
+      page.on('loaded', () => done(void happened.push(['loaded', page.isLoading]))),
+      page.on('load-failed', ({ url, description }) => done(void happened.push([description, url]))),
+    );
+    start();
+  });
+  for (const stop of stops) stop();
+  return happened;
+}
+
+test('a load is followed from its start to its end', async () => {
+  const url = running.addPage(`<script>history.pushState({}, '', '?step=2#end')</script>`);
+  const happened = await follow(() => {
+    page.load(url);
+    expect(page.isLoading).toBe(true);
+  });
+  expect(happened).toEqual([
+    ['at', url],
+    ['within', `${url}?step=2#end`],
+    ['loaded', false],
+  ]);
+  expect(page.url).toBe(`${url}?step=2#end`);
+});
+
+test('a page that goes elsewhere itself is asked about, and stays where that is refused', async () => {
+  const target = running.addPage('');
+  const path = new URL(target).pathname;
+  const start = running.addPage(`<script>onload = () => setTimeout(() => { location.href = '${path}'; })</script>`);
+  await follow(() => page.load(start));
+  expect(await follow(() => {})).toEqual([
+    ['asked', target],
+    ['at', target],
+    ['loaded', false],
+  ]);
+
+  const refusal = running.nextReport();
+  page.once('will-navigate', (event) => event.preventDefault());
+  const staying = running.addPage(`<script>onload = () => setTimeout(() => {
+    location.href = '${path}';
+    setTimeout(() => report(location.pathname), 100);
+  })</script>`);
+  page.load(staying);
+  expect(await refusal).toBe(new URL(staying).pathname);
+  expect(page.url).toBe(staying);
+});
+
+test('a failed load says why, and a missing page counts as loaded', async () => {
+  running.shell.schemes.handle('glimbra-local', () => {
+    throw new Error('unreadable');
+  });
+  const failed = 'glimbra-local://material/m_1';
+  expect(await follow(() => page.load(failed))).toEqual([['net::ERR_EMPTY_RESPONSE', failed]]);
+  const missing = 'glimbra-app://renderer/none.html';
+  expect(await follow(() => page.load(missing))).toEqual([
+    ['at', missing],
+    ['loaded', false],
+  ]);
+});
+
+test('the console’s messages and uncaught errors reach the host with their level', async () => {
+  const messages: unknown[] = [];
+  const stop = page.on('console', ({ level, message, line }) => messages.push([level, message.split('\n')[0], line]));
+  await follow(() =>
+    page.load(running.addPage(`<script>console.warn('careful', 1, null);\nthrow new Error('bad');</script>`)),
+  );
+  stop();
+  expect(messages).toEqual([
+    ['warn', 'careful 1 null', 1],
+    ['error', 'Uncaught Error: bad', 2],
+  ]);
+});
