@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { launchBrowser } from '../../desktop/shell/browser';
+import { launchBrowser } from '../../desktop/shell/engine/browser';
 import { findBrowser } from '../../desktop/shell/find-browser.mjs';
 import { findPage, startApp } from '../../e2e/app';
 import startScreen from '../../e2e/screen';

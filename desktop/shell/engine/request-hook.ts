@@ -1,7 +1,7 @@
 // Shows the host the pages' own requests to the remote service, and lets it add headers.
 import type { Protocol } from 'devtools-protocol';
+import type { RequestHook } from '../types';
 import type { DevToolsSession } from './devtools';
-import type { RequestHook } from './types';
 
 export class RequestHooks {
   #hook: RequestHook | null = null;

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { Decoder, encode } from './page/codec';
+import { Decoder, encode } from '../page/codec';
 import {
   type FrameFromPage,
   type FrameToPage,
@@ -11,8 +11,8 @@ import {
   type PageQuestion,
   type PageReport,
   QUESTION_PATH,
-} from './page/protocol';
-import type { Messaging, Sender, Unsubscribe } from './types';
+} from '../page/protocol';
+import type { Messaging, Sender, Unsubscribe } from '../types';
 
 /** Large byte arrays come in pieces; this is for long texts. */
 const MAX_MESSAGE_BYTES = 2 ** 30;

@@ -1,14 +1,15 @@
 // A window, and the engine that shows its page. While nobody is to see the window, the engine runs without one.
+
+import { Emitter } from '../emitter';
+import { setNativeWindowId } from '../native-id';
+import type { PageReport } from '../page/protocol';
+import type { ShellWindow, WindowEvents, WindowOptions } from '../types';
 import { findDisplays } from './display';
-import { Emitter } from './emitter';
 import type { Engine } from './engine';
 import type { Engines } from './engines';
 import { watchHeartbeat } from './heartbeat';
-import { setNativeWindowId } from './native-id';
 import { HostPage, type HostPageOptions } from './page';
-import type { PageReport } from './page/protocol';
 import { NOWHERE, type Placement, placeWindow } from './placement';
-import type { ShellWindow, WindowEvents, WindowOptions } from './types';
 
 /** What all windows share. */
 export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bridge' | 'bridgeScript' | 'menuKeys'> {

@@ -1,7 +1,7 @@
 // Application windows have no menu bar here. The menu's shortcuts work all the same.
-import type { KeyPress, Shortcut } from './page/protocol';
-import { isShortcut, parseShortcut } from './page/shortcut';
-import type { MenuItem, ShellWindow } from './types';
+import type { KeyPress, Shortcut } from '../page/protocol';
+import { isShortcut, parseShortcut } from '../page/shortcut';
+import type { MenuItem, ShellWindow } from '../types';
 
 interface Entry {
   readonly shortcut: Shortcut;

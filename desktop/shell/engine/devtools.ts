@@ -1,7 +1,7 @@
 // Speaks the DevTools protocol with one browser over its pipe: JSON texts that end with a zero byte.
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
-import type { Unsubscribe } from './types';
+import type { Unsubscribe } from '../types';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;

@@ -3,9 +3,9 @@ import { createServer, type IncomingMessage, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { SchemeHandler } from '../types';
 import { type Addresses, createAddresses } from './addresses';
 import { PageServer } from './page-server';
-import type { SchemeHandler } from './types';
 
 let addresses: Addresses;
 let server: PageServer;

@@ -1,14 +1,14 @@
 // An engine is a browser process that shows one page, in a window or without one.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
+import { PAGE_HOST } from '../page/protocol';
+import type { Size } from '../types';
 import { type Browser, type BrowserExit, launchBrowser, StartFailure } from './browser';
 import { type Display, type DisplaySearch, findDisplays } from './display';
 import { type DownloadOptions, saveDownloads } from './downloads';
-import { PAGE_HOST } from './page/protocol';
 import type { PageTarget } from './page-navigation';
 import type { PageServer } from './page-server';
 import type { RequestHooks } from './request-hook';
-import type { Size } from './types';
 
 export interface EngineServices {
   readonly system: DisplaySearch;

@@ -3,7 +3,7 @@
 /// <reference path="./x11-package.d.ts" />
 import { setTimeout as wait } from 'node:timers/promises';
 import x11, { type Answer, type Client, type Display } from 'x11';
-import type { Size } from './types';
+import type { Size } from '../types';
 
 const CONNECT_LIMIT_MS = 2000;
 const ANY_TYPE = 0;

@@ -1,8 +1,8 @@
 // Moves an engine's window on, off and around the screen, as far as the system lets others do that.
 import { setTimeout as wait } from 'node:timers/promises';
+import { PAGE_HOST } from '../page/protocol';
+import type { Size } from '../types';
 import type { Engine } from './engine';
-import { PAGE_HOST } from './page/protocol';
-import type { Size } from './types';
 import { X11 } from './x11';
 
 export interface WindowState {

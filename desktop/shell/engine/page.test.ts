@@ -1,7 +1,7 @@
 // A page's life as the host hears of it, in an engine without a window.
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestShell, type TestShell } from './testing/test-shell';
-import type { ShellPage } from './types';
+import { startTestShell, type TestShell } from '../testing/test-shell';
+import type { ShellPage } from '../types';
 
 let running: TestShell;
 let page: ShellPage;

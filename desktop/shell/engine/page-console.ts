@@ -1,7 +1,7 @@
 // Turns what the engine reports about a page's console, errors and failed requests into console messages.
 import type { Protocol } from 'devtools-protocol';
+import type { ConsoleMessage } from '../types';
 import type { DevToolsSession } from './devtools';
-import type { ConsoleMessage } from './types';
 
 type Level = ConsoleMessage['level'];
 

@@ -5,9 +5,9 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { PAGE_HOST, PAGE_ORIGIN, SHELL_PATH } from '../page/protocol';
+import type { SchemeHandler } from '../types';
 import type { Addresses } from './addresses';
-import { PAGE_HOST, PAGE_ORIGIN, SHELL_PATH } from './page/protocol';
-import type { SchemeHandler } from './types';
 import { passOn, passOnUpgrade } from './upstream';
 
 export interface PageServerOptions {

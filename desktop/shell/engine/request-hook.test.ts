@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestShell, type TestShell } from './testing/test-shell';
+import { startTestShell, type TestShell } from '../testing/test-shell';
 
 let running: TestShell;
 let service: Server;

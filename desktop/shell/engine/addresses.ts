@@ -1,8 +1,8 @@
 // The host and all records know pages as `glimbra-app://renderer/…` and local files as `glimbra-local://…`. The engine
 // loads both from the page server. In a development run, pages come from the development server, and the host knows
 // them by that server's address.
-import { toPageAddress } from './page/local-address';
-import { PAGE_ORIGIN } from './page/protocol';
+import { toPageAddress } from '../page/local-address';
+import { PAGE_ORIGIN } from '../page/protocol';
 
 const LOCAL_FOLDER = toPageAddress('glimbra-local://');
 

@@ -1,10 +1,10 @@
 // Where a page is and where it may go. Learns it from the engine, and tells the page's listeners in the host's words.
 import type { Protocol } from 'devtools-protocol';
+import type { Emitter } from '../emitter';
+import { PAGE_ORIGIN, SHELL_PATH } from '../page/protocol';
+import type { PageEvents } from '../types';
 import type { Addresses } from './addresses';
 import { BrowserEnded, type DevToolsSession } from './devtools';
-import type { Emitter } from './emitter';
-import { PAGE_ORIGIN, SHELL_PATH } from './page/protocol';
-import type { PageEvents } from './types';
 
 /** Where the engine shows a page. */
 export interface PageTarget {

@@ -1,6 +1,7 @@
 // Notices when a page no longer answers, and when it does again.
+
+import type { Unsubscribe } from '../types';
 import type { DevToolsSession } from './devtools';
-import type { Unsubscribe } from './types';
 
 const PAUSE_MS = 3000;
 const PATIENCE_MS = 7000;
