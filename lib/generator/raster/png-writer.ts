@@ -1,7 +1,6 @@
 // Writes PNG files. The page engine's own encoder knows no palettes and no colour without alpha, and its files are
 // several times larger.
-import { readWords } from './pixel-words';
-import type { IndexedImage } from './quantizer/quantize';
+import type { ImageKernels, IndexedImage } from './kernels/kernels';
 
 const SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
 const RGB = 2;
@@ -13,27 +12,13 @@ interface Size {
   readonly height: number;
 }
 
-export function writeRgbaPng(image: ImageData): Promise<Blob> {
-  return writePng(image, 8, RGBA, [], filterRows(image));
+export function writeRgbaPng(kernels: ImageKernels, image: ImageData): Promise<Blob> {
+  return writePng(image, 8, RGBA, [], kernels.layRgbaRows(image));
 }
 
 /** The image over white, without an alpha channel. */
-export function writeOpaquePng(image: ImageData): Promise<Blob> {
-  const { width, height } = image;
-  const pixels = readWords(image);
-  const rows = new Uint8Array((width * 3 + 1) * height);
-  let at = 0;
-  for (let pixel = 0; pixel < pixels.length; pixel++) {
-    // Each row begins with a filter byte, 0 for none.
-    if (pixel % width === 0) at++;
-    const color = pixels[pixel] ?? 0;
-    const alpha = color >>> 24;
-    const white = 255 * (255 - alpha) + 127;
-    rows[at++] = ((color & 255) * alpha + white) / 255;
-    rows[at++] = (((color >>> 8) & 255) * alpha + white) / 255;
-    rows[at++] = (((color >>> 16) & 255) * alpha + white) / 255;
-  }
-  return writePng(image, 8, RGB, [], rows);
+export function writeOpaquePng(kernels: ImageKernels, image: ImageData): Promise<Blob> {
+  return writePng(image, 8, RGB, [], kernels.layOpaqueRows(image));
 }
 
 export function writePalettePng(size: Size, { palette, indices }: IndexedImage): Promise<Blob> {
@@ -63,38 +48,6 @@ function packIndices(indices: Uint8Array, width: number, depth: number): Uint8Ar
     }
   }
   return rows;
-}
-
-/** Stores each row as it is or as differences to the pixels before or above, whichever gives the smallest bytes. */
-function filterRows({ data, width, height }: ImageData): Uint8Array<ArrayBuffer> {
-  const length = width * 4;
-  const rows = new Uint8Array((length + 1) * height);
-  for (let y = 0; y < height; y++) {
-    const start = y * length;
-    const above = y === 0 ? -1 : start - length;
-    let [plain, before, up] = [0, 0, 0];
-    for (let x = 0; x < length; x++) {
-      const value = data[start + x] ?? 0;
-      plain += distanceFromZero(value);
-      before += distanceFromZero(value - (x < 4 ? 0 : (data[start + x - 4] ?? 0)));
-      up += distanceFromZero(value - (above < 0 ? 0 : (data[above + x] ?? 0)));
-    }
-    const filter = plain <= before && plain <= up ? 0 : before <= up ? 1 : 2;
-    let at = y * (length + 1);
-    rows[at++] = filter;
-    for (let x = 0; x < length; x++) {
-      const value = data[start + x] ?? 0;
-      if (filter === 0) rows[at++] = value;
-      else if (filter === 1) rows[at++] = value - (x < 4 ? 0 : (data[start + x - 4] ?? 0));
-      else rows[at++] = value - (above < 0 ? 0 : (data[above + x] ?? 0));
-    }
-  }
-  return rows;
-}
-
-/** A difference wraps around at 256: 255 is as near to 0 as 1. */
-function distanceFromZero(difference: number): number {
-  return Math.abs((difference << 24) >> 24);
 }
 
 async function writePng(

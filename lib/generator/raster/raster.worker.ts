@@ -1,8 +1,9 @@
 // One worker of the pool. It makes images as recipes say, keeps them for the next step, and answers with files.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { findAlphaBounds } from './alpha-bounds';
+import { ImageKernels, type IndexedImage } from './kernels/kernels';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
-import { expandPalette, type IndexedImage, quantizePixels } from './quantizer/quantize';
+import { expandPalette, quantizeImage } from './quantize';
 import {
   type ImageRecipe,
   KEPT_DRAWINGS,
@@ -13,7 +14,7 @@ import {
   type SentDrawing,
   type Size,
 } from './recipes';
-import { resizeDrawing } from './resize';
+import { getSharpening } from './sharpening';
 
 /** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
 const WEBP_QUALITY = 0.8;
@@ -24,6 +25,7 @@ interface MadeImage {
   readonly indexed?: IndexedImage;
 }
 
+const kernels = ImageKernels.load();
 const drawings = new Map<number, ImageData>();
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
@@ -40,7 +42,7 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
     case 'take':
       return { image: getDrawing(recipe.drawing) };
     case 'scale':
-      return { image: await resizeDrawing(getDrawing(recipe.drawing), recipe.size, recipe.sharpen) };
+      return { image: await scaleDrawing(recipe) };
     case 'decode':
       return { image: await decode(recipe.file) };
     case 'place':
@@ -49,7 +51,7 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
       return { image: blacken((await makeImage(recipe.of)).image) };
     case 'quantize': {
       const { image } = await makeImage(recipe.of);
-      const indexed = quantizePixels(image, recipe.options);
+      const indexed = quantizeImage(await kernels, image, recipe.options);
       return { image: expandPalette(image, indexed), indexed };
     }
   }
@@ -63,13 +65,13 @@ const outputs: {
   // A copy, as it leaves the worker for good.
   pixels: ({ image }) => new ImageData(image.data.slice(), image.width, image.height),
   bounds: ({ image }) => findAlphaBounds(image),
-  png: ({ image, indexed }) => (indexed ? writePalettePng(image, indexed) : writeRgbaPng(image)),
+  png: async ({ image, indexed }) => (indexed ? writePalettePng(image, indexed) : writeRgbaPng(await kernels, image)),
   webp: ({ image }) => {
     const context = createContext(image);
     context.putImageData(image, 0, 0);
     return context.canvas.convertToBlob({ type: 'image/webp', quality: WEBP_QUALITY });
   },
-  opaquePng: ({ image }) => writeOpaquePng(image),
+  opaquePng: async ({ image }) => writeOpaquePng(await kernels, image),
 };
 
 function keepDrawing({ id, data, width, height }: SentDrawing): void {
@@ -82,6 +84,10 @@ function getDrawing(id: number): ImageData {
   const drawing = drawings.get(id);
   if (!drawing) throw new Error(`Drawing ${id} is missing`);
   return drawing;
+}
+
+async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { step: 'scale' }>): Promise<ImageData> {
+  return (await kernels).scale(getDrawing(drawing), size, sharpen ? getSharpening(size) : undefined);
 }
 
 async function decode(file: Blob): Promise<ImageData> {

@@ -1,0 +1,135 @@
+// The heavy loops over pixels, compiled to WebAssembly: fast from the first call, and compiled once for all workers.
+// Their source is in `assembly`.
+import initialize from './kernels.wasm?init';
+
+interface KernelExports extends WebAssembly.Exports {
+  readonly memory: WebAssembly.Memory;
+  readonly getFreeAddress: () => number;
+  readonly measureResize: (size: number, target: number) => number;
+  readonly resize: (source: number, size: number, result: number, target: number, work: number) => void;
+  readonly measureSharpen: (size: number) => number;
+  readonly sharpen: (
+    pixels: number,
+    size: number,
+    amount: number,
+    radius: number,
+    threshold: number,
+    work: number,
+  ) => void;
+  readonly choosePalette: (
+    pixels: number,
+    length: number,
+    maxColors: number,
+    targetError: number,
+    rounds: number,
+  ) => void;
+  readonly getPaletteError: () => number;
+  readonly measureDither: (width: number) => number;
+  readonly dither: (pixels: number, width: number, height: number, indices: number, work: number) => number;
+  readonly getFileColors: () => number;
+  readonly writeRgbaRows: (pixels: number, width: number, height: number, rows: number) => void;
+  readonly writeOpaqueRows: (pixels: number, width: number, height: number, rows: number) => void;
+}
+
+export interface Sharpening {
+  /** Percent. */
+  readonly amount: number;
+  /** Pixels. */
+  readonly radius: number;
+  /** Levels, 0..255. */
+  readonly threshold: number;
+}
+
+export interface PaletteSettings {
+  readonly maxColors: number;
+  /** The mean squared distance at which fewer colours will do. */
+  readonly targetError: number;
+  /** How often the colours are improved after the first choice. */
+  readonly rounds: number;
+}
+
+export interface IndexedImage {
+  /** Colours as little-endian RGBA words; those with alpha come first. */
+  readonly palette: Uint32Array;
+  readonly indices: Uint8Array;
+}
+
+/** The kernels work on one image at a time, in memory of their own. */
+export class ImageKernels {
+  private readonly kernels: KernelExports;
+  private readonly start: number;
+  /** The drawing scaled last stays at the start of the memory: the next size is mostly made of the same. */
+  private drawing: ImageData | undefined;
+
+  private constructor(kernels: KernelExports) {
+    this.kernels = kernels;
+    this.start = kernels.getFreeAddress();
+  }
+
+  static async load(): Promise<ImageKernels> {
+    const { exports } = await initialize();
+    return new ImageKernels(exports as KernelExports);
+  }
+
+  /** A square drawing at `size` pixels a side. */
+  scale(drawing: ImageData, size: number, sharpening?: Sharpening): ImageData {
+    const { kernels } = this;
+    const isLoaded = this.drawing === drawing;
+    this.drawing = drawing;
+    const work = Math.max(kernels.measureResize(drawing.width, size), kernels.measureSharpen(size));
+    const [result, free] = this.reserve(size * size * 4, work);
+    if (!isLoaded) this.bytes(this.start, drawing.data.length).set(drawing.data);
+    kernels.resize(this.start, drawing.width, result, size, free);
+    if (sharpening) {
+      kernels.sharpen(result, size, sharpening.amount, sharpening.radius, sharpening.threshold, free);
+    }
+    return new ImageData(new Uint8ClampedArray(this.bytes(result, size * size * 4)), size, size);
+  }
+
+  /** The image in few colours, and how far they are from its own on average. */
+  reduce({ data, width, height }: ImageData, settings: PaletteSettings): IndexedImage & { readonly error: number } {
+    const { kernels } = this;
+    const length = width * height;
+    const [pixels, indices, work] = this.reserve(data.length, length, kernels.measureDither(width));
+    this.bytes(pixels, data.length).set(data);
+    kernels.choosePalette(pixels, length, settings.maxColors, settings.targetError, settings.rounds);
+    const size = kernels.dither(pixels, width, height, indices, work);
+    const palette = new Uint32Array(kernels.memory.buffer, kernels.getFileColors(), size).slice();
+    return { palette, indices: this.bytes(indices, length).slice(), error: Math.sqrt(kernels.getPaletteError()) };
+  }
+
+  /** The rows of a PNG file with alpha. Valid until the next call. */
+  layRgbaRows(image: ImageData): Uint8Array<ArrayBuffer> {
+    return this.layRows(image, 4, this.kernels.writeRgbaRows);
+  }
+
+  /** The rows of a PNG file without alpha, the image laid over white. Valid until the next call. */
+  layOpaqueRows(image: ImageData): Uint8Array<ArrayBuffer> {
+    return this.layRows(image, 3, this.kernels.writeOpaqueRows);
+  }
+
+  private layRows({ data, width, height }: ImageData, channels: number, write: KernelExports['writeRgbaRows']) {
+    const length = (width * channels + 1) * height;
+    // Rows are written 16 bytes at a time.
+    const [pixels, rows] = this.reserve(data.length + 16, length + 16);
+    this.bytes(pixels, data.length).set(data);
+    write(pixels, width, height, rows);
+    return this.bytes(rows, length);
+  }
+
+  /** Addresses of areas behind the drawing. */
+  private reserve(first: number, second: number, third = 0): [number, number, number] {
+    const { memory } = this.kernels;
+    const align = (address: number) => Math.ceil(address / 16) * 16;
+    const one = align(this.start + (this.drawing?.data.length ?? 0));
+    const two = align(one + first);
+    const three = align(two + second);
+    const missing = three + third - memory.buffer.byteLength;
+    if (missing > 0) memory.grow(Math.ceil(missing / 65_536));
+    return [one, two, three];
+  }
+
+  private bytes(address: number, length: number): Uint8Array<ArrayBuffer> {
+    return new Uint8Array(this.kernels.memory.buffer, address, length);
+  }
+}

@@ -1,0 +1,31 @@
+// Reduces an image to a palette of at most 256 colours.
+import type { ImageKernels, IndexedImage } from './kernels/kernels';
+import type { QuantizeOptions } from './types';
+
+/** The mean distance between colours that costs one point of quality. */
+const DISTANCE_PER_POINT = 0.08;
+
+/** Fails for an image that is too small or would fall below `minQuality`. */
+export function quantizeImage(
+  kernels: ImageKernels,
+  image: ImageData,
+  { minQuality = 0, targetQuality = 80, speed = 4, maxColors = 0 }: QuantizeOptions,
+): IndexedImage {
+  if (image.width < 4 || image.height < 4) throw new Error('Image too small for quantization');
+  const reduced = kernels.reduce(image, {
+    maxColors: Math.min(256, Math.max(2, maxColors || 256)),
+    targetError: ((100 - targetQuality) * DISTANCE_PER_POINT) ** 2,
+    rounds: Math.max(0, Math.ceil((10 - speed) / 3)),
+  });
+  const quality = Math.max(0, 100 - reduced.error / DISTANCE_PER_POINT);
+  if (quality < minQuality) throw new Error(`A palette reaches quality ${Math.floor(quality)} of ${minQuality}`);
+  return reduced;
+}
+
+/** The pixels that a file with this palette shows. */
+export function expandPalette({ width, height }: ImageData, { palette, indices }: IndexedImage): ImageData {
+  const image = new ImageData(width, height);
+  const pixels = new Uint32Array(image.data.buffer);
+  for (let pixel = 0; pixel < indices.length; pixel++) pixels[pixel] = palette[indices[pixel] ?? 0] ?? 0;
+  return image;
+}
