@@ -1,4 +1,5 @@
 // Apple icon files: a list of typed elements, each a whole PNG file.
+import { createFile, readFile } from '@/lib/utils/image/file-bytes';
 import type { BundleBlob } from './ico';
 
 export interface IcnsImage {
@@ -72,22 +73,22 @@ export async function convertToICNS(images: readonly IcnsImage[], baseName = 'ic
 
   const elements = await Promise.all(
     [...imagesByType].map(async ([type, blob]) => {
-      const payload = await blob.arrayBuffer();
+      const payload = await readFile(blob);
       return [createHeader(type, payload.byteLength), payload];
     }),
   );
   const parts = elements.flat();
   const length = parts.reduce((sum, { byteLength }) => sum + byteLength, 0);
   return {
-    blob: new Blob([createHeader('icns', length), ...parts], { type: 'image/x-icns' }),
+    blob: createFile([createHeader('icns', length), ...parts], 'image/x-icns'),
     filename: `${baseName}.icns`,
   };
 }
 
 /** Four letters and the length of what follows, the header included. */
-function createHeader(type: string, length: number): ArrayBuffer {
+function createHeader(type: string, length: number): Uint8Array<ArrayBuffer> {
   const header = new DataView(new ArrayBuffer(HEADER_LENGTH));
   for (let index = 0; index < 4; index++) header.setUint8(index, type.charCodeAt(index));
   header.setUint32(4, HEADER_LENGTH + length);
-  return header.buffer;
+  return new Uint8Array(header.buffer);
 }

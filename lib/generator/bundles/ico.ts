@@ -1,4 +1,5 @@
 // Windows icon files: a directory of images, each a whole PNG file.
+import { createFile, readFile } from '@/lib/utils/image/file-bytes';
 
 export interface IcoImage {
   readonly blob: Blob;
@@ -45,7 +46,7 @@ export function selectICOSizes(icons: readonly (NamedSize & { readonly blob: Blo
 /** Writes the images smallest first, and sorts the given list so. */
 export async function convertToICO(images: IcoImage[], baseName = 'icon'): Promise<BundleBlob> {
   images.sort((a, b) => a.size - b.size);
-  const payloads = await Promise.all(images.map(({ blob }) => blob.arrayBuffer()));
+  const payloads = await Promise.all(images.map(({ blob }) => readFile(blob)));
 
   const directory = new DataView(new ArrayBuffer(HEADER_LENGTH + ENTRY_LENGTH * images.length));
   directory.setUint16(2, 1, true);
@@ -63,5 +64,6 @@ export async function convertToICO(images: IcoImage[], baseName = 'icon'): Promi
     directory.setUint32(entry + 12, payloadOffset, true);
     payloadOffset += length;
   }
-  return { blob: new Blob([directory.buffer, ...payloads], { type: 'image/x-icon' }), filename: `${baseName}.ico` };
+  const file = createFile([new Uint8Array(directory.buffer), ...payloads], 'image/x-icon');
+  return { blob: file, filename: `${baseName}.ico` };
 }

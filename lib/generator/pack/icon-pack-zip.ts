@@ -1,4 +1,5 @@
 import { zipSync } from 'fflate';
+import { readFile } from '@/lib/utils/image/file-bytes';
 import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export/types';
 import { finishIconPack } from './finish-icon-pack';
 import { placePackFiles } from './place-pack-files';
@@ -21,9 +22,7 @@ export async function createDesktopIconPackZip({
 }: IconPackZipRequest): Promise<IconPackZipResult> {
   const packFiles = await finishIconPack(await renderIconPack(request));
   const { files, filtering } = await placePackFiles(packFiles, filterContext);
-  const entries = await Promise.all(
-    [...files].map(async ([path, { blob }]) => [path, new Uint8Array(await blob.arrayBuffer())] as const),
-  );
+  const entries = await Promise.all([...files].map(async ([path, { blob }]) => [path, await readFile(blob)] as const));
   // Images are compressed already: storing them saves the time.
   const archive = zipSync(Object.fromEntries(entries), { level: 0 });
   return { blob: new Blob([archive], { type: 'application/zip' }), filtering };

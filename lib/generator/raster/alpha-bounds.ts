@@ -1,7 +1,8 @@
+import type { PixelImage } from './recipes';
 import type { PixelBounds } from './types';
 
 /** The smallest rectangle with every pixel whose alpha isn't 0, or null when there is none. */
-export function findAlphaBounds({ data, width, height }: ImageData): PixelBounds | null {
+export function findAlphaBounds({ data, width, height }: PixelImage): PixelBounds | null {
   const isEmpty = (x: number, y: number) => data[(y * width + x) * 4 + 3] === 0;
   const isRowEmpty = (y: number) => {
     for (let x = 0; x < width; x++) if (!isEmpty(x, y)) return false;

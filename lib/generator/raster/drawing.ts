@@ -4,6 +4,7 @@ import { loadPicture } from '@/lib/utils/image/load-picture';
 import { createLiquidGlassMasks } from '../apple-icon/masks';
 import type { ProcessingOptions } from '../processing-options';
 import { pickDrawnOptions } from '../render-keys';
+import { getDrawnStyle } from '../scene/drawn-style';
 import { createIconScene, nameGlassImages } from '../scene/icon-scene';
 import { writeSceneMarkup } from '../scene/markup';
 import type { IconRaster } from './types';
@@ -32,10 +33,11 @@ let lastId = 0;
 /** The scene of a style at `size` pixels. Equal requests share one drawing. */
 export function drawIcon(source: string, options: ProcessingOptions, size: number): Promise<Drawing> {
   const { id, check } = identifySource(source);
-  const key = `${id}:${size}:${JSON.stringify(pickDrawnOptions(options))}`;
+  const style = getDrawnStyle(options);
+  const key = `${id}:${size}:${JSON.stringify(pickDrawnOptions(style))}`;
   const known = drawings.get(key);
   if (known) return known;
-  const drawing = Promise.all([drawScene(source, options, size), check]).then(([image]) => {
+  const drawing = Promise.all([drawScene(source, style, size), check]).then(([image]) => {
     return { id: ++lastId, image, rasters: new Map() };
   });
   drawings.set(key, drawing, size * size * 4);

@@ -1,5 +1,6 @@
 // The images that the pipeline hands out. Each is a recipe for the workers; every answer is kept.
-import type { ImageRecipe, RasterOutputs, Size } from './recipes';
+import { createFile } from '@/lib/utils/image/file-bytes';
+import type { FileBytes, ImageRecipe, RasterOutputs, Size } from './recipes';
 import type { IconRaster, QuantizeOptions } from './types';
 import { type ImageFamily, RasterWorkerPool } from './worker-pool';
 
@@ -24,14 +25,16 @@ export function createRaster(
   { file, replace }: RasterOrigin = {},
 ): IconRaster {
   /** One answer, shared by all who ask. `ask` puts the same question to a replacement. */
-  const answer = <Name extends keyof RasterOutputs>(
+  const answer = <Name extends keyof RasterOutputs, Answer>(
     output: Name,
-    ask: (other: IconRaster) => Promise<RasterOutputs[Name]>,
+    read: (result: RasterOutputs[Name]) => Answer,
+    ask: (other: IconRaster) => Promise<Answer>,
   ) =>
-    once(async () => {
-      const result = pool.run(family, recipe, output);
+    once(() => {
+      const result = pool.run(family, recipe, output).then(read);
       return replace ? result.catch((error) => ask(replace(error))) : result;
     });
+  const write = ({ bytes, type }: FileBytes) => createFile([bytes], type);
   const remember = (make: () => Promise<Blob>) => async () => {
     const made = await make();
     makers.set(made, new WeakRef(raster));
@@ -54,13 +57,25 @@ export function createRaster(
   const raster: IconRaster = {
     width,
     height,
-    ready: answer('nothing', (other) => other.ready()),
-    pixels: answer('pixels', (other) => other.pixels()),
-    alphaBounds: answer('bounds', (other) => other.alphaBounds()),
-    toPng: file ? async () => file : remember(answer('png', (other) => other.toPng())),
-    toWebp: remember(answer('webp', (other) => other.toWebp())),
+    ready: answer(
+      'nothing',
+      () => undefined,
+      (other) => other.ready(),
+    ),
+    pixels: answer(
+      'pixels',
+      ({ data, ...size }) => new ImageData(data, size.width, size.height),
+      (other) => other.pixels(),
+    ),
+    alphaBounds: answer(
+      'bounds',
+      (bounds) => bounds,
+      (other) => other.alphaBounds(),
+    ),
+    toPng: file ? async () => file : remember(answer('png', write, (other) => other.toPng())),
+    toWebp: remember(answer('webp', write, (other) => other.toWebp())),
     // Not remembered as this raster's file: its pixels are others.
-    toOpaquePng: answer('opaquePng', (other) => other.toOpaquePng()),
+    toOpaquePng: answer('opaquePng', write, (other) => other.toOpaquePng()),
     quantized: (options: QuantizeOptions = {}) =>
       derive(`quantize:${JSON.stringify(options)}`, (base) =>
         createRaster(raster, family, { ...base, step: 'quantize', options }, { replace: reportUnreduced(raster) }),

@@ -1,27 +1,24 @@
 // Writes PNG files. The page engine's own encoder knows no palettes and no colour without alpha, and its files are
 // several times larger.
+import { joinBytes } from '@/lib/utils/image/file-bytes';
 import type { ImageKernels, IndexedImage } from './kernels/kernels';
+import type { FileBytes, PixelImage, Size } from './recipes';
 
 const SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
 const RGB = 2;
 const PALETTE = 3;
 const RGBA = 6;
 
-interface Size {
-  readonly width: number;
-  readonly height: number;
-}
-
-export function writeRgbaPng(kernels: ImageKernels, image: ImageData): Promise<Blob> {
+export function writeRgbaPng(kernels: ImageKernels, image: PixelImage): Promise<FileBytes> {
   return writePng(image, 8, RGBA, [], kernels.layRgbaRows(image));
 }
 
 /** The image over white, without an alpha channel. */
-export function writeOpaquePng(kernels: ImageKernels, image: ImageData): Promise<Blob> {
+export function writeOpaquePng(kernels: ImageKernels, image: PixelImage): Promise<FileBytes> {
   return writePng(image, 8, RGB, [], kernels.layOpaqueRows(image));
 }
 
-export function writePalettePng(size: Size, { palette, indices }: IndexedImage): Promise<Blob> {
+export function writePalettePng(size: Size, { palette, indices }: IndexedImage): Promise<FileBytes> {
   const depth = [1, 2, 4].find((bits) => palette.length <= 1 << bits) ?? 8;
   const colors = Uint8Array.from(
     { length: palette.length * 3 },
@@ -56,7 +53,7 @@ async function writePng(
   colorType: number,
   chunks: readonly Uint8Array<ArrayBuffer>[],
   rows: Uint8Array<ArrayBuffer>,
-): Promise<Blob> {
+): Promise<FileBytes> {
   const header = new DataView(new ArrayBuffer(13));
   header.setUint32(0, width);
   header.setUint32(4, height);
@@ -69,7 +66,7 @@ async function writePng(
     createChunk('IDAT', await deflate(rows)),
     createChunk('IEND', new Uint8Array()),
   ];
-  return new Blob(parts, { type: 'image/png' });
+  return { bytes: joinBytes(parts), type: 'image/png' };
 }
 
 function createChunk(type: string, data: Uint8Array): Uint8Array<ArrayBuffer> {

@@ -1,5 +1,6 @@
 // Reduces an image to a palette of at most 256 colours.
 import type { ImageKernels, IndexedImage } from './kernels/kernels';
+import type { PixelImage } from './recipes';
 import type { QuantizeOptions } from './types';
 
 /** The mean distance between colours that costs one point of quality. */
@@ -8,7 +9,7 @@ const DISTANCE_PER_POINT = 0.08;
 /** Fails for an image that is too small or would fall below `minQuality`. */
 export function quantizeImage(
   kernels: ImageKernels,
-  image: ImageData,
+  image: PixelImage,
   { minQuality = 0, targetQuality = 80, speed = 4, maxColors = 0 }: QuantizeOptions,
 ): IndexedImage {
   if (image.width < 4 || image.height < 4) throw new Error('Image too small for quantization');
@@ -23,9 +24,8 @@ export function quantizeImage(
 }
 
 /** The pixels that a file with this palette shows. */
-export function expandPalette({ width, height }: ImageData, { palette, indices }: IndexedImage): ImageData {
-  const image = new ImageData(width, height);
-  const pixels = new Uint32Array(image.data.buffer);
+export function expandPalette({ width, height }: PixelImage, { palette, indices }: IndexedImage): PixelImage {
+  const pixels = new Uint32Array(width * height);
   for (let pixel = 0; pixel < indices.length; pixel++) pixels[pixel] = palette[indices[pixel] ?? 0] ?? 0;
-  return image;
+  return { width, height, data: new Uint8ClampedArray(pixels.buffer) };
 }

@@ -5,13 +5,14 @@ import { ImageKernels, type IndexedImage } from './kernels/kernels';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
 import { expandPalette, quantizeImage } from './quantize';
 import {
+  type FileBytes,
   type ImageRecipe,
   KEPT_DRAWINGS,
-  type Place,
+  type KeptDrawing,
+  type PixelImage,
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
-  type SentDrawing,
   type Size,
 } from './recipes';
 import { getSharpening } from './sharpening';
@@ -20,13 +21,13 @@ import { getSharpening } from './sharpening';
 const WEBP_QUALITY = 0.8;
 
 interface MadeImage {
-  readonly image: ImageData;
+  readonly image: PixelImage;
   /** The same image as a palette and indices, if it was reduced. */
   readonly indexed?: IndexedImage;
 }
 
 const kernels = ImageKernels.load();
-const drawings = new Map<number, ImageData>();
+const drawings = new Map<number, PixelImage>();
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
@@ -46,7 +47,7 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
     case 'decode':
       return { image: await decode(recipe.file) };
     case 'place':
-      return { image: await placeImage((await makeImage(recipe.of)).image, recipe.canvas, recipe.at) };
+      return { image: (await kernels).place((await makeImage(recipe.of)).image, recipe.canvas, recipe.at) };
     case 'blacken':
       return { image: blacken((await makeImage(recipe.of)).image) };
     case 'quantize': {
@@ -63,34 +64,30 @@ const outputs: {
   nothing: () => undefined,
   size: ({ image }) => ({ width: image.width, height: image.height }),
   // A copy, as it leaves the worker for good.
-  pixels: ({ image }) => new ImageData(image.data.slice(), image.width, image.height),
+  pixels: ({ image }) => ({ ...image, data: image.data.slice() }),
   bounds: ({ image }) => findAlphaBounds(image),
   png: async ({ image, indexed }) => (indexed ? writePalettePng(image, indexed) : writeRgbaPng(await kernels, image)),
-  webp: ({ image }) => {
-    const context = createContext(image);
-    context.putImageData(image, 0, 0);
-    return context.canvas.convertToBlob({ type: 'image/webp', quality: WEBP_QUALITY });
-  },
+  webp: ({ image }) => writeWebp(image),
   opaquePng: async ({ image }) => writeOpaquePng(await kernels, image),
 };
 
-function keepDrawing({ id, data, width, height }: SentDrawing): void {
-  drawings.set(id, new ImageData(data, width, height));
+function keepDrawing({ id, image }: KeptDrawing): void {
+  drawings.set(id, image);
   const [oldest] = drawings.keys();
   if (drawings.size > KEPT_DRAWINGS && oldest !== undefined) drawings.delete(oldest);
 }
 
-function getDrawing(id: number): ImageData {
+function getDrawing(id: number): PixelImage {
   const drawing = drawings.get(id);
   if (!drawing) throw new Error(`Drawing ${id} is missing`);
   return drawing;
 }
 
-async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { step: 'scale' }>): Promise<ImageData> {
+async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { step: 'scale' }>): Promise<PixelImage> {
   return (await kernels).scale(getDrawing(drawing), size, sharpen ? getSharpening(size) : undefined);
 }
 
-async function decode(file: Blob): Promise<ImageData> {
+async function decode(file: Blob): Promise<PixelImage> {
   const bitmap = await createImageBitmap(file);
   const context = createContext(bitmap);
   context.drawImage(bitmap, 0, 0);
@@ -98,17 +95,17 @@ async function decode(file: Blob): Promise<ImageData> {
   return context.getImageData(0, 0, context.canvas.width, context.canvas.height);
 }
 
-async function placeImage(image: ImageData, canvas: Size, { x, y, width, height }: Place): Promise<ImageData> {
-  const context = createContext(canvas);
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(await createImageBitmap(image), x, y, width, height);
-  return context.getImageData(0, 0, canvas.width, canvas.height);
+function blacken({ data, width, height }: PixelImage): PixelImage {
+  const black = new Uint8ClampedArray(data.length);
+  for (let alpha = 3; alpha < data.length; alpha += 4) black[alpha] = data[alpha] ?? 0;
+  return { width, height, data: black };
 }
 
-function blacken({ data, width, height }: ImageData): ImageData {
-  const black = new ImageData(width, height);
-  for (let alpha = 3; alpha < data.length; alpha += 4) black.data[alpha] = data[alpha] ?? 0;
-  return black;
+async function writeWebp(image: PixelImage): Promise<FileBytes> {
+  const context = createContext(image);
+  context.putImageData(new ImageData(image.data, image.width, image.height), 0, 0);
+  const file = await context.canvas.convertToBlob({ type: 'image/webp', quality: WEBP_QUALITY });
+  return { bytes: new Uint8Array(await file.arrayBuffer()), type: file.type };
 }
 
 function createContext({ width, height }: Size): OffscreenCanvasRenderingContext2D {
@@ -117,12 +114,19 @@ function createContext({ width, height }: Size): OffscreenCanvasRenderingContext
   return context;
 }
 
+/** What can be handed over instead of copied. */
+function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[] {
+  if (!result) return [];
+  if ('bytes' in result) return [result.bytes.buffer];
+  return 'data' in result ? [result.data.buffer] : [];
+}
+
 async function answer({ id, recipe, output, drawing }: RasterRequest): Promise<void> {
   const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
     if (drawing) keepDrawing(drawing);
     const result = await outputs[output](await makeImage(recipe));
-    reply({ id, output: result }, result instanceof ImageData ? [result.data.buffer] : []);
+    reply({ id, output: result }, findBuffers(result));
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });
   }

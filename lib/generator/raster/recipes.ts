@@ -25,30 +25,33 @@ export type ImageRecipe = { readonly key: string } & (
   | { readonly step: 'quantize'; readonly of: ImageRecipe; readonly options: QuantizeOptions }
 );
 
+/** The pixels of an image as RGBA bytes; page and worker hand them over without copying. */
+export interface PixelImage extends Size {
+  readonly data: Uint8ClampedArray<ArrayBuffer>;
+}
+
+/** A finished file. */
+export interface FileBytes {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly type: string;
+}
+
 /** What a worker can answer about an image. */
 export interface RasterOutputs {
   /** The image is only made. */
   nothing: undefined;
   size: Size;
-  pixels: ImageData;
+  pixels: PixelImage;
   bounds: PixelBounds | null;
-  png: Blob;
-  webp: Blob;
+  png: FileBytes;
+  webp: FileBytes;
   /** RGB, over white. */
-  opaquePng: Blob;
+  opaquePng: FileBytes;
 }
 
 export interface KeptDrawing {
   readonly id: number;
-  readonly image: ImageData;
-}
-
-/** A drawing on its way to a worker. */
-export interface SentDrawing {
-  readonly id: number;
-  readonly width: number;
-  readonly height: number;
-  readonly data: Uint8ClampedArray<ArrayBuffer>;
+  readonly image: PixelImage;
 }
 
 /** How many drawings a worker keeps; the oldest goes first. The pool counts along. */
@@ -59,7 +62,7 @@ export interface RasterRequest {
   readonly recipe: ImageRecipe;
   readonly output: keyof RasterOutputs;
   /** Sent along when the worker hasn't got it. */
-  readonly drawing?: SentDrawing;
+  readonly drawing?: KeptDrawing;
 }
 
 export type RasterAnswer = { readonly id: number } & (

@@ -3,9 +3,9 @@ import {
   type ImageRecipe,
   KEPT_DRAWINGS,
   type KeptDrawing,
+  type PixelImage,
   type RasterOutputs,
   type RasterRequest,
-  type SentDrawing,
 } from './recipes';
 
 /** An image and all that is made from it: one worker's work, so that pixels need not travel. */
@@ -58,8 +58,8 @@ export class RasterWorkerPool {
     if (family.drawing && !drawings.includes(family.drawing.id)) {
       drawings.push(family.drawing.id);
       if (drawings.length > KEPT_DRAWINGS) drawings.shift();
-      const drawing = copyDrawing(family.drawing);
-      worker.postMessage({ ...request, drawing }, [drawing.data.buffer]);
+      const image = copyImage(family.drawing.image);
+      worker.postMessage({ ...request, drawing: { id: family.drawing.id, image } }, [image.data.buffer]);
     } else {
       worker.postMessage(request);
     }
@@ -113,7 +113,7 @@ export class RasterWorkerPool {
   }
 }
 
-/** As plain bytes, which change hands. An ImageData would be copied on both sides, whatever is done with its buffer. */
-function copyDrawing({ id, image }: KeptDrawing): SentDrawing {
-  return { id, width: image.width, height: image.height, data: image.data.slice() };
+/** Not as ImageData: the engine would copy its pixels once more on each side. */
+function copyImage({ data, width, height }: PixelImage): PixelImage {
+  return { width, height, data: data.slice() };
 }

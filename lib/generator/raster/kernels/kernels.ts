@@ -1,5 +1,6 @@
 // The heavy loops over pixels, compiled to WebAssembly: fast from the first call, and compiled once for all workers.
 // Their source is in `assembly`.
+import type { PixelImage, Place, Size } from '../recipes';
 import initialize from './kernels.wasm?init';
 
 interface KernelExports extends WebAssembly.Exports {
@@ -27,6 +28,18 @@ interface KernelExports extends WebAssembly.Exports {
   readonly measureDither: (width: number) => number;
   readonly dither: (pixels: number, width: number, height: number, indices: number, work: number) => number;
   readonly getFileColors: () => number;
+  readonly place: (
+    source: number,
+    sourceWidth: number,
+    sourceHeight: number,
+    result: number,
+    width: number,
+    height: number,
+    left: number,
+    top: number,
+    placedWidth: number,
+    placedHeight: number,
+  ) => void;
   readonly writeRgbaRows: (pixels: number, width: number, height: number, rows: number) => void;
   readonly writeOpaqueRows: (pixels: number, width: number, height: number, rows: number) => void;
 }
@@ -59,7 +72,7 @@ export class ImageKernels {
   private readonly kernels: KernelExports;
   private readonly start: number;
   /** The drawing scaled last stays at the start of the memory: the next size is mostly made of the same. */
-  private drawing: ImageData | undefined;
+  private drawing: PixelImage | undefined;
 
   private constructor(kernels: KernelExports) {
     this.kernels = kernels;
@@ -72,7 +85,7 @@ export class ImageKernels {
   }
 
   /** A square drawing at `size` pixels a side. */
-  scale(drawing: ImageData, size: number, sharpening?: Sharpening): ImageData {
+  scale(drawing: PixelImage, size: number, sharpening?: Sharpening): PixelImage {
     const { kernels } = this;
     const isLoaded = this.drawing === drawing;
     this.drawing = drawing;
@@ -83,11 +96,11 @@ export class ImageKernels {
     if (sharpening) {
       kernels.sharpen(result, size, sharpening.amount, sharpening.radius, sharpening.threshold, free);
     }
-    return new ImageData(new Uint8ClampedArray(this.bytes(result, size * size * 4)), size, size);
+    return this.readImage(result, size, size);
   }
 
   /** The image in few colours, and how far they are from its own on average. */
-  reduce({ data, width, height }: ImageData, settings: PaletteSettings): IndexedImage & { readonly error: number } {
+  reduce({ data, width, height }: PixelImage, settings: PaletteSettings): IndexedImage & { readonly error: number } {
     const { kernels } = this;
     const length = width * height;
     const [pixels, indices, work] = this.reserve(data.length, length, kernels.measureDither(width));
@@ -98,17 +111,25 @@ export class ImageKernels {
     return { palette, indices: this.bytes(indices, length).slice(), error: Math.sqrt(kernels.getPaletteError()) };
   }
 
+  /** The whole image drawn at a place on an empty canvas. */
+  place(image: PixelImage, { width, height }: Size, at: Place): PixelImage {
+    const [source, result] = this.reserve(image.data.length, width * height * 4);
+    this.bytes(source, image.data.length).set(image.data);
+    this.kernels.place(source, image.width, image.height, result, width, height, at.x, at.y, at.width, at.height);
+    return this.readImage(result, width, height);
+  }
+
   /** The rows of a PNG file with alpha. Valid until the next call. */
-  layRgbaRows(image: ImageData): Uint8Array<ArrayBuffer> {
+  layRgbaRows(image: PixelImage): Uint8Array<ArrayBuffer> {
     return this.layRows(image, 4, this.kernels.writeRgbaRows);
   }
 
   /** The rows of a PNG file without alpha, the image laid over white. Valid until the next call. */
-  layOpaqueRows(image: ImageData): Uint8Array<ArrayBuffer> {
+  layOpaqueRows(image: PixelImage): Uint8Array<ArrayBuffer> {
     return this.layRows(image, 3, this.kernels.writeOpaqueRows);
   }
 
-  private layRows({ data, width, height }: ImageData, channels: number, write: KernelExports['writeRgbaRows']) {
+  private layRows({ data, width, height }: PixelImage, channels: number, write: KernelExports['writeRgbaRows']) {
     const length = (width * channels + 1) * height;
     // Rows are written 16 bytes at a time.
     const [pixels, rows] = this.reserve(data.length + 16, length + 16);
@@ -127,6 +148,10 @@ export class ImageKernels {
     const missing = three + third - memory.buffer.byteLength;
     if (missing > 0) memory.grow(Math.ceil(missing / 65_536));
     return [one, two, three];
+  }
+
+  private readImage(address: number, width: number, height: number): PixelImage {
+    return { width, height, data: new Uint8ClampedArray(this.bytes(address, width * height * 4)) };
   }
 
   private bytes(address: number, length: number): Uint8Array<ArrayBuffer> {

@@ -1,13 +1,9 @@
 // Scales a square RGBA image down with the Magic Kernel Sharp 2013 filter. Each source row is scaled across once and
 // then added to the few target rows that it touches, so that the intermediate result stays in the processor's cache.
 
+import { readPixel, writePixel } from './pixel';
+
 const REACH: f64 = 2.5;
-const MAX_SIZE = 4096;
-
-/** For each target pixel the first source pixel of its window and how many there are. */
-const starts = new StaticArray<i32>(MAX_SIZE);
-const counts = new StaticArray<i32>(MAX_SIZE);
-
 function weigh(distance: f64): f64 {
   const x = Math.abs(distance);
   if (x >= 2.5) return 0;
@@ -21,7 +17,16 @@ function getStride(size: i32, target: i32): i32 {
   return <i32>Math.ceil((REACH * 2 * <f64>size) / <f64>target) + 3;
 }
 
-function prepareWeights(size: i32, target: i32, weights: usize): void {
+/** For each target pixel a window: the first source pixel, and how many there are. */
+function getWindowStart(windows: usize, pixel: i32): i32 {
+  return load<i32>(windows + ((<usize>pixel) << 3));
+}
+
+function getWindowLength(windows: usize, pixel: i32): i32 {
+  return load<i32>(windows + ((<usize>pixel) << 3), 4);
+}
+
+function prepareWeights(size: i32, target: i32, windows: usize, weights: usize): void {
   const scale = <f64>target / <f64>size;
   const stride = getStride(size, target);
   for (let pixel = 0; pixel < target; pixel++) {
@@ -34,14 +39,14 @@ function prepareWeights(size: i32, target: i32, weights: usize): void {
       const weight = weigh((<f64>source + 0.5 - centre) * scale) / total;
       store<f32>(weights + ((<usize>(pixel * stride + source - first)) << 2), <f32>weight);
     }
-    starts[pixel] = first;
-    counts[pixel] = last - first + 1;
+    store<i32>(windows + ((<usize>pixel) << 3), first);
+    store<i32>(windows + ((<usize>pixel) << 3), last - first + 1, 4);
   }
 }
 
 /** How much memory `resize` needs at `work`. */
 export function measureResize(size: i32, target: i32): i32 {
-  return (getStride(size, target) * 4 + 16 * (1 + 8)) * target + size * 16;
+  return (getStride(size, target) * 4 + 8 + 16 * (1 + 8)) * target + size * 16;
 }
 
 /** Writes the image at `source`, `size` pixels a side, to `result` at `target` pixels a side. */
@@ -51,20 +56,22 @@ export function resize(source: usize, size: i32, result: usize, target: i32, wor
   const scaled = line + <usize>size * 16;
   // Eight target rows take turns in being added up; a source row touches at most six.
   const sums = scaled + <usize>target * 16;
-  const weights = sums + <usize>target * 16 * 8;
-  prepareWeights(size, target, weights);
+  const windows = sums + <usize>target * 16 * 8;
+  const weights = windows + <usize>target * 8;
+  prepareWeights(size, target, windows, weights);
   memory.fill(sums, 0, <usize>target * 16 * 8);
 
   let firstOpen = 0;
   for (let y = 0; y < size; y++) {
     readLine(source + <usize>(y * size) * 4, size, line);
-    scaleLine(line, target, stride, weights, scaled);
-    for (let row = firstOpen; row < target && starts[row] <= y; row++) {
-      const at = y - starts[row];
+    scaleLine(line, target, stride, windows, weights, scaled);
+    for (let row = firstOpen; row < target && getWindowStart(windows, row) <= y; row++) {
+      const at = y - getWindowStart(windows, row);
       const sum = sums + <usize>((row & 7) * target) * 16;
-      if (at < counts[row]) addLine(scaled, target, load<f32>(weights + ((<usize>(row * stride + at)) << 2)), sum);
+      if (at < getWindowLength(windows, row))
+        addLine(scaled, target, load<f32>(weights + ((<usize>(row * stride + at)) << 2)), sum);
     }
-    while (firstOpen < target && starts[firstOpen] + counts[firstOpen] - 1 <= y) {
+    while (firstOpen < target && getWindowStart(windows, firstOpen) + getWindowLength(windows, firstOpen) - 1 <= y) {
       const sum = sums + <usize>((firstOpen & 7) * target) * 16;
       writeLine(sum, target, result + <usize>(firstOpen * target) * 4);
       memory.fill(sum, 0, <usize>target * 16);
@@ -73,23 +80,16 @@ export function resize(source: usize, size: i32, result: usize, target: i32, wor
   }
 }
 
-/** Pixels as four floats each, with alpha multiplied in. */
 function readLine(source: usize, size: i32, line: usize): void {
-  const opaque = f32x4.splat(255);
-  for (let x = 0; x < size; x++) {
-    const bytes = v128.load32_zero(source + ((<usize>x) << 2));
-    const pixel = f32x4.convert_i32x4_u(i32x4.extend_low_i16x8_u(i16x8.extend_low_i8x16_u(bytes)));
-    const alpha = f32x4.div(f32x4.splat(f32x4.extract_lane(pixel, 3)), opaque);
-    v128.store(line + ((<usize>x) << 4), f32x4.mul(pixel, f32x4.replace_lane(alpha, 3, 1)));
-  }
+  for (let x = 0; x < size; x++) v128.store(line + ((<usize>x) << 4), readPixel(source + ((<usize>x) << 2)));
 }
 
-function scaleLine(line: usize, target: i32, stride: i32, weights: usize, scaled: usize): void {
+function scaleLine(line: usize, target: i32, stride: i32, windows: usize, weights: usize, scaled: usize): void {
   const none = f32x4.splat(0);
   for (let x = 0; x < target; x++) {
     let weight = weights + ((<usize>(x * stride)) << 2);
-    let pixel = line + ((<usize>starts[x]) << 4);
-    const end = pixel + ((<usize>counts[x]) << 4);
+    let pixel = line + ((<usize>getWindowStart(windows, x)) << 4);
+    const end = pixel + ((<usize>getWindowLength(windows, x)) << 4);
     let sum = f32x4.splat(0);
     for (; pixel < end; pixel += 16, weight += 4) {
       sum = f32x4.add(sum, f32x4.mul(v128.load(pixel), v128.load32_splat(weight)));
@@ -106,21 +106,7 @@ function addLine(scaled: usize, target: i32, weight: f32, sum: usize): void {
   }
 }
 
-/** Pixels as four bytes each, with alpha taken out again. */
 function writeLine(sum: usize, target: i32, result: usize): void {
-  const none = f32x4.splat(0);
-  const most = f32x4.splat(255);
-  for (let x = 0; x < target; x++) {
-    const pixel = v128.load(sum + ((<usize>x) << 4));
-    const alpha = f32x4.nearest(f32x4.max(none, f32x4.min(most, f32x4.splat(f32x4.extract_lane(pixel, 3)))));
-    const solid = f32x4.extract_lane(alpha, 0);
-    if (solid === 0) {
-      store<u32>(result + ((<usize>x) << 2), 0);
-      continue;
-    }
-    const straight = f32x4.replace_lane(f32x4.div(f32x4.mul(pixel, most), alpha), 3, solid);
-    const channels = i32x4.trunc_sat_f32x4_u(f32x4.nearest(f32x4.max(none, f32x4.min(most, straight))));
-    const words = i16x8.narrow_i32x4_u(channels, channels);
-    store<u32>(result + ((<usize>x) << 2), i32x4.extract_lane(i8x16.narrow_i16x8_u(words, words), 0));
-  }
+  for (let x = 0; x < target; x++)
+    store<u32>(result + ((<usize>x) << 2), writePixel(v128.load(sum + ((<usize>x) << 4))));
 }

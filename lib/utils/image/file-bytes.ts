@@ -1,0 +1,26 @@
+// The bytes of files that this page made. Reading a Blob takes a way through the browser's own process and back, which
+// adds up over the hundreds of images of an icon pack.
+
+const bytesOfFiles = new WeakMap<Blob, Uint8Array<ArrayBuffer>>();
+
+export function createFile(parts: readonly Uint8Array<ArrayBuffer>[], type: string): Blob {
+  const bytes = parts.length === 1 && parts[0] ? parts[0] : joinBytes(parts);
+  const file = new Blob([bytes], { type });
+  bytesOfFiles.set(file, bytes);
+  return file;
+}
+
+/** The bytes of any file. They are shared: treat them as read-only. */
+export async function readFile(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  return bytesOfFiles.get(file) ?? new Uint8Array(await file.arrayBuffer());
+}
+
+export function joinBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    joined.set(part, at);
+    at += part.length;
+  }
+  return joined;
+}

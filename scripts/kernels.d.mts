@@ -1,0 +1,4 @@
+export const kernelsFile: string;
+
+/** The module's bytes. */
+export function compileKernels(): Promise<Uint8Array>;
