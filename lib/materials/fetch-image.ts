@@ -14,3 +14,9 @@ function isServiceUrl(url: string): boolean {
   const path = URL.parse(url, location.href)?.pathname;
   return path === '/api' || path?.startsWith('/api/') === true;
 }
+
+export async function loadImage(url: string): Promise<Blob> {
+  const response = await fetchImage(url);
+  if (!response.ok) throw new Error(`Failed to load image: HTTP ${response.status}`);
+  return response.blob();
+}

@@ -9,6 +9,7 @@ import type {
   MaterialKind,
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
 
@@ -62,10 +63,7 @@ function createForm(blob: Blob, upload: MaterialUpload): FormData {
   if (displayName) form.append('displayName', displayName);
   if (upload.kind !== 'ai') return form;
   form.append('materialKind', 'ai');
-  form.append(
-    'prompt',
-    upload.prompt || generationMeta?.userDescription || displayName || fileName.replace(/\.[^.]*$/, ''),
-  );
+  form.append('prompt', upload.prompt || generationMeta?.userDescription || displayName || removeExtension(fileName));
   form.append('model', upload.model || 'desktop-import');
   form.append('provider', upload.provider || 'desktop');
   if (generationMeta) form.append('generationMeta', JSON.stringify(generationMeta));

@@ -1,0 +1,116 @@
+/**
+ * Opens and saves the editor's work as a file, and saves the icon as one picture. A canceled dialog ends an action
+ * without a word; what goes wrong stands in the editor's error line.
+ */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { errorMessage } from '@/desktop/shared/data';
+import type { UiDictionary } from '@/i18n';
+import { generateIconPNG, loadImageAsDataUrl } from '@/lib/generator/compositor';
+import {
+  generateGlimbraFilename,
+  loadGlimbraFile,
+  type ProjectFileContent,
+  saveGlimbraFile,
+} from '@/lib/generator/project-file';
+import { saveBlobWithDesktopDialog } from '@/lib/materials/save-file';
+import { removeExtension } from '@/lib/utils/file-name';
+import { loadPicture } from '@/lib/utils/image/load-picture';
+import { useEditorStore } from '@/stores/editor';
+import { toast } from '@/stores/toast';
+import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
+import { showImages, toMaterialEntry } from '../import/current-image';
+import { selectedSizesFromArrays } from '../selected-sizes';
+
+export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'];
+
+/** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
+export async function openEditFile(texts: EditFileTexts): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return;
+  try {
+    const opened = await bridge.files.readBinary();
+    if (opened.canceled || !opened.data) return;
+    const content = await loadGlimbraFile(new Blob([opened.data]));
+    const material = await importImage(bridge, content);
+
+    const { meta, data } = content;
+    const editor = useEditorStore.getState();
+    editor.setProcessingOptions(data.processingOptions);
+    editor.setSelectedPresets(data.selectedPresets);
+    editor.setSelectedSizes(selectedSizesFromArrays(data.selectedSizes));
+    editor.setCustomSizes(data.customSizes);
+    showImages([toMaterialEntry(material, removeExtension(meta.imageName))], { sourceId: material.id });
+    editor.setHasUnsavedChanges(false);
+    editor.setError(null);
+    const snapshot = toDesktopSnapshot(useEditorStore.getState(), material.assetUrl);
+    await recordProject(() => bridge.projects.create({ name: meta.imageName, filePath: opened.path, snapshot }));
+  } catch (error) {
+    console.error('Failed to open .glimbra file:', error);
+    useEditorStore.getState().setError(errorMessage(error, texts.fileOpenError));
+  }
+}
+
+export async function saveEditFile(texts: EditFileTexts): Promise<void> {
+  const editor = useEditorStore.getState();
+  const image = getCurrentImage(editor);
+  if (!image) return editor.setError('No image to save');
+  try {
+    const name = image.displayName || 'icon';
+    const snapshot = toDesktopSnapshot(editor, editor.currentSourceImageUrl || image.preview);
+    const { processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
+    const imageDataUrl = await loadImageAsDataUrl(image.preview);
+    const file = await saveGlimbraFile({
+      imageName: name,
+      data: { processingOptions, selectedPresets, selectedSizes, customSizes, imageDataUrl },
+    });
+    const bridge = getDesktopBridge();
+    const saved = await bridge?.files.saveBinary({
+      data: new Uint8Array(await file.arrayBuffer()),
+      suggestedName: generateGlimbraFilename(name),
+      filters: [{ name: 'Glimbra Edit File', extensions: ['glimbra'] }],
+    });
+    if (!bridge || !saved || saved.canceled) return;
+    markAsSaved(editor);
+    if (saved.path) await recordProject(() => bridge.projects.save({ name, filePath: saved.path, snapshot }));
+  } catch (error) {
+    console.error('Failed to save .glimbra file:', error);
+    editor.setError(texts.fileSaveError);
+  }
+}
+
+/** At the size of the source image. */
+export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
+  const editor = useEditorStore.getState();
+  const image = getCurrentImage(editor);
+  if (!image) return editor.setError('No image to export');
+  try {
+    const source = await loadImageAsDataUrl(image.preview);
+    const { naturalWidth, naturalHeight } = await loadPicture(source, 'Failed to load image');
+    const size = Math.max(naturalWidth, naturalHeight);
+    const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
+    const name = removeExtension(image.displayName ?? '') || 'icon';
+    const isSaved = await saveBlobWithDesktopDialog(png, {
+      suggestedName: `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`,
+      filters: [{ name: 'PNG Image', extensions: ['png'] }],
+    });
+    if (isSaved) toast({ title: texts.exportSuccess, description: texts.exportSuccessDescription });
+  } catch (error) {
+    console.error('Failed to export PNG:', error);
+    editor.setError(texts.exportError);
+  }
+}
+
+async function importImage(bridge: DesktopBridge, { meta, data }: ProjectFileContent) {
+  const image = await (await fetch(data.imageDataUrl)).blob();
+  return bridge.materials.importBytes({
+    data: new Uint8Array(await image.arrayBuffer()),
+    fileName: meta.imageName,
+    mimeType: image.type.startsWith('image/') ? image.type : 'image/png',
+  });
+}
+
+/** The file is what counts: without the record only the list of projects lacks it. */
+async function recordProject(record: () => Promise<unknown>): Promise<void> {
+  await record().catch((error) => console.error('Failed to record the project:', error));
+}

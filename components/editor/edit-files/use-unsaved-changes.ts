@@ -1,0 +1,26 @@
+import { useEffect } from 'react';
+import { useEditorStore } from '@/stores/editor';
+
+/** Marks the editor's work as unsaved when it changes, and has the page ask before it goes away with it. */
+export function useUnsavedChanges(): void {
+  useEffect(
+    // At once, not after drawing: whoever opens a file takes the mark away in the same breath.
+    () =>
+      useEditorStore.subscribe((editor, before) => {
+        const hasChanged =
+          editor.processingOptions !== before.processingOptions || editor.selectedPresets !== before.selectedPresets;
+        const isWork = editor.uploadedImages.length > 0 && editor.selectedPresets.length > 0;
+        if (hasChanged && isWork && !editor.hasUnsavedChanges) editor.setHasUnsavedChanges(true);
+      }),
+    [],
+  );
+  const mustAsk = useEditorStore(
+    ({ hasUnsavedChanges, uploadedImages }) => hasUnsavedChanges && uploadedImages.length > 0,
+  );
+  useEffect(() => {
+    if (!mustAsk) return;
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
+    window.addEventListener('beforeunload', ask);
+    return () => window.removeEventListener('beforeunload', ask);
+  }, [mustAsk]);
+}

@@ -1,0 +1,198 @@
+import { ListChecks } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import {
+  Button,
+  Collapsible,
+  CollapsibleContent,
+  Ellipsis,
+  Label,
+  MultiSegments,
+  Row,
+  Section,
+  Switch,
+  Tooltip,
+} from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { ExportScale, IconExportOptions, IconFormat, ProcessingOptions } from '@/lib/generator/processing-options';
+import { cn } from '@/lib/utils/cn';
+import { isValidAppName } from './use-react-native-app-name';
+
+export interface ExportOptionsProps {
+  readonly processingOptions: ProcessingOptions;
+  readonly onProcessingOptionsChange: (options: ProcessingOptions) => void;
+  /** There is a platform to export for. */
+  readonly isOpen: boolean;
+  readonly onOpenSizeSelector?: () => void;
+  readonly showReactNativeIosAppName?: boolean;
+  readonly reactNativeIosAppName?: string;
+  readonly onOpenReactNativeIosAppNameDialog?: () => void;
+}
+
+const SCALES = new Map<string, ExportScale>([
+  ['1x', 1],
+  ['2x', 2],
+  ['3x', 3],
+  ['4x', 4],
+]);
+
+export function ExportOptions({
+  processingOptions,
+  onProcessingOptionsChange,
+  isOpen,
+  onOpenSizeSelector,
+  showReactNativeIosAppName = false,
+  reactNativeIosAppName = '',
+  onOpenReactNativeIosAppNameDialog,
+}: ExportOptionsProps) {
+  const t = useLanguage().t.iconGenerator.exportOptions;
+  const { exportOptions } = processingOptions;
+  const change = (fields: Partial<IconExportOptions>) =>
+    onProcessingOptionsChange({ ...processingOptions, exportOptions: { ...exportOptions, ...fields } });
+  return (
+    <Collapsible open={isOpen}>
+      <CollapsibleContent className="origin-bottom data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
+        <Section
+          title={<span className="text-body">{t.title}</span>}
+          actions={onOpenSizeSelector && <SizesButton onClick={onOpenSizeSelector} />}
+        >
+          <ScaleRow scales={exportOptions.scales} onChange={(scales) => change({ scales })} />
+          <FormatRow formats={exportOptions.formats} onChange={(formats) => change({ formats })} />
+          <div className="grid grid-cols-2 gap-x-5">
+            <SwitchRow
+              label={t.settings.quantize}
+              hint={t.settings.quantizeTooltip}
+              checked={exportOptions.pngQuantize}
+              disabled={!exportOptions.formats.includes('png')}
+              onChange={(pngQuantize) => change({ pngQuantize })}
+            />
+            <SwitchRow
+              label={t.settings.sharpen}
+              hint={t.settings.sharpenTooltip}
+              checked={exportOptions.enableSharpening}
+              onChange={(enableSharpening) => change({ enableSharpening })}
+            />
+          </div>
+          {showReactNativeIosAppName && (
+            <AppNameRow name={reactNativeIosAppName.trim()} onEdit={onOpenReactNativeIosAppNameDialog} />
+          )}
+        </Section>
+      </CollapsibleContent>
+    </Collapsible>
+  );
+}
+
+function SizesButton({ onClick }: { readonly onClick: () => void }) {
+  const t = useLanguage().t.iconGenerator.exportOptions;
+  return (
+    <Tooltip content={t.selectSizesTooltip}>
+      <Button variant="ghost" size="sm" icon={<ListChecks />} aria-label={t.selectSizes} onClick={onClick}>
+        <span className="hidden sm:inline">{t.selectSizes}</span>
+      </Button>
+    </Tooltip>
+  );
+}
+
+interface ScaleRowProps {
+  readonly scales: readonly ExportScale[];
+  readonly onChange: (scales: readonly ExportScale[]) => void;
+}
+
+/** The last scale stays on, as does the last format. */
+function ScaleRow({ scales, onChange }: ScaleRowProps) {
+  const t = useLanguage().t.iconGenerator.exportOptions;
+  return (
+    <Row label={<Hinted hint="Select multiple scales to export icons at different resolutions">{t.scale}</Hinted>}>
+      <MultiSegments
+        label={t.scale}
+        options={Array.from(SCALES.keys(), (label) => ({ value: label, label }))}
+        value={scales.map((scale) => `${scale}x`)}
+        onValueChange={(labels) => {
+          const next = labels.flatMap((label) => SCALES.get(label) ?? []);
+          if (next.length > 0) onChange(next);
+        }}
+        className="flex-1"
+      />
+    </Row>
+  );
+}
+
+interface FormatRowProps {
+  readonly formats: readonly IconFormat[];
+  readonly onChange: (formats: readonly IconFormat[]) => void;
+}
+
+function FormatRow({ formats, onChange }: FormatRowProps) {
+  const t = useLanguage().t.iconGenerator.exportOptions;
+  return (
+    <Row label={<Hinted hint="Select multiple formats to export icons in different file types">{t.format}</Hinted>}>
+      <MultiSegments
+        label={t.format}
+        options={[
+          { value: 'png', label: t.formats.png },
+          { value: 'webp', label: t.formats.webp },
+        ]}
+        value={formats}
+        onValueChange={(next) => {
+          if (next.length > 0) onChange(next);
+        }}
+        className="flex-1"
+      />
+    </Row>
+  );
+}
+
+interface SwitchRowProps {
+  readonly label: string;
+  readonly hint: string;
+  readonly checked: boolean;
+  readonly disabled?: boolean;
+  readonly onChange: (checked: boolean) => void;
+}
+
+function SwitchRow({ label, hint, checked, disabled = false, onChange }: SwitchRowProps) {
+  const id = useId();
+  return (
+    <div className="flex h-row min-w-0 items-center justify-between gap-2">
+      <Label htmlFor={id} className={cn('min-w-0', disabled && 'opacity-50')}>
+        <Hinted hint={hint}>{label}</Hinted>
+      </Label>
+      <Switch id={id} checked={checked} disabled={disabled} onCheckedChange={onChange} />
+    </div>
+  );
+}
+
+interface AppNameRowProps {
+  readonly name: string;
+  readonly onEdit: (() => void) | undefined;
+}
+
+function AppNameRow({ name, onEdit }: AppNameRowProps) {
+  const { common, iconGenerator } = useLanguage().t;
+  const t = iconGenerator.exportReadiness;
+  const isInvalid = name !== '' && !isValidAppName(name);
+  return (
+    <div
+      className={cn(
+        'mt-1 flex items-center gap-3 rounded-control bg-well py-1 pr-1 pl-2.5 text-fg',
+        isInvalid && 'bg-destructive-soft text-destructive',
+      )}
+    >
+      <div className="min-w-0 flex-1">
+        <Ellipsis className={cn('text-meta', !isInvalid && 'text-fg-muted')}>{t.reactNativeAppNameLabel}</Ellipsis>
+        <Ellipsis className={cn(!name && 'text-fg-faint')}>{name || t.notSet}</Ellipsis>
+      </div>
+      <Button variant="ghost" onClick={onEdit}>
+        {common.edit}
+      </Button>
+    </div>
+  );
+}
+
+/** A label that explains itself under the pointer. */
+function Hinted({ hint, children }: { readonly hint: string; readonly children: ReactNode }) {
+  return (
+    <Tooltip content={hint}>
+      <span>{children}</span>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,87 @@
+/** The name of the user's React Native app: its iOS folder, into which the icons go, is called so. */
+import { useEffect, useState } from 'react';
+import { type ExportPathOptions, isSingleFolderName } from '@/lib/generator/export-paths';
+import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
+import { useEditorStore } from '@/stores/editor';
+import { useIsSignedIn } from '@/stores/session';
+import type { ReactNativeAppNameDialogProps } from './ReactNativeAppNameDialog';
+
+const PREFERENCE = USER_PREFERENCE_NAMES.REACT_NATIVE_IOS_APP_NAME;
+
+export function isValidAppName(name: string): boolean {
+  return name.trim() !== '' && isSingleFolderName(name);
+}
+
+export function toPathOptions(appName: string): ExportPathOptions {
+  const reactNativeIosAppName = appName.trim();
+  return reactNativeIosAppName ? { reactNativeIosAppName } : {};
+}
+
+export interface ReactNativeAppName {
+  readonly storedName: string;
+  readonly persistAppName: (name: string) => void;
+  /** With a pending export, confirming the name starts it. */
+  readonly openAppNameDialog: (pendingExport: boolean) => void;
+  readonly dialogProps: ReactNativeAppNameDialogProps;
+}
+
+export function useReactNativeAppName(runExport: (options: ExportPathOptions) => void): ReactNativeAppName {
+  const isSignedIn = useIsSignedIn();
+  const [storedName, setStoredName] = useState('');
+  const [enteredName, setEnteredName] = useState('');
+  const [isOpen, setIsOpen] = useState(false);
+  const [pendingExport, setPendingExport] = useState(false);
+  const clearError = () => useEditorStore.getState().setError(null);
+
+  useEffect(() => {
+    let isWanted = true;
+    getUserPreference(PREFERENCE, '', isSignedIn).then(
+      (name) => {
+        if (isWanted) setStoredName(name.trim());
+      },
+      (error) => console.error('Failed to load React Native iOS app name:', error),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [isSignedIn]);
+
+  const persistAppName = (name: string) => {
+    setStoredName(name.trim());
+    // The account gets its copy behind the user's back: nobody waits for it.
+    setUserPreference(PREFERENCE, name.trim(), isSignedIn);
+  };
+
+  const openAppNameDialog = (forExport: boolean) => {
+    setEnteredName(storedName);
+    setPendingExport(forExport);
+    setIsOpen(true);
+    clearError();
+  };
+
+  const confirmReactNativeAppName = () => {
+    const canClear = !pendingExport && enteredName.trim() === '';
+    if (!isOpen || !(isValidAppName(enteredName) || canClear)) return;
+    persistAppName(enteredName);
+    setIsOpen(false);
+    if (pendingExport) runExport(toPathOptions(enteredName));
+  };
+
+  return {
+    storedName,
+    persistAppName,
+    openAppNameDialog,
+    dialogProps: {
+      open: isOpen,
+      onOpenChange: setIsOpen,
+      appName: enteredName,
+      onAppNameChange: (name) => {
+        setEnteredName(name);
+        clearError();
+      },
+      onConfirm: confirmReactNativeAppName,
+      isValid: isValidAppName(enteredName),
+      pendingExport,
+    },
+  };
+}

@@ -1,0 +1,112 @@
+/** Turns the editor's work into icon files in a folder that the user chooses. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { errorMessage } from '@/desktop/shared/data';
+import type { DesktopExportDirectoryChoice, DesktopExportFile } from '@/desktop/shared/files';
+import type { UiDictionary } from '@/i18n';
+import type { ExportPathOptions } from '@/lib/generator/export-paths';
+import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+import type { IconPackRequest, PlacedIconPack } from '@/lib/generator/pack';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { useEditorStore } from '@/stores/editor';
+import { toast } from '@/stores/toast';
+import { type EditorState, getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
+import { buildExportFolderName } from './export-names';
+import { chooseHistoryPreview, createHistoryPreviewThumbnail } from './history-preview';
+import { recordExportHistory } from './record-export';
+
+export interface IconPackExport {
+  /** The catalogue in which the selected platforms are looked up. */
+  readonly presets: readonly PlatformPreset[];
+  readonly pathOptions: ExportPathOptions;
+  readonly texts: UiDictionary['iconGenerator']['generate'];
+}
+
+const NOTHING_TO_EXPORT = 'No files to export';
+
+/** Never rejects: what goes wrong stands in the editor's error line. */
+export async function exportIconPack({ presets, pathOptions, texts }: IconPackExport): Promise<void> {
+  const editor = useEditorStore.getState();
+  const image = getCurrentImage(editor);
+  if (!image || editor.selectedPresets.length === 0) {
+    editor.setError(texts.uploadImage);
+    return;
+  }
+  editor.setIsGenerating(true);
+  editor.setError(null);
+  try {
+    const { selectedPresets, selectedSizes, customSizes, processingOptions } = editor;
+    const wasWritten = await runExport(editor, image.preview, {
+      presets,
+      sourceImageDataUrl: await loadImageAsDataUrl(image.preview),
+      selectedPresets,
+      selectedSizes,
+      customSizes,
+      processingOptions,
+      pathOptions,
+    });
+    if (!wasWritten) return;
+    toast({
+      title: texts.exportSuccess || texts.success,
+      description: texts.exportSuccessDescription,
+      variant: 'success',
+    });
+    markAsSaved(editor);
+  } catch (error) {
+    editor.setError(errorMessage(error, 'Failed to generate icons'));
+  } finally {
+    editor.setIsGenerating(false);
+  }
+}
+
+/** False when the user canceled. The icons are drawn before the question for the folder, and encoded behind it. */
+async function runExport(editor: EditorState, sourceUrl: string, request: IconPackRequest): Promise<boolean> {
+  const { renderIconPack, finishIconPack, placePackFiles } = await import('@/lib/generator/pack');
+  const rendered = await renderIconPack(request);
+  if (rendered.images.length === 0) throw new Error(NOTHING_TO_EXPORT);
+  const finishing = finishIconPack(rendered);
+  finishing.catch(() => {}); // Reported below, unless the user cancels.
+
+  const bridge = getDesktopBridge();
+  if (!bridge) throw new Error('Export directory is not available');
+  const imageName = getCurrentImage(useEditorStore.getState())?.displayName;
+  const suggestedName = buildExportFolderName(imageName);
+  const { selectedPresets } = request;
+  const folder = await bridge.files.chooseExportDirectory({ suggestedName, selectedPresets });
+  if (folder.canceled) return false;
+
+  const pack = await placePackFiles(await finishing, folder.filterContext);
+  if (!(await deliverExport(bridge, pack, folder, suggestedName))) return false;
+
+  const preview = chooseHistoryPreview(pack.files.values());
+  await recordExportHistory(bridge, {
+    displayName: imageName || 'icon',
+    previewImage: preview && (await createHistoryPreviewThumbnail(preview)),
+    snapshot: toDesktopSnapshot(editor, sourceUrl),
+    iconCount: rendered.images.filter(({ bundleOnly }) => !bundleOnly).length,
+  });
+  return true;
+}
+
+/** False when the user wants to keep the files that are there. */
+async function deliverExport(
+  bridge: DesktopBridge,
+  { files, filtering }: PlacedIconPack,
+  { path }: DesktopExportDirectoryChoice,
+  suggestedName: string,
+): Promise<boolean> {
+  if (!path) throw new Error('Export directory is not available');
+  const result = await bridge.files.exportFiles({
+    files: await Promise.all(
+      Array.from(files, async ([relativePath, { blob }]): Promise<DesktopExportFile> => {
+        return { relativePath, data: new Uint8Array(await blob.arrayBuffer()) };
+      }),
+    ),
+    suggestedName,
+    outputDirectory: path,
+    filtering: filtering ?? undefined,
+  });
+  if (result.canceled) return false;
+  if (result.filesWritten === 0) throw new Error(NOTHING_TO_EXPORT);
+  return true;
+}

@@ -1,0 +1,57 @@
+/** The small picture by which the user finds an export again in the history. */
+import type { IconPackFile } from '@/lib/generator/pack';
+import { loadPicture } from '@/lib/utils/image/load-picture';
+
+const EDGES = [192, 160, 128, 96, 64];
+/** Characters of the data URL: each history record carries one. */
+const MAX_LENGTH = 49_152;
+
+/** The largest icon; bundles and the files that come with the icons don't count. */
+export function chooseHistoryPreview(files: Iterable<IconPackFile>): Blob | null {
+  let largest: Blob | null = null;
+  let largestMeasure = -1;
+  for (const { path, blob, isSideFile } of files) {
+    const measure = isSideFile || !/\.(png|webp)$/i.test(path) ? -1 : measureFile(path, blob);
+    if (measure > largestMeasure) {
+      largest = blob;
+      largestMeasure = measure;
+    }
+  }
+  return largest;
+}
+
+/** Sizes stand in most icons' names. */
+function measureFile(path: string, blob: Blob): number {
+  const [, width, height] = /(\d+)x(\d+)/.exec(path) ?? [];
+  return width && height ? Number(width) * Number(height) : blob.size;
+}
+
+/** A PNG data URL, or null when the icon can't be drawn or stays too large. */
+export async function createHistoryPreviewThumbnail(blob: Blob): Promise<string | null> {
+  const url = URL.createObjectURL(blob);
+  try {
+    const picture = await loadPicture(url, 'Failed to load exported preview image');
+    for (const edge of EDGES) {
+      const thumbnail = drawThumbnail(picture, edge);
+      if (thumbnail && thumbnail.length <= MAX_LENGTH) return thumbnail;
+    }
+  } catch (error) {
+    console.warn('[History] Failed to create export preview:', error);
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+  return null;
+}
+
+function drawThumbnail(picture: HTMLImageElement, edge: number): string | null {
+  const { naturalWidth: width, naturalHeight: height } = picture;
+  const factor = Math.min(1, edge / width, edge / height);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(width * factor));
+  canvas.height = Math.max(1, Math.round(height * factor));
+  const context = canvas.getContext('2d');
+  if (!context) return null;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/png');
+}

@@ -1,0 +1,77 @@
+/** Remembers an export, so that the user can come back to it: on this device, then in the cloud account. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import { OPTION_VERSIONS } from '@/lib/sync/option-versions';
+import { createUniqueId } from '@/lib/utils/random-token';
+import { isRecord } from '@/lib/utils/records';
+import { canSyncToCloud } from '../import/cloud-access';
+import { type CloudImageIds, resolveCloudImageIds } from '../import/cloud-images';
+
+export interface ExportRecord {
+  readonly displayName: string;
+  /** A data URL. */
+  readonly previewImage: string | null;
+  readonly snapshot: DesktopEditorSnapshot;
+  /** Of all scales and formats, also those that the choice of sizes left out. */
+  readonly iconCount: number;
+}
+
+export async function recordExportHistory(bridge: DesktopBridge, record: ExportRecord): Promise<void> {
+  const { displayName, snapshot, previewImage } = record;
+  const exportId = createUniqueId();
+  const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
+  if (!canSyncToCloud()) return;
+  // The files are written, and remembered here. Whatever the cloud says, the export is done.
+  try {
+    const imageIds = await resolveCloudImageIds(snapshot);
+    if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) {
+      throw new Error('Desktop material was not synced to cloud');
+    }
+    await saveCloudHistoryEntry(bridge, entry, exportId, record, imageIds);
+  } catch (error) {
+    console.error('Failed to save to cloud history:', error);
+  }
+}
+
+/** Sends the entry to the cloud and gives the local one its cloud id. */
+export async function saveCloudHistoryEntry(
+  bridge: DesktopBridge,
+  entry: Pick<DesktopHistoryEntry, 'id' | 'namespace'>,
+  exportId: string,
+  { displayName, previewImage, snapshot, iconCount }: ExportRecord,
+  { sourceImageId, aiGeneratedImageId }: CloudImageIds,
+): Promise<void> {
+  const { selectedPresets, selectedSizes, customSizes, processingOptions } = snapshot;
+  const response = await universalFetch('/api/history', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({
+      exportId,
+      sourceImageId,
+      aiGeneratedImageId,
+      displayName,
+      previewImage,
+      presets: selectedPresets,
+      selectedSizes,
+      customSizes,
+      processingOptions,
+      iconCount,
+      ...OPTION_VERSIONS,
+    }),
+    expectedNamespace: entry.namespace,
+  });
+  if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
+  const answer: unknown = await response.json();
+  const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
+  if (typeof generation.id !== 'string' || !generation.id) return;
+  await bridge.sync.createRemoteHistory({
+    expectedNamespace: entry.namespace,
+    localHistoryId: entry.id,
+    remoteId: generation.id,
+    exportId,
+    displayName,
+    previewImage,
+    snapshot,
+  });
+}

@@ -1,0 +1,24 @@
+import { useLanguage } from '@/i18n';
+import { type ExportPathOptions, isReactNativePreset } from '@/lib/generator/export-paths';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { useEditorStore } from '@/stores/editor';
+import { isValidAppName, toPathOptions, useReactNativeAppName } from '../export-options/use-react-native-app-name';
+import { exportIconPack } from './export-icon-pack';
+
+/** What the Export button does, and the app name for which it may have to ask first. */
+export function useIconPackExport(presets: readonly PlatformPreset[]) {
+  const texts = useLanguage().t.iconGenerator.generate;
+  const runExport = (pathOptions: ExportPathOptions) => exportIconPack({ presets, pathOptions, texts });
+  const appName = useReactNativeAppName(runExport);
+
+  const startExport = async () => {
+    const { storedName, openAppNameDialog, persistAppName } = appName;
+    if (useEditorStore.getState().selectedPresets.some(isReactNativePreset)) {
+      if (!isValidAppName(storedName)) return openAppNameDialog(true);
+      persistAppName(storedName);
+    }
+    await runExport(toPathOptions(storedName));
+  };
+
+  return { startExport, appName };
+}

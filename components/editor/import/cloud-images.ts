@@ -1,0 +1,92 @@
+/** Gives images that lie on this device only their cloud id, before the service is to work with them. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
+import { syncDesktopMaterialToCloud } from '@/lib/materials/sync-material';
+import { useEditorStore } from '@/stores/editor';
+import type { ImageSourceType } from '@/stores/ui';
+import { canSyncToCloud } from './cloud-access';
+
+/** What an AI dialog needs to know of its image. */
+export interface AiJobImage {
+  readonly imageUrl: string;
+  readonly imageId: string;
+  readonly sourceType: ImageSourceType;
+  readonly displayName: string | null;
+}
+
+export interface CloudImageIds {
+  readonly sourceImageId: string | null;
+  readonly aiGeneratedImageId: string | null;
+}
+
+const isDesktopMaterialId = (id: string) => id.startsWith('mat_');
+
+/** The image as the service knows it. Images that aren't on this device come back as they are. */
+export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise<AiJobImage> {
+  if (!canSyncToCloud() || !isDesktopMaterialId(image.imageId)) return image;
+  const material = await findMaterial(image.imageId);
+  if (!material) throw new Error('Desktop material not found');
+  return toCloudImage(material, image);
+}
+
+/** The same for the editor's image; null when there is none that the service could know. */
+export async function prepareCurrentMaterialForAiJob(): Promise<AiJobImage | null> {
+  const { currentSourceImageUrl, currentSourceImageId, currentAiImageId, uploadedImages, currentImageIndex } =
+    useEditorStore.getState();
+  const imageId = currentSourceImageId || currentAiImageId;
+  if (!currentSourceImageUrl || !imageId) return null;
+  const image: AiJobImage = {
+    imageUrl: currentSourceImageUrl,
+    imageId,
+    sourceType: currentAiImageId ? 'ai_generated' : 'uploaded',
+    displayName: uploadedImages[currentImageIndex]?.displayName || null,
+  };
+  if (!canSyncToCloud()) return image;
+  const material = await findMaterial(imageId);
+  if (material) return toCloudImage(material, image);
+  if (isDesktopMaterialId(imageId)) throw new Error('Desktop material not found');
+  return image;
+}
+
+/** The cloud ids under which an export of these images is remembered. */
+export async function resolveCloudImageIds(
+  {
+    currentSourceImageId: sourceId,
+    currentAiImageId: aiId,
+  }: {
+    readonly currentSourceImageId: string | null;
+    readonly currentAiImageId: string | null;
+  } = useEditorStore.getState(),
+): Promise<CloudImageIds> {
+  const id = aiId || sourceId;
+  if (!canSyncToCloud() || !id) return { sourceImageId: null, aiGeneratedImageId: null };
+
+  const material = await findMaterial(id).catch(() => undefined);
+  if (!material) {
+    const keepCloudId = (known: string | null) => (known && !isDesktopMaterialId(known) ? known : null);
+    return { sourceImageId: keepCloudId(sourceId), aiGeneratedImageId: keepCloudId(aiId) };
+  }
+  const { remoteId, remoteKind } = await syncDesktopMaterialToCloud(material);
+  if (remoteId) triggerRecentMaterialsUpdate();
+  return remoteKind === 'ai'
+    ? { sourceImageId: null, aiGeneratedImageId: remoteId }
+    : { sourceImageId: remoteId, aiGeneratedImageId: null };
+}
+
+async function findMaterial(id: string): Promise<DesktopMaterial | undefined> {
+  const materials = await getDesktopBridge()?.materials.list();
+  return materials?.find((material) => material.id === id);
+}
+
+async function toCloudImage(material: DesktopMaterial, image: AiJobImage): Promise<AiJobImage> {
+  const { remoteId, remoteKind, remoteUrl, assetUrl, displayName } = await syncDesktopMaterialToCloud(material);
+  if (!remoteId) throw new Error('Desktop material did not receive a cloud ID');
+  triggerRecentMaterialsUpdate();
+  return {
+    imageUrl: remoteUrl || assetUrl || image.imageUrl,
+    imageId: remoteId,
+    sourceType: remoteKind === 'ai' ? 'ai_generated' : 'uploaded',
+    displayName: displayName || image.displayName,
+  };
+}

@@ -1,0 +1,53 @@
+/** Puts other images into the editor. All fields change at once, so that they are one step of the undo history. */
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
+import { createRandomToken } from '@/lib/utils/random-token';
+import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
+
+export type MaterialKind = 'ai' | 'uploaded';
+
+interface ImageIds {
+  readonly sourceId?: string | null;
+  readonly aiId?: string | null;
+}
+
+/** The first image becomes the current one. */
+export function showImages(images: readonly EditorImageEntry[], { sourceId = null, aiId = null }: ImageIds): void {
+  const editor = useEditorStore.getState();
+  editor.setUploadedImages(images);
+  editor.setCurrentImageIndex(0);
+  editor.setCurrentSourceImageUrl(images[0]?.sourceUrl ?? null);
+  editor.setCurrentSourceImageId(sourceId);
+  editor.setCurrentAiImageId(aiId);
+}
+
+export function toMaterialEntry(
+  { id, assetUrl, displayName }: Pick<DesktopMaterial, 'id' | 'assetUrl' | 'displayName'>,
+  fallbackName: string | undefined,
+): EditorImageEntry {
+  return { id, file: null, preview: assetUrl, sourceUrl: assetUrl, displayName: displayName || fallbackName };
+}
+
+/** An image of which only the address is known. */
+export function toAddressEntry(
+  url: string,
+  displayName: string | undefined,
+  file: File | null = null,
+): EditorImageEntry {
+  return { id: createRandomToken(), file, preview: url, sourceUrl: url, displayName };
+}
+
+/** Makes a stored material, or the result of an AI or edit dialog, the editor's image. */
+export function selectEditorMaterial(url: string, id: string, kind: MaterialKind, displayName?: string | null): void {
+  const editor = useEditorStore.getState();
+  if (url === editor.currentSourceImageUrl) return;
+  const entry = toAddressEntry(url, displayName || `material-${id}`);
+  showImages([entry], kind === 'ai' ? { aiId: id } : { sourceId: id });
+  editor.setHasUnsavedChanges(false);
+  triggerRecentMaterialsUpdate();
+}
+
+/** Shows what was put together of the parts that the segment dialog cut out. */
+export function showSegmentedImage(url: string, id: string, displayName?: string | null): void {
+  showImages([toAddressEntry(url, displayName || undefined)], { aiId: id });
+}

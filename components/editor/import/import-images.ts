@@ -1,0 +1,49 @@
+/** Brings image files into the user's materials and makes them the editor's images. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { importFileToDesktopMaterial } from '@/lib/materials/import-material';
+import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
+import { removeExtension } from '@/lib/utils/file-name';
+import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
+import { canSyncToCloud } from './cloud-access';
+import { showImages, toMaterialEntry } from './current-image';
+
+const MAX_FILES = 10;
+
+/** Dropped, pasted or chosen files. All or none: a file that can't be stored leaves the editor as it is. */
+export async function importImageFiles(files: readonly File[]): Promise<void> {
+  const entries: EditorImageEntry[] = [];
+  try {
+    for (const file of files.slice(0, MAX_FILES)) {
+      const material = await importFileToDesktopMaterial(file, { syncToCloud: canSyncToCloud() });
+      if (material) entries.push(toMaterialEntry(material, removeExtension(file.name)));
+    }
+  } catch (error) {
+    console.error('Failed to import images:', error);
+    return;
+  }
+  openImported(entries);
+}
+
+/** Lets the user choose files in the system's dialog. */
+export async function importFromPicker(): Promise<void> {
+  try {
+    const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+    openImported(
+      materials.map((material) =>
+        toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
+      ),
+    );
+  } catch (error) {
+    console.error('Failed to import images:', error);
+  }
+}
+
+function openImported(entries: readonly EditorImageEntry[]): void {
+  const [first] = entries;
+  if (!first) return;
+  showImages(entries, { sourceId: first.id });
+  const editor = useEditorStore.getState();
+  editor.setError(null);
+  editor.setHasUnsavedChanges(false);
+  triggerRecentMaterialsUpdate();
+}

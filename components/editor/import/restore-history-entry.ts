@@ -1,0 +1,26 @@
+import type { HistoryGenerationRecord } from '@/lib/history/history-record';
+import { loadImage } from '@/lib/materials/fetch-image';
+import { removeExtension } from '@/lib/utils/file-name';
+import { useEditorStore } from '@/stores/editor';
+import { selectedSizesFromArrays } from '../selected-sizes';
+import { showImages, toAddressEntry } from './current-image';
+
+/** Puts the editor back to where it was at an earlier export. Without the image nothing changes. */
+export async function restoreHistoryEntry(record: HistoryGenerationRecord): Promise<void> {
+  const { imagePreview, imageName, sourceImageId, aiGeneratedImageId } = record;
+  const editor = useEditorStore.getState();
+  try {
+    const blob = await loadImage(imagePreview);
+    const file = new File([blob], imageName, { type: blob.type });
+    const entry = toAddressEntry(imagePreview, removeExtension(imageName) || undefined, file);
+    showImages([entry], { sourceId: sourceImageId || null, aiId: aiGeneratedImageId || null });
+    editor.setSelectedPresets([...record.selectedPresets]);
+    if (record.selectedSizes) editor.setSelectedSizes(selectedSizesFromArrays(record.selectedSizes));
+    if (record.customSizes) editor.setCustomSizes({ ...record.customSizes });
+    editor.setProcessingOptions(record.processingOptions);
+    editor.setError(null);
+  } catch (error) {
+    console.error('Failed to restore history entry:', error);
+    editor.setError('Failed to restore history entry');
+  }
+}

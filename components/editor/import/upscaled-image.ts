@@ -1,0 +1,29 @@
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { useEditorStore } from '@/stores/editor';
+import type { UpscaleDialogTarget } from '@/stores/ui';
+import { selectEditorMaterial } from './current-image';
+
+type UpscaledImage = Pick<UpscaleDialogTarget, 'imageUrl' | 'imageId' | 'sourceType' | 'displayName'>;
+
+/** Puts the larger version of an image into the editor, unless the user has gone on to another image meanwhile. */
+export async function showUpscaledImage(original: UpscaledImage, url: string, id: string): Promise<void> {
+  if (isCurrent(original) || (await isCloudCopyOfCurrent(original))) {
+    selectEditorMaterial(url, id, 'ai', original.displayName);
+  }
+}
+
+function isCurrent({ imageUrl, imageId, sourceType }: UpscaledImage): boolean {
+  const { currentSourceImageUrl, currentSourceImageId, currentAiImageId } = useEditorStore.getState();
+  const currentId = sourceType === 'ai_generated' ? currentAiImageId : currentSourceImageId;
+  return (imageId !== null && imageId === currentId) || (imageUrl !== null && imageUrl === currentSourceImageUrl);
+}
+
+/** The service worked with the cloud copy of a material that the editor knows by its local id. */
+async function isCloudCopyOfCurrent({ imageId }: UpscaledImage): Promise<boolean> {
+  if (!imageId) return false;
+  const material = await getDesktopBridge()
+    ?.sync.getMaterialByRemoteId(imageId)
+    .catch(() => null);
+  const { currentSourceImageId, currentAiImageId } = useEditorStore.getState();
+  return material ? material.id === currentSourceImageId || material.id === currentAiImageId : false;
+}

@@ -1,0 +1,52 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isEditableText } from '../editable-text';
+import { importImageFiles } from './import-images';
+
+/**
+ * Imports images that are dropped anywhere on the window, and tells while files are dragged over it. When it isn't
+ * active it still keeps the page engine from opening a dropped file in place of the application.
+ */
+export function useImageDrop(isActive: boolean): boolean {
+  const [isDragging, setIsDragging] = useState(false);
+  /** The pointer enters an element before it leaves the one around it. */
+  const depth = useRef(0);
+
+  const enter = useEffectEvent(({ dataTransfer }: DragEvent) => {
+    depth.current += 1;
+    if (carriesFiles(dataTransfer)) setIsDragging(true);
+  });
+  const leave = useEffectEvent(() => {
+    depth.current = Math.max(0, depth.current - 1);
+    if (depth.current === 0) setIsDragging(false);
+  });
+  const drop = useEffectEvent((event: DragEvent) => {
+    depth.current = 0;
+    setIsDragging(false);
+    // A drop area of its own, such as the strip of recent materials, has taken the files.
+    if (event.defaultPrevented) return;
+    keepPage(event);
+    const images = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    if (isActive && images.length > 0) importImageFiles(images);
+  });
+
+  useEffect(() => {
+    const listeners = new AbortController();
+    const { signal } = listeners;
+    window.addEventListener('dragenter', (event) => enter(event), { signal });
+    window.addEventListener('dragleave', () => leave(), { signal });
+    window.addEventListener('dragover', keepPage, { signal });
+    window.addEventListener('drop', (event) => drop(event), { signal });
+    return () => listeners.abort();
+  }, []);
+
+  return isActive && isDragging;
+}
+
+/** Text that is dragged into a text field is left to the field. */
+function keepPage(event: DragEvent): void {
+  if (carriesFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
+}
+
+function carriesFiles(data: DataTransfer | null): boolean {
+  return data?.types.includes('Files') ?? false;
+}

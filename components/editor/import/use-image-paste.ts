@@ -1,0 +1,27 @@
+import { useEffect } from 'react';
+import { isEditableText } from '../editable-text';
+import { importImageFiles } from './import-images';
+
+/** Imports images that are pasted while no text is being written. */
+export function useImagePaste(isActive: boolean): void {
+  useEffect(() => {
+    if (!isActive) return;
+    const paste = (event: ClipboardEvent) => {
+      if (event.defaultPrevented || isEditableText(document.activeElement)) return;
+      const files = readPastedImages(event.clipboardData);
+      if (files.length === 0) return;
+      event.preventDefault();
+      importImageFiles(files);
+    };
+    document.addEventListener('paste', paste);
+    return () => document.removeEventListener('paste', paste);
+  }, [isActive]);
+}
+
+function readPastedImages(data: DataTransfer | null): File[] {
+  return [...(data?.items ?? [])].flatMap((item) => {
+    const { type } = item;
+    const file = type.startsWith('image/') ? item.getAsFile() : null;
+    return file ? new File([file], `pasted-image-${Date.now()}.${type.split('/')[1] || 'png'}`, { type }) : [];
+  });
+}

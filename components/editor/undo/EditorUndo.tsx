@@ -1,0 +1,85 @@
+import { useEffect } from 'react';
+import { MATERIAL_DELETED_EVENT } from '@/lib/materials/material-events';
+import { useEditorStore } from '@/stores/editor';
+import { toast } from '@/stores/toast';
+import type { EditorHistory } from './editor-history';
+import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
+import { getUndoAction } from './undo-key';
+
+export interface EditorUndoProps {
+  /** A new one for each user: nobody undoes into another's work. */
+  readonly history: EditorHistory;
+  /** False while the editor is hidden. */
+  readonly isActive: boolean;
+}
+
+/** Keeps the editor's history, and answers the undo and redo keys. It shows nothing. */
+export function EditorUndo({ history, isActive }: EditorUndoProps) {
+  useRecording(history);
+  useUndoKeys(history, isActive);
+  useDeletedMaterials(history);
+  return null;
+}
+
+/** When a change is drawn, all that belongs to it has been set: it becomes one state. */
+function useRecording(history: EditorHistory): void {
+  const {
+    processingOptions,
+    selectedBackgroundLayerId,
+    uploadedImages,
+    currentImageIndex,
+    currentSourceImageUrl,
+    currentSourceImageId,
+    currentAiImageId,
+  } = useEditorStore();
+  useEffect(() => {
+    history.record(readEditorState());
+  }, [
+    history,
+    processingOptions,
+    selectedBackgroundLayerId,
+    uploadedImages,
+    currentImageIndex,
+    currentSourceImageUrl,
+    currentSourceImageId,
+    currentAiImageId,
+  ]);
+}
+
+function useUndoKeys(history: EditorHistory, isActive: boolean): void {
+  useEffect(() => {
+    if (!isActive) return;
+    const press = (event: KeyboardEvent) => {
+      const action = getUndoAction(event);
+      const snapshot = action && history[action]();
+      if (!snapshot) return;
+      event.preventDefault();
+      event.stopPropagation();
+      applyEditorHistorySnapshot(snapshot);
+      // What the editor made of it is the current entry, not a new one.
+      history.replaceCurrent(readEditorState());
+    };
+    // Before any control sees the key.
+    window.addEventListener('keydown', press, { capture: true });
+    return () => window.removeEventListener('keydown', press, { capture: true });
+  }, [history, isActive]);
+}
+
+function useDeletedMaterials(history: EditorHistory): void {
+  useEffect(() => {
+    const forget = ({ detail: { id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
+      history.unlinkMaterial(id);
+      const { currentAiImageId, currentSourceImageId, clearCurrentMaterial } = useEditorStore.getState();
+      if (id !== currentAiImageId && id !== currentSourceImageId) return;
+      clearCurrentMaterial();
+      toast({
+        title: 'Image deleted',
+        description: 'The image has been removed',
+        variant: 'success',
+        duration: 3000,
+      });
+    };
+    window.addEventListener(MATERIAL_DELETED_EVENT, forget);
+    return () => window.removeEventListener(MATERIAL_DELETED_EVENT, forget);
+  }, [history]);
+}

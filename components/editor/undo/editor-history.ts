@@ -1,0 +1,128 @@
+/** The editor's states, one after the other, and where among them the user stands. */
+import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { toDataKey } from '@/lib/utils/data-key';
+import type { EditorImageEntry } from '@/stores/editor';
+
+export interface EditorHistorySnapshot {
+  readonly processingOptions: ProcessingOptions;
+  readonly selectedBackgroundLayerId: string;
+  readonly uploadedImages: readonly EditorImageEntry[];
+  readonly currentImageIndex: number;
+  readonly currentSourceImageUrl: string | null;
+  readonly currentSourceImageId: string | null;
+  readonly currentAiImageId: string | null;
+}
+
+const NO_IMAGES = {
+  uploadedImages: [],
+  currentImageIndex: 0,
+  currentSourceImageUrl: null,
+  currentSourceImageId: null,
+  currentAiImageId: null,
+} satisfies Partial<EditorHistorySnapshot>;
+
+/** Whoever gives or gets a snapshot may change it: the history keeps copies of its own. */
+export class EditorHistory {
+  private readonly maxEntries: number;
+  private entries: EditorHistorySnapshot[] = [];
+  private currentIndex = -1;
+
+  constructor(maxEntries = 100) {
+    this.maxEntries = Math.max(1, Math.floor(maxEntries));
+  }
+
+  get size(): number {
+    return this.entries.length;
+  }
+
+  get canUndo(): boolean {
+    return this.currentIndex > 0;
+  }
+
+  get canRedo(): boolean {
+    return this.currentIndex >= 0 && this.currentIndex < this.entries.length - 1;
+  }
+
+  getCurrentSnapshot(): EditorHistorySnapshot | null {
+    const current = this.entries[this.currentIndex];
+    return current ? cloneEditorHistorySnapshot(current) : null;
+  }
+
+  reset(snapshot: EditorHistorySnapshot): void {
+    this.entries = [cloneEditorHistorySnapshot(snapshot)];
+    this.currentIndex = 0;
+  }
+
+  /** Adds a state after the current one, in place of those that were undone. False when nothing has changed. */
+  record(snapshot: EditorHistorySnapshot): boolean {
+    const current = this.entries[this.currentIndex];
+    if (current && editorHistoryComparisonKey(current) === editorHistoryComparisonKey(snapshot)) return false;
+    this.entries.splice(this.currentIndex + 1, Number.POSITIVE_INFINITY, cloneEditorHistorySnapshot(snapshot));
+    this.currentIndex += 1;
+    this.trimToMaxEntries();
+    return true;
+  }
+
+  /** What was undone can still be redone. */
+  replaceCurrent(snapshot: EditorHistorySnapshot): void {
+    if (this.entries.length === 0) this.reset(snapshot);
+    else this.entries[this.currentIndex] = cloneEditorHistorySnapshot(snapshot);
+  }
+
+  undo(): EditorHistorySnapshot | null {
+    if (!this.canUndo) return null;
+    this.currentIndex -= 1;
+    return this.getCurrentSnapshot();
+  }
+
+  redo(): EditorHistorySnapshot | null {
+    if (!this.canRedo) return null;
+    this.currentIndex += 1;
+    return this.getCurrentSnapshot();
+  }
+
+  /** Takes a deleted material out of every state that shows it. Tells whether there was one. */
+  unlinkMaterial(materialId: string): boolean {
+    const showsIt = ({ currentSourceImageId, currentAiImageId }: EditorHistorySnapshot) =>
+      currentSourceImageId === materialId || currentAiImageId === materialId;
+    const isKnown = this.entries.some(showsIt);
+    this.entries = this.entries.map((entry) => (showsIt(entry) ? { ...entry, ...NO_IMAGES } : entry));
+    return isKnown;
+  }
+
+  private trimToMaxEntries(): void {
+    const surplus = this.entries.length - this.maxEntries;
+    if (surplus <= 0) return;
+    this.entries.splice(0, surplus);
+    this.currentIndex = Math.max(0, this.currentIndex - surplus);
+  }
+}
+
+/** Files are shared by all copies: they never change. */
+export function cloneEditorHistorySnapshot(snapshot: EditorHistorySnapshot): EditorHistorySnapshot {
+  return {
+    ...snapshot,
+    processingOptions: structuredClone(snapshot.processingOptions),
+    uploadedImages: snapshot.uploadedImages.map((image) => ({ ...image })),
+  };
+}
+
+/** Equal for snapshots that look the same to the user. Previews can be long data URLs: their ends tell them apart. */
+export function editorHistoryComparisonKey(snapshot: EditorHistorySnapshot): string {
+  const { processingOptions, uploadedImages, currentImageIndex } = snapshot;
+  return toDataKey([
+    processingOptions,
+    uploadedImages.map(({ id, preview, displayName = null, sourceUrl = null }) => [
+      id,
+      preview.length,
+      preview.slice(0, 64),
+      preview.slice(-64),
+      displayName,
+      sourceUrl,
+    ]),
+    currentImageIndex,
+    snapshot.currentSourceImageUrl,
+    snapshot.currentSourceImageId,
+    snapshot.currentAiImageId,
+  ]);
+}
