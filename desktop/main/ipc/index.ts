@@ -6,11 +6,12 @@ import { registerApiHandlers } from './api';
 import { registerAppHandlers } from './app';
 import { registerDiagnosticsHandlers } from './diagnostics';
 import { registerEditorRecordHandlers } from './editor-records';
+import { registerFileHandlers } from './files';
 import { registerMaterialHandlers } from './materials';
 import { registerModelHandlers } from './models';
 import type { DesktopIpcOptions } from './options';
+import { registerPageWorkHandlers } from './page-work';
 import { registerSyncHandlers } from './sync';
-import { registerWorkHandlers } from './work';
 
 export { normalizeDesktopDiagnostic } from './diagnostics';
 export type { DesktopIpcOptions } from './options';
@@ -26,5 +27,6 @@ export function registerDesktopIpcHandlers(shell: Shell, options: DesktopIpcOpti
   registerEditorRecordHandlers(bridge, options);
   registerSyncHandlers(bridge, options);
   registerApiHandlers(bridge, options);
-  registerWorkHandlers(bridge, options);
+  registerFileHandlers(bridge, options);
+  registerPageWorkHandlers(bridge, options);
 }

@@ -1,4 +1,4 @@
-import type { DesktopMaterialBytesRequest, MaterialKind } from '@/desktop/shared/materials';
+import type { MaterialKind } from '@/desktop/shared/materials';
 import type { HostBridge } from '../bridge-handlers';
 import { sanitizeSuggestedName } from '../file-names';
 import { assertExpectedNamespace } from '../store/account';
@@ -9,7 +9,7 @@ const KINDS: readonly unknown[] = ['ai', 'export', 'uploaded'] satisfies Materia
 
 export function registerMaterialHandlers(bridge: HostBridge, { store, files }: DesktopIpcOptions): void {
   bridge.handle('desktop:materials:import-files', () => files.importMaterialFiles());
-  bridge.handle('desktop:materials:import-bytes', (request: DesktopMaterialBytesRequest) => {
+  bridge.handle('desktop:materials:import-bytes', (request) => {
     const { expectedNamespace, data, mimeType, kind, displayName, generationMeta, details } = request;
     assertBytes(data);
     assertExpectedNamespace(expectedNamespace, store.getActiveNamespace());

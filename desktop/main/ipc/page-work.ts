@@ -1,0 +1,12 @@
+// Work that the host has pages do: the hidden one draws icons, the editor's runs tools.
+import type { HostBridge } from '../bridge-handlers';
+import type { DesktopIpcOptions } from './options';
+
+export function registerPageWorkHandlers(bridge: HostBridge, { exportWorker, rendererTools }: DesktopIpcOptions): void {
+  bridge.handle('desktop:exports:render', (request) => exportWorker.render(request));
+  bridge.handle('desktop:exports:mark-ready', (_, { page }) => exportWorker.handleReady(page.id));
+  bridge.handle('desktop:exports:render-result', (answer) => exportWorker.handleResult(answer));
+
+  bridge.handle('desktop:mcp:renderer-ready', (_, { window }) => rendererTools.markRendererReady(window));
+  bridge.handle('desktop:mcp:tool-result', (answer) => rendererTools.handleResult(answer));
+}
