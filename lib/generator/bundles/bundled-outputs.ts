@@ -2,14 +2,8 @@ import { postProcessIcnsBundleIconForPreset } from '../finishing';
 import type { BundledOutput } from '../presets';
 import type { IconFormat } from '../processing-options';
 import { convertToICNS, pickIcnsIcons } from './icns';
-import { type BundleBlob, convertToICO, pickIcoIcons } from './ico';
-
-/** A rendered icon; width and height are those of its pixels. */
-export interface BundleIcon {
-  readonly name: string;
-  readonly width: number;
-  readonly height: number;
-}
+import { convertToICO, pickIcoIcons } from './ico';
+import type { BundleBlob, BundleIcon } from './types';
 
 export interface BundleSourceIcon extends BundleIcon {
   readonly blob: Blob;

@@ -1,6 +1,6 @@
 // Apple icon files: a list of typed elements, each a whole PNG file.
 import { createFile, readFile } from '@/lib/utils/image/file-bytes';
-import type { BundleBlob } from './ico';
+import type { BundleBlob, BundleIcon } from './types';
 
 export interface IcnsImage {
   readonly blob: Blob;
@@ -38,18 +38,12 @@ function getIcnsType(name: string, size: number): string | undefined {
   return TYPES_BY_FILE_NAME.get(name.slice(name.lastIndexOf('/') + 1)) ?? TYPES_BY_SIZE.get(size);
 }
 
-interface NamedSize {
-  readonly name: string;
-  readonly width: number;
-  readonly height: number;
-}
-
-function isIcnsIcon({ width, height }: NamedSize): boolean {
+function isIcnsIcon({ width, height }: BundleIcon): boolean {
   return width === height && TYPES_BY_SIZE.has(width);
 }
 
 /** The icons that an ICNS file made of all of them would hold: the first one of each type. */
-export function pickIcnsIcons<Icon extends NamedSize>(icons: readonly Icon[]): Icon[] {
+export function pickIcnsIcons<Icon extends BundleIcon>(icons: readonly Icon[]): Icon[] {
   const picked = new Map<string | undefined, Icon>();
   for (const icon of icons.filter(isIcnsIcon)) {
     const type = getIcnsType(icon.name, icon.width);
@@ -58,7 +52,7 @@ export function pickIcnsIcons<Icon extends NamedSize>(icons: readonly Icon[]): I
   return [...picked.values()];
 }
 
-export function selectICNSSizes(icons: readonly (NamedSize & { readonly blob: Blob })[]): IcnsImage[] {
+export function selectICNSSizes(icons: readonly (BundleIcon & { readonly blob: Blob })[]): IcnsImage[] {
   return icons.filter(isIcnsIcon).map(({ blob, name, width }) => ({ blob, name, size: width }));
 }
 

@@ -1,5 +1,6 @@
 // Windows icon files: a directory of images, each a whole PNG file.
 import { createFile, readFile } from '@/lib/utils/image/file-bytes';
+import type { BundleBlob, BundleIcon } from './types';
 
 export interface IcoImage {
   readonly blob: Blob;
@@ -7,24 +8,13 @@ export interface IcoImage {
   readonly size: number;
 }
 
-export interface BundleBlob {
-  readonly blob: Blob;
-  readonly filename: string;
-}
-
 const ICO_IMAGE_SIZES = new Set([16, 20, 24, 28, 30, 32, 40, 48, 60, 64, 72, 128, 256]);
 
 const HEADER_LENGTH = 6;
 const ENTRY_LENGTH = 16;
 
-interface NamedSize {
-  readonly name: string;
-  readonly width: number;
-  readonly height: number;
-}
-
 /** One icon for each size an ICO file can hold, those made for the purpose first. */
-export function pickIcoIcons<Icon extends NamedSize>(icons: readonly Icon[]): Icon[] {
+export function pickIcoIcons<Icon extends BundleIcon>(icons: readonly Icon[]): Icon[] {
   const picked = new Map<number, Icon>();
   for (const icon of icons) {
     if (icon.width !== icon.height || !ICO_IMAGE_SIZES.has(icon.width)) continue;
@@ -39,7 +29,7 @@ function rank(name: string): number {
   return /(^|\/)icon_/.test(name) ? 1 : 0;
 }
 
-export function selectICOSizes(icons: readonly (NamedSize & { readonly blob: Blob })[]): IcoImage[] {
+export function selectICOSizes(icons: readonly (BundleIcon & { readonly blob: Blob })[]): IcoImage[] {
   return pickIcoIcons(icons).map(({ blob, width }) => ({ blob, size: width }));
 }
 

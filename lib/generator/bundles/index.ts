@@ -1,10 +1,10 @@
 export {
   type BundledFile,
-  type BundleIcon,
   type BundleSourceIcon,
   createBundles,
   processBundledOutputs,
   processOutputFormat,
 } from './bundled-outputs';
 export { convertToICNS, type IcnsImage, selectICNSSizes } from './icns';
-export { type BundleBlob, convertToICO, type IcoImage, selectICOSizes } from './ico';
+export { convertToICO, type IcoImage, selectICOSizes } from './ico';
+export type { BundleBlob, BundleIcon } from './types';

@@ -7,5 +7,6 @@ export {
 } from './dock-presets';
 export { type FileContent, type ImageContent, toBlob } from './file-content';
 export { normalizeProcessingOptionsForPreset } from './opaque-background';
-export { finalizeExportedIconBlobForPreset, shouldForceOpaqueRgbPng } from './opaque-files';
+export { shouldForceOpaqueRgbPng } from './opaque-files';
+export { finalizeExportedIconBlobForPreset } from './opaque-png';
 export { getEffectiveExportOptionsForPreset, isProjectReadyPreset } from './preset-groups';

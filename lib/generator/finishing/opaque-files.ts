@@ -1,5 +1,4 @@
 // Apple's tools refuse app icons with an alpha channel, even one that is opaque everywhere.
-import { rasterFromBlob } from '../raster';
 
 const CATALOGUE = String.raw`(Assets|Images)\.xcassets/AppIcon\.appiconset/`;
 
@@ -21,14 +20,4 @@ const OPAQUE_FILES: ReadonlyMap<string, RegExp> = new Map([
 /** `path` is the file's path inside the preset's part of the pack, with the React Native app name filled in. */
 export function shouldForceOpaqueRgbPng(preset: string, path: string): boolean {
   return OPAQUE_FILES.get(preset)?.test(path) ?? false;
-}
-
-export async function finalizeExportedIconBlobForPreset(preset: string, path: string, blob: Blob): Promise<Blob> {
-  if (!path.endsWith('.png') || !shouldForceOpaqueRgbPng(preset, path)) return blob;
-  try {
-    return await (await rasterFromBlob(blob)).toOpaquePng();
-  } catch {
-    // An image that can't be read is exported as it came.
-    return blob;
-  }
 }

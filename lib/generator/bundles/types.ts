@@ -1,0 +1,12 @@
+/** A rendered icon; width and height are those of its pixels. */
+export interface BundleIcon {
+  readonly name: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A finished ICO or ICNS file. */
+export interface BundleBlob {
+  readonly blob: Blob;
+  readonly filename: string;
+}

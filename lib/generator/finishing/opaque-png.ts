@@ -1,0 +1,12 @@
+import { rasterFromBlob } from '../raster';
+import { shouldForceOpaqueRgbPng } from './opaque-files';
+
+export async function finalizeExportedIconBlobForPreset(preset: string, path: string, blob: Blob): Promise<Blob> {
+  if (!path.endsWith('.png') || !shouldForceOpaqueRgbPng(preset, path)) return blob;
+  try {
+    return await (await rasterFromBlob(blob)).toOpaquePng();
+  } catch {
+    // An image that can't be read is exported as it came.
+    return blob;
+  }
+}
