@@ -1,3 +1,4 @@
 export type { UiDictionary } from './dictionaries/ui-dictionary';
+export { fillPlaceholders } from './fill-placeholders';
 export { type LanguageCode, SUPPORTED_LANGUAGES } from './languages';
 export { useLanguage } from './use-language';

@@ -10,7 +10,7 @@ interface Switch {
 
 export interface AuthConfig {
   readonly emailAndPassword: Switch;
-  readonly socialProviders: { readonly google: Switch; readonly github: Switch };
+  readonly socialProviders: { readonly google?: Switch; readonly github?: Switch };
   readonly captcha: Switch;
   readonly email: { readonly configured: boolean; readonly autoVerify: boolean };
   readonly invitation: { readonly required: boolean };
@@ -71,7 +71,7 @@ function readAuthConfig(answer: unknown): AuthConfig {
 
 export const useInvitationRequired = () => useAuthConfigStore(({ config }) => config?.invitation.required ?? false);
 export const useGoogleSignInEnabled = () =>
-  useAuthConfigStore(({ config }) => config?.socialProviders.google.enabled ?? false);
+  useAuthConfigStore(({ config }) => config?.socialProviders.google?.enabled ?? false);
 export const useGitHubSignInEnabled = () =>
-  useAuthConfigStore(({ config }) => config?.socialProviders.github.enabled ?? false);
+  useAuthConfigStore(({ config }) => config?.socialProviders.github?.enabled ?? false);
 export const useEmailAuthConfig = () => useAuthConfigStore(({ config }) => config?.email ?? null);

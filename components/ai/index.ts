@@ -1,1 +1,2 @@
 export { AIWebSocketProvider } from './AIWebSocketProvider';
+export { DesktopMcpBridge, type DesktopMcpBridgeProps } from './DesktopMcpBridge';

@@ -5,6 +5,7 @@ export * from './edit-files/use-unsaved-changes';
 export { useIconPackExport } from './export/use-icon-pack-export';
 export * from './export-options/ExportOptions';
 export * from './export-options/ReactNativeAppNameDialog';
+export { IconGenerator, type IconGeneratorProps } from './IconGenerator';
 export { useCanSyncToCloud } from './import/cloud-access';
 export * from './import/cloud-images';
 export { selectEditorMaterial, showSegmentedImage } from './import/current-image';

@@ -1,0 +1,93 @@
+/** Remembers that the user knows the tutorial: on this device, and for a signed-in user with the account. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
+import { isRecord } from '@/lib/utils/records';
+
+export const TUTORIAL_VERSION = 1;
+
+interface TutorialCompletion {
+  /** Null: not completed. */
+  readonly completedVersion: number | null;
+  /** Milliseconds since 1970. */
+  readonly completedAt: number | null;
+}
+
+const STORAGE_KEY = 'glimbra-tutorial-state';
+const PREFERENCES_ADDRESS = '/api/user/preferences';
+
+const createCompletion = (): TutorialCompletion => ({ completedVersion: TUTORIAL_VERSION, completedAt: Date.now() });
+
+export function shouldShowTutorial(): boolean {
+  return readCompletedVersion() !== TUTORIAL_VERSION;
+}
+
+export function readCompletedVersion(): number | null {
+  try {
+    return parseCompletedVersion(localStorage.getItem(STORAGE_KEY));
+  } catch (error) {
+    console.warn('[Tutorial] Failed to load tutorial state from localStorage', error);
+    return null;
+  }
+}
+
+export function saveCompletion(): void {
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(createCompletion()));
+  } catch (error) {
+    console.warn('[Tutorial] Failed to save tutorial completion state', error);
+  }
+}
+
+/** The account's copy stays. */
+export function resetTutorialState(): void {
+  try {
+    localStorage.removeItem(STORAGE_KEY);
+  } catch (error) {
+    console.warn('[Tutorial] Failed to reset tutorial state', error);
+  }
+}
+
+export async function readCloudCompletedVersion(): Promise<number | null> {
+  try {
+    const response = await universalFetch(PREFERENCES_ADDRESS);
+    if (!response.ok) return null;
+    const answer: unknown = await response.json();
+    if (!isRecord(answer) || !isRecord(answer.preferences)) throw new Error('The answer has no preferences');
+    const text = answer.preferences[USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED];
+    return typeof text === 'string' ? parseCompletedVersion(text) : null;
+  } catch (error) {
+    console.warn('[Tutorial] Failed to fetch tutorial state from cloud', error);
+    return null;
+  }
+}
+
+export function saveCloudCompletion(): Promise<void> {
+  return writeCloud(createCompletion(), '[Tutorial] Failed to save tutorial completion to cloud');
+}
+
+export function resetCloudCompletion(): Promise<void> {
+  const nothing = { completedVersion: null, completedAt: null };
+  return writeCloud(nothing, '[Tutorial] Failed to reset tutorial state in cloud');
+}
+
+async function writeCloud(completion: TutorialCompletion, failure: string): Promise<void> {
+  try {
+    const response = await universalFetch(PREFERENCES_ADDRESS, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({
+        preferenceName: USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED,
+        preferenceValue: JSON.stringify(completion),
+      }),
+    });
+    if (!response.ok) throw new Error(`The service answered with ${response.status}`);
+  } catch (error) {
+    console.warn(failure, error);
+  }
+}
+
+/** Fails on a text that isn't JSON. */
+function parseCompletedVersion(text: string | null): number | null {
+  const completion: unknown = JSON.parse(text ?? 'null');
+  return isRecord(completion) && typeof completion.completedVersion === 'number' ? completion.completedVersion : null;
+}
