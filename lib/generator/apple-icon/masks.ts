@@ -6,6 +6,7 @@ import { loadPicture } from '@/lib/utils/image/load-picture';
 import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity, normalizeIconAdjustments } from '../icon-adjustments';
 import { getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { findAlphaBounds } from '../raster/alpha-bounds';
+import { drawFitted } from '../scene/fitted-picture';
 import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
 import { GRADIENT_MASKS, type GradientFill, type GradientMaskName } from './gradient-masks';
 import { getGlassStrength } from './overlay-layers';
@@ -134,9 +135,7 @@ function drawVisibleSource(source: HTMLImageElement, size: number, options: Proc
   const fitted = createContext(size, 'Failed to get base Liquid Glass source context');
   fitted.filter = getIconAdjustmentsFilter(options.iconAdjustments);
   fitted.globalAlpha = getIconAdjustmentsOpacity(options.iconAdjustments);
-  const fit = size / Math.max(source.naturalWidth, source.naturalHeight);
-  const [width, height] = [source.naturalWidth * fit, source.naturalHeight * fit];
-  fitted.drawImage(source, (size - width) / 2, (size - height) / 2, width, height);
+  drawFitted(fitted, source, size);
 
   const visible = createContext(size, 'Failed to get visible Liquid Glass source context');
   visible.translate(size / 2, size / 2);

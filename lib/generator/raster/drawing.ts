@@ -6,6 +6,7 @@ import type { ProcessingOptions } from '../processing-options';
 import { pickDrawnOptions } from '../render-keys';
 import { getDrawnStyle } from '../scene/drawn-style';
 import { createIconScene, nameGlassImages } from '../scene/icon-scene';
+import { drawLongShadow } from '../scene/long-shadow-image';
 import { writeSceneMarkup } from '../scene/markup';
 import type { IconRaster } from './types';
 
@@ -47,9 +48,13 @@ export function drawIcon(source: string, options: ProcessingOptions, size: numbe
 
 async function drawScene(source: string, options: ProcessingOptions, size: number): Promise<ImageData> {
   const { enabled, intensity } = options.liquidGlass;
-  const masks = enabled ? await createLiquidGlassMasks(source, size, intensity, options) : undefined;
-  const scene = createIconScene(options, size, { glass: masks !== undefined });
-  return drawMarkup(writeSceneMarkup(scene, size, { source, ...(masks && nameGlassImages(masks)) }), size);
+  const [masks, shadow] = await Promise.all([
+    enabled ? createLiquidGlassMasks(source, size, intensity, options) : undefined,
+    drawLongShadow(source, options, size),
+  ]);
+  const scene = createIconScene(options, size, { glass: masks !== undefined, shadowImage: shadow !== undefined });
+  const images = { source, ...(masks && nameGlassImages(masks)), ...(shadow && { 'long-shadow': shadow }) };
+  return drawMarkup(writeSceneMarkup(scene, size, images), size);
 }
 
 async function drawMarkup(markup: string, size: number): Promise<ImageData> {

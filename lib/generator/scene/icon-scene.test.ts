@@ -48,7 +48,7 @@ test.each([
   expect(copies).toHaveLength(count);
   expect(copies[0]?.x).toBeCloseTo(step);
   expect(copies[0]?.y).toBeCloseTo(0);
-  expect(copies.at(-1)?.color).toBe('rgba(0, 0, 0, 0)');
+  expect(copies.at(-1)).toMatchObject({ rgb: '0, 0, 0', alpha: 0 });
 });
 
 test('stacks layers, shadow copies and icon, and clips the icon with the last clipping layer outermost', () => {

@@ -12,6 +12,8 @@ import type { IconScene, SceneClipPath, SceneElement, SceneImageName, SceneImage
 export interface IconSceneSettings {
   /** Whether the glass images exist; without them glass counts as off. */
   readonly glass?: boolean;
+  /** Whether a long shadow was drawn before; otherwise the scene has an element for each of its copies. */
+  readonly shadowImage?: boolean;
   /** Keeps the clip paths of several scenes in one document apart. */
   readonly idPrefix?: string;
 }
@@ -25,49 +27,56 @@ const CENTRED: CSSProperties = { display: 'flex', alignItems: 'center', justifyC
 export function createIconScene(
   options: ProcessingOptions,
   size: number,
-  { glass = false, idPrefix = '' }: IconSceneSettings = {},
+  { glass = false, shadowImage = false, idPrefix = '' }: IconSceneSettings = {},
 ): IconScene {
   const layers = getVisibleBackgroundLayers(options);
+  const outline = getShapePath(options.iconShape, options.iconBorderRadius);
   const clipPaths: SceneClipPath[] = [
-    {
-      id: `${idPrefix}clip-icon-shape`,
-      path: getShapePath(options.iconShape, options.iconBorderRadius),
-      transform: getIconClipTransform(options),
-    },
-    { id: `${idPrefix}clip-shadow-shape`, path: getShapePath(options.iconShape, options.iconBorderRadius) },
+    { id: `${idPrefix}clip-icon-shape`, path: outline, transform: getIconClipTransform(options) },
+    { id: `${idPrefix}clip-shadow-shape`, path: outline },
     ...layers.flatMap((layer, index) => createLayerClipPaths(layer, index, idPrefix)),
   ];
-  // Elements are named by position: ids of layers come from files and tools, and may be equal.
   const clips = layers.flatMap((layer, index) => (layer.clipIcon ? [`${idPrefix}clip-transform-${index}`] : []));
-  const clipTo = (id: string): CSSProperties => ({ clipPath: `url(#${id})` });
-  const clipToLayers = (inner: SceneElement, zIndex: number): SceneElement => {
-    const clipped = clips.reduce((child, id, index) => box(`clip-${index}`, clipTo(id), [child]), inner);
-    return { ...clipped, style: { ...clipped.style, zIndex } };
+  const shadows = shadowImage
+    ? [{ ...box('shadow', {}), fill: 'long-shadow' as const }]
+    : createShadowCopies(options, size, idPrefix);
+  return {
+    clipPaths,
+    elements: [
+      ...layers.map((layer, index) => createLayer(layer, index, idPrefix)),
+      ...shadows.map((shadow, index) => clipToLayers(shadow, clips, layers.length + index)),
+      clipToLayers(createIcon(options, size, glass, idPrefix), clips, layers.length + ICON_STACKING),
+    ],
   };
+}
 
-  const background = layers.map((layer, index) => ({
-    ...box(`layer-${index}`, {}, []),
-    style: {
-      ...getLayerPlacement(layer),
-      ...clipTo(`${idPrefix}clip-layer-${index}`),
-      background: getLayerBackground(layer),
-      zIndex: index,
-    },
-  }));
+/** Wraps an element once for each clipping layer; the last of them is the outermost. */
+function clipToLayers(element: SceneElement, clips: readonly string[], zIndex: number): SceneElement {
+  const clipped = clips.reduce((child, id, index) => box(`clip-${index}`, clipTo(id), [child]), element);
+  return { ...clipped, key: element.key, style: { ...clipped.style, zIndex } };
+}
 
-  const [move] = writeOffset(options.iconOffset);
-  const offset = move ? { transform: move } : {};
-  const turned = [
-    `scale(${options.iconScale / 100})`,
-    ...(options.iconRotation ? [`rotate(${options.iconRotation}deg)`] : []),
-  ];
-  const shadows = getLongShadowCopies(options, size).map(({ x, y, color }, index) => {
-    const silhouette = { ...box('silhouette', { backgroundColor: color }), mask: 'source' as const };
+function createLayer(layer: BackgroundLayer, index: number, idPrefix: string): SceneElement {
+  const style: CSSProperties = {
+    ...getLayerPlacement(layer),
+    ...clipTo(`${idPrefix}clip-layer-${index}`),
+    background: getLayerBackground(layer),
+    zIndex: index,
+  };
+  return { key: `layer-${index}`, kind: 'box', style, children: [] };
+}
+
+/** A long shadow is a trail of silhouettes of the source. */
+function createShadowCopies(options: ProcessingOptions, size: number, idPrefix: string): SceneElement[] {
+  return getLongShadowCopies(options, size).map(({ x, y, rgb, alpha }, index) => {
+    const silhouette = { ...box('silhouette', { backgroundColor: `rgba(${rgb}, ${alpha})` }), mask: 'source' as const };
     const shape = box('shape', clipTo(`${idPrefix}clip-shadow-shape`), [silhouette]);
-    const moved = box('copy', { transform: [`translate(${x}px, ${y}px)`, ...turned].join(' ') }, [shape]);
-    return { ...clipToLayers(box('offset', offset, [moved]), layers.length + index), key: `shadow-${index}` };
+    const copy = box('copy', { transform: `translate(${x}px, ${y}px) ${writeIconTransform(options)}` }, [shape]);
+    return box(`shadow-${index}`, getIconOffset(options), [copy]);
   });
+}
 
+function createIcon(options: ProcessingOptions, size: number, glass: boolean, idPrefix: string): SceneElement {
   const image: SceneElement = {
     key: 'image',
     kind: 'image',
@@ -75,7 +84,7 @@ export function createIconScene(
       width: '100%',
       height: '100%',
       objectFit: 'contain',
-      transform: turned.join(' '),
+      transform: writeIconTransform(options),
       transformOrigin: 'center',
       filter: getIconAdjustmentsFilter(options.iconAdjustments),
       // Keeps edges smooth; `crisp-edges` draws them as stairs.
@@ -84,18 +93,27 @@ export function createIconScene(
     children: [],
   };
   const overlays = glass && options.liquidGlass.enabled ? [createGlass(size, options.liquidGlass.intensity)] : [];
-  const inner = box(
-    'icon',
-    { ...CENTRED, isolation: 'isolate', opacity: getIconAdjustmentsOpacity(options.iconAdjustments) },
-    [image, ...overlays],
-  );
+  const opacity = getIconAdjustmentsOpacity(options.iconAdjustments);
+  const inner = box('inner', { ...CENTRED, isolation: 'isolate', opacity }, [image, ...overlays]);
   const shape = box('shape', clipTo(`${idPrefix}clip-icon-shape`), [inner]);
-  const softShadow = getSoftShadowFilter(options, size);
-  const shadow = box('shadow', softShadow ? { filter: softShadow } : {}, [box('offset', offset, [shape])]);
-  const icon = { ...clipToLayers(shadow, layers.length + ICON_STACKING), key: 'icon' };
-  return { clipPaths, elements: [...background, ...shadows, icon] };
+  const filter = getSoftShadowFilter(options, size);
+  return box('icon', filter ? { filter } : {}, [box('offset', getIconOffset(options), [shape])]);
 }
 
+function writeIconTransform({ iconScale, iconRotation }: ProcessingOptions): string {
+  return [`scale(${iconScale / 100})`, ...(iconRotation ? [`rotate(${iconRotation}deg)`] : [])].join(' ');
+}
+
+function getIconOffset({ iconOffset }: ProcessingOptions): CSSProperties {
+  const [transform] = writeOffset(iconOffset);
+  return transform ? { transform } : {};
+}
+
+function clipTo(id: string): CSSProperties {
+  return { clipPath: `url(#${id})` };
+}
+
+/** Clip paths are named by position: ids of layers come from files and tools, and may be equal. */
 function createLayerClipPaths(layer: BackgroundLayer, index: number, idPrefix: string): SceneClipPath[] {
   const path = getShapePath(layer.shape, layer.borderRadius);
   const clip = { id: `${idPrefix}clip-transform-${index}`, path, transform: getLayerClipTransform(layer) };
@@ -130,7 +148,7 @@ function box(key: string, style: CSSProperties, children: readonly SceneElement[
 }
 
 /** The glass masks under the names that the scene uses. */
-export function nameGlassImages(masks: LiquidGlassMasks): Required<Omit<SceneImages, 'source'>> {
+export function nameGlassImages(masks: LiquidGlassMasks): Required<Omit<SceneImages, 'source' | 'long-shadow'>> {
   return {
     'glass-source': masks.sourceDataUrl,
     rim: masks.rimMaskDataUrl,

@@ -22,15 +22,18 @@ function writeClipPath({ id, path, transform }: SceneClipPath): string {
   return `<clipPath id="${escapeXml(id)}" clipPathUnits="objectBoundingBox">${outline}</clipPath>`;
 }
 
-/** One rule for each use of an image: a long shadow shows the source a hundred times, its text stands here once. */
+/** One rule for each use of an image: its text is long, and several elements may show it. */
 function writeImageRules(images: SceneImages): string {
   return Object.entries(images)
-    .map(([name, url]) => {
-      const image = `url("${escapeCssString(url)}")`;
-      const fitted = 'center / contain no-repeat';
-      return `.mask-${name}{mask:${image} ${fitted}}.fill-${name}{background:${image} ${fitted}}`;
-    })
+    .map(
+      ([name, url]) => `.mask-${name}{mask:${writeFittedImage(url)}}.fill-${name}{background:${writeFittedImage(url)}}`,
+    )
     .join('');
+}
+
+/** The CSS mask or background that shows a picture whole, in the middle of its element. */
+export function writeFittedImage(url: string): string {
+  return `url("${escapeCssString(url)}") center / contain no-repeat`;
 }
 
 function writeElement(element: SceneElement, images: SceneImages): string {

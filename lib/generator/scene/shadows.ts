@@ -12,7 +12,9 @@ export interface LongShadowCopy {
   /** Displacement in pixels. */
   readonly x: number;
   readonly y: number;
-  readonly color: string;
+  /** Red, green and blue of the colour. */
+  readonly rgb: string;
+  readonly alpha: number;
 }
 
 /** The drop-shadow filter of a soft shadow; its measures are those of a 400-pixel canvas. */
@@ -42,7 +44,7 @@ export function getLongShadowCopies(options: ProcessingOptions, size: number): L
   return Array.from({ length: count }, (_, index) => {
     const copy = index + 1;
     const fade = 1 - (copy / count) ** 1.5;
-    return { x: dx * step * copy, y: dy * step * copy, color: `rgba(${color.rgb}, ${opacity * fade})` };
+    return { x: dx * step * copy, y: dy * step * copy, rgb: color.rgb, alpha: opacity * fade };
   });
 }
 

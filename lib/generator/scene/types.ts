@@ -2,9 +2,18 @@
 // tree as page elements, so that both agree on every rule.
 import type { CSSProperties } from 'react';
 
-/** The images that a scene refers to: the source, and what the glass treatment made of it. */
+/** The images that a scene refers to: the source, what the glass treatment made of it, and a shadow drawn before. */
 export type SceneImageName =
-  'source' | 'glass-source' | 'rim' | 'top-rim' | 'specular' | 'undershine' | 'ambient' | 'frosted' | 'refracted';
+  | 'source'
+  | 'glass-source'
+  | 'rim'
+  | 'top-rim'
+  | 'specular'
+  | 'undershine'
+  | 'ambient'
+  | 'frosted'
+  | 'refracted'
+  | 'long-shadow';
 
 export type SceneImages = { readonly source: string } & Readonly<Partial<Record<SceneImageName, string>>>;
 
