@@ -43,8 +43,8 @@ export function ReactNativeAppNameDialog({
   };
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent asChild>
-        <form onSubmit={confirm}>
+      <DialogContent>
+        <form onSubmit={confirm} className="grid gap-6">
           <DialogHeader>
             <DialogTitle>{t.reactNativeDialogTitle}</DialogTitle>
             <DialogDescription>{t.reactNativeDialogDescription}</DialogDescription>

@@ -1,0 +1,203 @@
+// Edit files and the picture of the icon, from the menu entry to the file.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { render, renderHook } from 'vitest-browser-react';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleMaterial } from '@/desktop/bridge/samples.page';
+import type { DesktopProject } from '@/desktop/shared/editor-records';
+import { TestLanguage } from '@/i18n/TestLanguage';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import { loadGlimbraFile, saveGlimbraFile } from '@/lib/generator/project-file';
+import { paintArea, readPixels } from '@/lib/generator/test-images';
+import { useEditorStore } from '@/stores/editor';
+import { useToast } from '@/stores/toast';
+import { EditorFileMenu } from './EditorFileMenu';
+import { useEditFiles } from './use-edit-files';
+import { useUnsavedChanges } from './use-unsaved-changes';
+
+const editor = useEditorStore.getState;
+const SVG = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>')}`;
+const failures = vi.fn();
+const fail = () => {
+  throw new Error('Disk full');
+};
+
+beforeEach(() => {
+  editor().resetEditor();
+  failures.mockReset();
+  vi.spyOn(console, 'error').mockImplementation(failures);
+});
+afterEach(() => vi.restoreAllMocks());
+
+const work = {
+  processingOptions: { ...createDefaultProcessingOptions(), iconScale: 70 },
+  selectedPresets: ['ios', 'web'],
+  selectedSizes: { web: ['favicon-16x16.png'] },
+  customSizes: { web: [{ name: 'big.png', width: 700, height: 700 }] },
+};
+
+async function installHost(answers: FakeAnswers = {}) {
+  const file = await saveGlimbraFile({ imageName: 'my.logo.png', data: { ...work, imageDataUrl: SVG } });
+  return installFakeBridge({
+    'files.readBinary': {
+      canceled: false,
+      path: '/home/ada/my.glimbra',
+      name: 'my.glimbra',
+      data: new Uint8Array(await file.arrayBuffer()),
+    },
+    'files.saveBinary': { canceled: false, path: '/home/ada/new.glimbra', bytesWritten: 1 },
+    'materials.importBytes': sampleMaterial({ displayName: null }),
+    'projects.create': {} as DesktopProject,
+    'projects.save': {} as DesktopProject,
+    ...answers,
+  });
+}
+
+async function act(name: keyof ReturnType<typeof useEditFiles>) {
+  const { result } = await renderHook(
+    () => {
+      useUnsavedChanges();
+      return [useEditFiles(), useToast()] as const;
+    },
+    { wrapper: TestLanguage },
+  );
+  await result.current[0][name]();
+  return result.current[1].toasts.map(({ title }) => title);
+}
+
+function showOldWork() {
+  editor().setUploadedImages([{ id: 'old', file: null, preview: SVG, displayName: 'Old' }]);
+  editor().setSelectedPresets(['macos']);
+  editor().setHasUnsavedChanges(true);
+}
+
+test('an opened file replaces the work as a whole', async () => {
+  const host = await installHost();
+  showOldWork();
+  editor().setError('Failed');
+  await act('openEditFile');
+  const [[image] = []] = host.calls('materials.importBytes');
+  expect([image?.fileName, image?.mimeType]).toEqual(['my.logo.png', 'image/svg+xml']);
+  expect(editor()).toMatchObject({
+    ...work,
+    selectedSizes: { web: new Set(['favicon-16x16.png']) },
+    uploadedImages: [{ id: 'mat_1', displayName: 'my.logo' }],
+    currentSourceImageUrl: 'glimbra-local://material/mat_1',
+    currentSourceImageId: 'mat_1',
+    hasUnsavedChanges: false,
+    error: null,
+  });
+  expect(host.calls('projects.create')).toMatchObject([
+    [{ name: 'my.logo.png', filePath: '/home/ada/my.glimbra', snapshot: { ...work, currentSourceImageId: 'mat_1' } }],
+  ]);
+});
+
+const damaged = { canceled: false, path: '/a', name: 'a', data: new Uint8Array(3) } as const;
+
+test.each<[string, FakeAnswers, unknown]>([
+  ['a canceled dialog', { 'files.readBinary': { canceled: true, path: null, name: null, data: null } }, null],
+  ['a damaged file', { 'files.readBinary': damaged }, expect.stringMatching(/^Invalid file/)],
+  ['an image that cannot be kept', { 'materials.importBytes': fail }, 'Disk full'],
+])('%s leaves all as it was', async (_, answers, error) => {
+  await installHost(answers);
+  showOldWork();
+  await act('openEditFile');
+  expect(editor()).toMatchObject({
+    uploadedImages: [{ id: 'old' }],
+    selectedPresets: ['macos'],
+    processingOptions: { iconScale: 100 },
+    hasUnsavedChanges: true,
+    error,
+  });
+});
+
+test('what was saved can be opened again; a missing record in the list of projects does not matter', async () => {
+  const host = await installHost({ 'projects.save': fail });
+  showOldWork();
+  expect(await act('saveEditFile')).toEqual([]);
+  const [[saved] = []] = host.calls('files.saveBinary');
+  expect(saved?.suggestedName).toMatch(/^Old-\d{4}-\d\d-\d\d\.glimbra$/);
+  expect(saved?.filters).toEqual([{ name: 'Glimbra Edit File', extensions: ['glimbra'] }]);
+  const { meta, data } = await loadGlimbraFile(new Blob([new Uint8Array(saved?.data ?? [])]));
+  expect([meta.imageName, data.selectedPresets, data.imageDataUrl]).toEqual(['Old', ['macos'], SVG]);
+  expect(host.calls('projects.save')).toMatchObject([
+    [{ name: 'Old', filePath: '/home/ada/new.glimbra', snapshot: { currentSourceImageUrl: SVG } }],
+  ]);
+  expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
+});
+
+test.each<[string, FakeAnswers, string | null]>([
+  ['is canceled', { 'files.saveBinary': { canceled: true, path: null, bytesWritten: 0 } }, null],
+  ['fails', { 'files.saveBinary': fail }, 'Failed to save file'],
+])('a save that %s leaves the changes unsaved', async (_, answers, error) => {
+  const host = await installHost(answers);
+  showOldWork();
+  await act('saveEditFile');
+  expect(editor()).toMatchObject({ hasUnsavedChanges: true, error });
+  expect(host.log).toEqual(['files.saveBinary']);
+});
+
+test('the icon is saved as large as its source', async () => {
+  const host = await installHost();
+  showOldWork();
+  editor().setUploadedImages([{ id: 'a', file: null, preview: paintArea('red', 300, 200), displayName: 'logo.png' }]);
+  expect(await act('exportEditAsPng')).toEqual(['Image exported successfully']);
+  const [[saved] = []] = host.calls('files.saveBinary');
+  expect(saved?.suggestedName).toBe(`logo-edit-${new Date().toISOString().slice(0, 10)}.png`);
+  expect(await readPixels(new Blob([new Uint8Array(saved?.data ?? [])]))).toMatchObject({ width: 300, height: 300 });
+  expect(editor().hasUnsavedChanges).toBe(true);
+  host.answer('files.saveBinary', fail);
+  await act('exportEditAsPng');
+  expect(editor().error).toBe('Failed to export image');
+});
+
+test.each([
+  ['saveEditFile', 'No image to save'],
+  ['exportEditAsPng', 'No image to export'],
+] as const)('%s without an image', async (name, error) => {
+  await act(name);
+  expect(editor().error).toBe(error);
+});
+
+test('the page asks before it goes away with unsaved work', async () => {
+  await renderHook(() => useUnsavedChanges());
+  const leave = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  editor().updateExportOptions({ scales: [2] });
+  expect([editor().hasUnsavedChanges, leave()]).toEqual([false, false]);
+  showOldWork();
+  editor().setHasUnsavedChanges(false);
+  editor().updateExportOptions({ scales: [1] });
+  await vi.waitFor(() => expect([editor().hasUnsavedChanges, leave()]).toEqual([true, true]));
+  editor().clearImages();
+  await vi.waitFor(() => expect(leave()).toBe(false));
+});
+
+test('the menu holds what can be done, and only that', async () => {
+  const onOpenEdit = vi.fn();
+  const onQuitGlimbra = vi.fn();
+  const others = { onSaveEdit: vi.fn(), onExportPng: vi.fn(), onOpenVectorize: vi.fn() };
+  const screen = await render(
+    <EditorFileMenu imagePreview={null} {...others} onOpenEdit={onOpenEdit} onQuitGlimbra={onQuitGlimbra} />,
+    { wrapper: TestLanguage },
+  );
+  const readMenu = () =>
+    [...document.querySelectorAll('[role=menuitem],[role=separator]')].map(
+      (item) => (item.textContent || '-') + (item.hasAttribute('data-disabled') ? ' (off)' : ''),
+    );
+  await screen.getByRole('button', { name: 'Open Edit' }).click();
+  expect(readMenu()).toEqual([
+    'Open Edit',
+    'Save Edit (off)',
+    'Export as PNG (off)',
+    'Vectorize (off)',
+    '-',
+    'Quit Glimbra',
+  ]);
+  await screen.getByRole('menuitem', { name: 'Open Edit' }).hover();
+  await expect.element(screen.getByText('Open a .glimbra file').first()).toBeVisible();
+  await screen.getByRole('menuitem', { name: 'Open Edit' }).click();
+  expect(onOpenEdit).toHaveBeenCalledOnce();
+
+  await screen.rerender(<EditorFileMenu imagePreview={null} onQuitGlimbra={onQuitGlimbra} />);
+  await screen.getByRole('button', { name: 'Open Edit' }).click();
+  expect(readMenu()).toEqual(['Quit Glimbra']);
+});

@@ -1,0 +1,289 @@
+// The Export button, from the click to the entry in the history.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { render, renderHook } from 'vitest-browser-react';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/samples.page';
+import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import type { DesktopDirectoryExportResult } from '@/desktop/shared/files';
+import { TestLanguage } from '@/i18n/TestLanguage';
+import { getAllPresets } from '@/lib/generator/presets';
+import { paintPicture } from '@/lib/generator/test-images';
+import { useEditorStore } from '@/stores/editor';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/test-session';
+import { useToast } from '@/stores/toast';
+import { ReactNativeAppNameDialog } from '../export-options/ReactNativeAppNameDialog';
+import { buildExportFolderName } from './export-names';
+import { chooseHistoryPreview, createHistoryPreviewThumbnail } from './history-preview';
+import { useIconPackExport } from './use-icon-pack-export';
+
+const editor = useEditorStore.getState;
+const SOURCE = paintPicture(32, 32, (context) => context.fillRect(4, 4, 20, 20));
+const failures = vi.fn();
+
+beforeEach(() => {
+  editor().resetEditor();
+  useSessionStore.getState().reset();
+  localStorage.clear();
+  editor().setUploadedImages([{ id: 'mat_1', file: null, preview: SOURCE, displayName: 'My Logo?.png' }]);
+  editor().setCurrentSourceImageId('mat_1');
+  editor().setSelectedPresets(['chrome-extension']);
+  editor().setHasUnsavedChanges(true);
+  failures.mockReset();
+  vi.spyOn(console, 'error').mockImplementation(failures);
+});
+afterEach(() => vi.restoreAllMocks());
+
+const folder = { canceled: false, path: '/home/ada/app', filterContext: null };
+const written = (filesWritten: number): DesktopDirectoryExportResult => ({
+  canceled: false,
+  path: folder.path,
+  filesWritten,
+  bytesWritten: filesWritten,
+  skippedFiles: [],
+  skippedPlatformFolders: [],
+  projectDetection: [],
+});
+const entry = { id: 'hist_1', namespace: 'user:ada' } as DesktopHistoryEntry;
+
+function installHost(answers: FakeAnswers = {}) {
+  return installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'files.chooseExportDirectory': folder,
+    'files.exportFiles': ({ files }) => written(files.length),
+    'history.create': entry,
+    ...answers,
+  });
+}
+
+async function startExport() {
+  const { result } = await renderHook(() => [useIconPackExport(getAllPresets()), useToast()] as const, {
+    wrapper: TestLanguage,
+  });
+  for (const { id } of result.current[1].toasts) result.current[1].dismiss(id);
+  await result.current[0].startExport();
+  await vi.waitFor(() => expect(editor().isGenerating).toBe(false));
+  return result.current[1].toasts.filter(({ open }) => open).map(({ title }) => title);
+}
+
+test('icons are drawn, then the folder is chosen, then they are written and remembered', async () => {
+  const host = installHost();
+  expect(await startExport()).toEqual(['Icons exported successfully']);
+  expect(host.log.filter((name) => name !== 'app.getStatus')).toEqual([
+    'files.chooseExportDirectory',
+    'files.exportFiles',
+    'history.create',
+  ]);
+  const [[choice] = []] = host.calls('files.chooseExportDirectory');
+  expect(choice?.suggestedName).toMatch(/^glimbra-My-Logo--\d{8}$/);
+  const [[sent] = []] = host.calls('files.exportFiles');
+  expect(sent).toMatchObject({ outputDirectory: folder.path, suggestedName: choice?.suggestedName });
+  expect(sent?.files.map(({ relativePath }) => relativePath)).toContain('images/icon-128.png');
+  const [[name, snapshot, exportId, preview] = []] = host.calls('history.create');
+  expect([name, snapshot?.currentSourceImageUrl, snapshot?.currentSourceImageId]).toEqual([
+    'My Logo?.png',
+    SOURCE,
+    'mat_1',
+  ]);
+  expect(exportId).toMatch(/^[\w-]{21}$/);
+  expect(preview).toMatch(/^data:image\/png/);
+  expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
+});
+
+test.each<[string, FakeAnswers, string | null, string[]]>([
+  ['the folder dialog is canceled', { 'files.chooseExportDirectory': { ...folder, canceled: true } }, null, []],
+  ['files are to stay', { 'files.exportFiles': { ...written(0), canceled: true } }, null, ['files.exportFiles']],
+  ['nothing was written', { 'files.exportFiles': written(0) }, 'No files to export', ['files.exportFiles']],
+  [
+    'there is no folder',
+    { 'files.chooseExportDirectory': { ...folder, path: null } },
+    'Export directory is not available',
+    [],
+  ],
+  [
+    'the history fails',
+    {
+      'history.create': () => {
+        throw new Error('Disk full');
+      },
+    },
+    'Disk full',
+    ['files.exportFiles', 'history.create'],
+  ],
+])('when %s, changes stay unsaved and no success is shown', async (_, answers, error, calls) => {
+  const host = installHost(answers);
+  expect(await startExport()).toEqual([]);
+  expect(editor()).toMatchObject({ error, hasUnsavedChanges: true });
+  expect(host.log.slice(host.log.indexOf('files.chooseExportDirectory') + 1)).toEqual(calls);
+});
+
+test.each([
+  ['there is no image', () => editor().clearCurrentMaterial(), 'Please upload an image and select at least one preset'],
+  [
+    'the image is broken',
+    () => editor().setUploadedImages([{ id: 'a', file: null, preview: 'data:image/png,x' }]),
+    expect.any(String),
+  ],
+  ['the platform is unknown', () => editor().setSelectedPresets(['nokia']), 'No files to export'],
+])('when %s, nobody is asked for a folder', async (_, prepare, error) => {
+  const host = installHost();
+  prepare();
+  expect(await startExport()).toEqual([]);
+  expect(editor().error).toEqual(error);
+  expect(host.log).not.toContain('files.chooseExportDirectory');
+});
+
+test('what the user changes while the export runs stays unsaved, and does not reach the history', async () => {
+  const host = installHost({
+    'files.chooseExportDirectory': () => {
+      editor().updateIconScale(50);
+      return folder;
+    },
+  });
+  expect(await startExport()).toHaveLength(1);
+  expect(editor().hasUnsavedChanges).toBe(true);
+  expect(host.calls('history.create')[0]?.[1].processingOptions.iconScale).toBe(100);
+});
+
+const cloudMaterial = sampleMaterial({
+  namespace: 'user:ada',
+  remoteId: 'up_1',
+  remoteKind: 'uploaded',
+  remoteUrl: '/api/static/image/a',
+});
+
+test('a signed-in user finds the export in the cloud too, under the same entry', async () => {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const host = installHost({
+    'materials.list': [cloudMaterial],
+    'api.request': sampleAnswer({ generation: { id: 'gen_1' } }),
+    'sync.createRemoteHistory': entry,
+  });
+  expect(await startExport()).toHaveLength(1);
+  const [request] = host.calls('api.request').flatMap(([sent]) => (sent.method === 'POST' ? sent : []));
+  expect(request).toMatchObject({ url: '/api/history', method: 'POST', expectedNamespace: 'user:ada' });
+  const body = JSON.parse(request?.body.kind === 'text' ? request.body.text : '{}');
+  expect(Object.keys(body)).toEqual([
+    'exportId',
+    'sourceImageId',
+    'aiGeneratedImageId',
+    'displayName',
+    'previewImage',
+    'presets',
+    'selectedSizes',
+    'customSizes',
+    'processingOptions',
+    'iconCount',
+    'processingOptionsVersion',
+    'exportOptionsVersion',
+  ]);
+  expect(body).toMatchObject({ sourceImageId: 'up_1', aiGeneratedImageId: null, presets: ['chrome-extension'] });
+  expect(host.calls('sync.createRemoteHistory')).toMatchObject([
+    [{ localHistoryId: 'hist_1', remoteId: 'gen_1', exportId: body.exportId, expectedNamespace: 'user:ada' }],
+  ]);
+});
+
+test('the cloud may fail: the export is done', async () => {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const host = installHost({ 'materials.list': [cloudMaterial], 'api.request': sampleAnswer('', 500) });
+  expect(await startExport()).toHaveLength(1);
+  expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
+  expect(failures.mock.calls).toContainEqual([
+    'Failed to save to cloud history:',
+    new Error('Failed to save cloud history: HTTP 500'),
+  ]);
+  expect(host.log.indexOf('history.create')).toBeLessThan(host.log.lastIndexOf('api.request'));
+});
+
+function ExportButton() {
+  const { startExport, appName } = useIconPackExport(getAllPresets());
+  return (
+    <>
+      <button type="button" onClick={startExport}>
+        Export
+      </button>
+      <button type="button" onClick={() => appName.openAppNameDialog(false)}>
+        {appName.storedName || 'Not set'}
+      </button>
+      <ReactNativeAppNameDialog {...appName.dialogProps} />
+    </>
+  );
+}
+
+test('a React Native export asks for the name of the app first, and remembers it', async () => {
+  const host = installHost();
+  localStorage.setItem('react_native_ios_app_name', 'My/App');
+  editor().setSelectedPresets(['react-native']);
+  const screen = await render(<ExportButton />, { wrapper: TestLanguage });
+  await screen.getByText('My/App').click();
+  await expect.element(screen.getByRole('button', { name: 'Save' })).toBeDisabled();
+  await screen.getByLabelText('iOS AppName').fill('Other');
+  await screen.getByRole('button', { name: 'Cancel' }).click();
+
+  await screen.getByText('Export', { exact: true }).click();
+  const name = screen.getByLabelText('iOS AppName');
+  const confirm = screen.getByRole('button', { name: 'Save and export' });
+  await expect.element(name).toHaveValue('My/App');
+  await expect.element(screen.getByText('AppName cannot contain / or \\ characters.')).toBeVisible();
+  await expect.element(confirm).toBeDisabled();
+  await name.fill('');
+  await expect.element(screen.getByText('ios/HelloWorld/Images.xcassets/AppIcon.appiconset')).toBeVisible();
+  await expect.element(confirm).toBeDisabled();
+  expect(host.log).not.toContain('files.chooseExportDirectory');
+  await name.fill(' MyApp ');
+  await confirm.click();
+  await vi.waitFor(() => expect(host.log).toContain('history.create'), 10_000);
+  expect(localStorage.getItem('react_native_ios_app_name')).toBe('MyApp');
+  const [[sent] = []] = host.calls('files.exportFiles');
+  expect(sent?.files.map(({ relativePath }) => relativePath)).toContainEqual(
+    expect.stringMatching(/^ios\/MyApp\/Images\.xcassets\/AppIcon\.appiconset\//),
+  );
+
+  await screen.getByText('MyApp').click();
+  await name.fill('  ');
+  await screen.getByRole('button', { name: 'Save' }).click();
+  await expect.element(screen.getByText('Not set')).toBeVisible();
+  expect(localStorage.getItem('react_native_ios_app_name')).toBe('');
+});
+
+test.each([
+  ['My Logo?.png', 'glimbra-My-Logo--20261224'],
+  ['a / b:c.v2.svg', 'glimbra-a-b-c.v2-20261224'],
+  ['.png', 'glimbra-icon-20261224'],
+  [undefined, 'glimbra-icon-20261224'],
+])('the folder for %s is %s', (imageName, expected) => {
+  expect(buildExportFolderName(imageName, new Date('2026-12-24T23:30:00Z'))).toBe(expected);
+});
+
+test('the history shows the largest icon, small enough for its records', async () => {
+  const file = (path: string, size = 1, isSideFile = false) => ({
+    preset: 'web',
+    path,
+    blob: new Blob(['x'.repeat(size)], { type: path }),
+    isSideFile,
+  });
+  const files = [
+    file('a-16x16.png'),
+    file('b-20x20.PNG'),
+    file('c-20x20.webp'),
+    file('d.png', 300),
+    file('e.ico', 999),
+    file('f-900x900.png', 1, true),
+  ];
+  expect(chooseHistoryPreview(files)?.type).toBe('b-20x20.png');
+  expect(chooseHistoryPreview(files.slice(4))).toBeNull();
+
+  const noise = paintPicture(400, 200, (context) => {
+    const pixels = context.createImageData(400, 200);
+    crypto.getRandomValues(new Uint8Array(pixels.data.buffer, 0, 65_536));
+    for (let at = 65_536; at < pixels.data.length; at += 65_536) pixels.data.copyWithin(at, 0, 65_536);
+    for (let at = 3; at < pixels.data.length; at += 4) pixels.data[at] = 255;
+    context.putImageData(pixels, 0, 0);
+  });
+  const thumbnail = await createHistoryPreviewThumbnail(await (await fetch(noise)).blob());
+  expect(thumbnail?.length).toBeLessThanOrEqual(49_152);
+  const { width, height } = await createImageBitmap(await (await fetch(thumbnail ?? '')).blob());
+  expect(width / height).toBeCloseTo(2, 1);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  expect(await createHistoryPreviewThumbnail(new Blob(['x']))).toBeNull();
+});

@@ -1,0 +1,99 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render, renderHook } from 'vitest-browser-react';
+import { dispatchMaterialDeleted } from '@/lib/materials/material-events';
+import { useEditorStore } from '@/stores/editor';
+import { useToast } from '@/stores/toast';
+import { EditorUndo } from './EditorUndo';
+import { EditorHistory } from './editor-history';
+
+const editor = useEditorStore.getState;
+const scale = () => editor().processingOptions.iconScale;
+const image = (id: string) => ({ id, file: null, preview: `${id}.png`, sourceUrl: `${id}.png` });
+
+beforeEach(() => editor().resetEditor());
+
+async function show(isActive = true) {
+  const history = new EditorHistory();
+  const draw = (active: boolean) => (
+    <>
+      <EditorUndo history={history} isActive={active} />
+      <input aria-label="Name" defaultValue="x" />
+      <p contentEditable suppressContentEditableWarning>
+        Notes
+      </p>
+      <button type="button">Button</button>
+    </>
+  );
+  const screen = await render(draw(isActive));
+  return { history, screen, setActive: (active: boolean) => screen.rerender(draw(active)) };
+}
+
+/** One change by the user, drawn before the next. */
+const change = async (run: () => void) => {
+  run();
+  await new Promise(requestAnimationFrame);
+};
+
+test('undo and redo by key, each restored state in the place of its own', async () => {
+  const { history } = await show();
+  await change(() => editor().updateIconScale(80));
+  await change(() => {
+    editor().updateIconScale(90);
+    editor().setUploadedImages([image('a'), image('b')]);
+    editor().setCurrentImageIndex(1);
+  });
+  expect(history.size).toBe(3);
+
+  const images = editor().uploadedImages;
+  editor().setError('Failed');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor()).toMatchObject({ uploadedImages: [], currentImageIndex: 0, error: null, hasUnsavedChanges: true });
+  expect([scale(), history.size, history.canRedo]).toEqual([80, 3, true]);
+  await userEvent.keyboard('{Meta>}{Shift>}Z{/Shift}{/Meta}');
+  expect(editor()).toMatchObject({ uploadedImages: images, currentImageIndex: 1 });
+  expect(editor().uploadedImages).not.toBe(images);
+  await userEvent.keyboard('{Control>}zz{/Control}');
+  expect([scale(), history.canUndo]).toEqual([100, false]);
+  await userEvent.keyboard('{Control>}yy{/Control}');
+  expect([scale(), history.size]).toEqual([90, 3]);
+});
+
+test('the key is left to others when there is nothing to undo, in text fields and while the editor is hidden', async () => {
+  const { screen, setActive } = await show();
+  const passed: boolean[] = [];
+  const listen = (event: KeyboardEvent) => event.key === 'z' && passed.push(event.defaultPrevented);
+  document.addEventListener('keydown', listen);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await change(() => editor().updateIconScale(80));
+  for (const element of [screen.getByLabelText('Name'), screen.getByText('Notes')]) {
+    await element.click();
+    await userEvent.keyboard('{Control>}z{/Control}');
+  }
+  await screen.getByRole('button').click();
+  await userEvent.keyboard('{Control>}{Alt>}z{/Alt}{/Control}');
+  await setActive(false);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([scale(), passed]).toEqual([80, [false, false, false, false, false]]);
+  await setActive(true);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([scale(), passed.length]).toEqual([100, 5]);
+  document.removeEventListener('keydown', listen);
+});
+
+test('a deleted image leaves the editor and never comes back by undo', async () => {
+  const { history } = await show(false);
+  await change(() => {
+    editor().setUploadedImages([image('mat_1')]);
+    editor().setCurrentSourceImageId('mat_1');
+  });
+  await change(() => editor().updateIconScale(80));
+  dispatchMaterialDeleted('mat_2', 'uploaded');
+  expect(editor().uploadedImages).toHaveLength(1);
+  await change(() => dispatchMaterialDeleted('mat_1', 'uploaded'));
+  expect(editor()).toMatchObject({ uploadedImages: [], currentSourceImageId: null });
+  expect(history.size).toBe(3);
+  expect(history.undo()).toMatchObject({ uploadedImages: [], currentSourceImageId: null });
+  const { result } = await renderHook(() => useToast());
+  expect(result.current.toasts).toMatchObject([{ title: 'Image deleted', duration: 3000 }]);
+});

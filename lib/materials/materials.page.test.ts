@@ -1,0 +1,241 @@
+// Materials on their way into the host's store and the cloud account.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/samples.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
+import {
+  importBlobToDesktopMaterial,
+  importFileToDesktopMaterial,
+  importRemoteUrlToDesktopMaterial,
+} from './import-material';
+import { RECENT_MATERIALS_UPDATE_EVENT } from './material-events';
+import { saveTextWithDesktopDialog, saveUrlWithDesktopDialog } from './save-file';
+import { syncDesktopMaterialToCloud } from './sync-material';
+import { touchMaterialLastUsed } from './touch-material';
+
+const image = { id: 'up_1', imageUrl: '/api/static/image/up', createdAt: 1_767_225_600, width: 64, height: 32 };
+const accepted = (fields = {}) => sampleAnswer({ cloudSynced: true, image: { ...image, ...fields } });
+const bytes = new Blob(['picture'], { type: 'image/webp' });
+const ofAda = sampleMaterial({ namespace: 'user:ada' });
+const log = vi.fn();
+
+beforeEach(() => {
+  localStorage.clear();
+  log.mockReset();
+  vi.spyOn(console, 'warn').mockImplementation(log);
+  vi.spyOn(console, 'error').mockImplementation(log);
+  const realFetch = window.fetch.bind(window);
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, options) =>
+    String(input).startsWith('/glimbra-local/') ? new Response(bytes) : realFetch(input, options),
+  );
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Links what was uploaded, as the host does. */
+function installHost(answers: FakeAnswers = {}, userId: string | undefined = 'ada') {
+  return installFakeBridge({
+    'app.getStatus': sampleStatus({ userId }),
+    'api.request': accepted(),
+    'materials.list': [ofAda],
+    'materials.importBytes': ofAda,
+    'sync.importRemoteMaterial': ({ remoteId, remoteKind, remoteUrl }) => ({
+      ...ofAda,
+      remoteId,
+      remoteKind,
+      remoteUrl,
+    }),
+    ...answers,
+  });
+}
+
+function readForm(host: FakeHost) {
+  const [[request] = []] = host.calls('api.request');
+  const fields = request?.body.kind === 'formData' ? request.body.fields : [];
+  return Object.fromEntries(fields.map((field) => [field.name, field.kind === 'text' ? field.value : field.fileName]));
+}
+
+test('an image that the cloud keeps is stored once, linked to its copy there', async () => {
+  const host = installHost();
+  const file = new File([bytes], 'my.logo.webp', { type: 'image/webp' });
+  const material = await importFileToDesktopMaterial(file, { displayName: 'Boat', syncToCloud: true });
+  expect(material?.remoteId).toBe('up_1');
+  expect(readForm(host)).toEqual({ file: 'my.logo.webp', displayName: 'Boat' });
+  expect(host.calls('sync.importRemoteMaterial')).toMatchObject([
+    [
+      {
+        expectedNamespace: 'user:ada',
+        remoteKind: 'uploaded',
+        displayName: 'Boat',
+        originalName: 'my.logo.webp',
+        mimeType: 'image/webp',
+        createdAt: 1_767_225_600_000,
+        width: 64,
+        generationMeta: null,
+      },
+    ],
+  ]);
+  expect(host.log).not.toContain('materials.importBytes');
+});
+
+test.each<[string, FakeAnswers, string | undefined, { kind?: 'ai' }, boolean]>([
+  ['a guest', {}, undefined, {}, false],
+  ['a user who keeps images to this device', {}, 'ada', {}, false],
+  ['the same user, for an AI image that fails', { 'api.request': sampleAnswer('', 500) }, 'ada', { kind: 'ai' }, true],
+])('%s gets the image stored here', async (_, answers, userId, options, isTried) => {
+  localStorage.setItem('privacy-cloud-sync', 'false');
+  const host = installHost(answers, userId);
+  await importBlobToDesktopMaterial(bytes, { fileName: 'a.png', syncToCloud: true, prompt: 'A boat', ...options });
+  expect(host.calls('materials.importBytes')).toMatchObject([
+    [{ fileName: 'a.png', mimeType: 'image/webp', details: { prompt: 'A boat' } }],
+  ]);
+  expect(host.log.includes('api.request')).toBe(isTried);
+  expect(log.mock.calls.map(([text]) => text)).toEqual(
+    isTried ? ['[Desktop] Failed to sync imported material to cloud:'] : [],
+  );
+});
+
+test('an AI image goes to the cloud with how it was made', async () => {
+  const host = installHost({ 'api.request': accepted({ prompt: 'A red boat', model: 'm1', iterationIdx: null }) });
+  await importBlobToDesktopMaterial(bytes, { fileName: 'a.b.png', kind: 'ai', syncToCloud: true, details: { own: 1 } });
+  expect(readForm(host)).toEqual({
+    file: 'a.b.png',
+    materialKind: 'ai',
+    prompt: 'a.b',
+    model: 'desktop-import',
+    provider: 'desktop',
+  });
+  expect(host.calls('sync.importRemoteMaterial')).toMatchObject([
+    [
+      {
+        remoteKind: 'ai',
+        displayName: 'A red boat',
+        generationMeta: { userDescription: 'A red boat', usage: null, subUsage: null, styles: [] },
+        details: { own: 1, prompt: 'A red boat', model: 'm1', iterationIdx: null },
+      },
+    ],
+  ]);
+});
+
+test('all who want a material in the cloud share one upload', async () => {
+  const host = installHost();
+  const [first, second] = await Promise.all([syncDesktopMaterialToCloud(ofAda), syncDesktopMaterialToCloud(ofAda)]);
+  expect([first, second]).toMatchObject([{ remoteId: 'up_1' }, { remoteId: 'up_1' }]);
+  expect(host.calls('api.request')).toHaveLength(1);
+  expect(host.calls('sync.importRemoteMaterial')).toMatchObject([[{ localMaterialId: 'mat_1' }]]);
+  host.answer('materials.list', [{ ...ofAda, remoteId: 'up_2', remoteKind: 'ai', remoteUrl: '/x' }]);
+  expect(await syncDesktopMaterialToCloud(ofAda)).toMatchObject({ remoteId: 'up_2' });
+  expect(host.calls('api.request')).toHaveLength(1);
+});
+
+test.each<[string, FakeAnswers, DesktopMaterial, string]>([
+  ['of another user', {}, sampleMaterial({ namespace: 'user:bob' }), 'Desktop account changed during material sync'],
+  [
+    'of the guest',
+    { 'app.getStatus': sampleStatus() },
+    sampleMaterial(),
+    'Desktop account changed during material sync',
+  ],
+  ['that was deleted', { 'materials.list': [] }, ofAda, 'Desktop material no longer exists'],
+])('a material %s is not uploaded', async (_, answers, material, message) => {
+  const host = installHost(answers);
+  await expect(syncDesktopMaterialToCloud(material)).rejects.toThrow(message);
+  expect(host.log).not.toContain('api.request');
+});
+
+test('a failed upload is tried again after 30, 120 and 300 seconds, then left to the cloud sync', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const host = installHost({ 'api.request': sampleAnswer({ cloudSynced: false }) });
+  const material = sampleMaterial({ id: 'mat_retry', namespace: 'user:ada' });
+  host.answer('materials.list', [material]);
+  expect(await syncDesktopMaterialToCloud(material)).toEqual(material);
+  await syncDesktopMaterialToCloud(material);
+  const uploads = () => host.calls('api.request').length;
+  expect(uploads()).toBe(2);
+  for (const [index, seconds] of [30, 120, 300].entries()) {
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 1);
+    expect(uploads()).toBe(2 + index);
+    await vi.advanceTimersByTimeAsync(1);
+    await vi.waitFor(() => expect(uploads()).toBe(3 + index));
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBe(index < 2 ? 1 : 0));
+  }
+});
+
+const cloudImage = { remoteId: 'ai_1', remoteKind: 'ai', remoteUrl: '/api/static/image/a', fileName: 'a.png' } as const;
+
+test('a cloud image is loaded only when this device lacks it', async () => {
+  const host = installHost({ 'sync.updateRemoteMaterialMetadata': ofAda, 'api.request': sampleAnswer('picture') });
+  expect(await importRemoteUrlToDesktopMaterial(cloudImage)).toEqual(ofAda);
+  expect(host.log).not.toContain('api.request');
+  host.answer('sync.updateRemoteMaterialMetadata', null);
+  await importRemoteUrlToDesktopMaterial({ ...cloudImage, lastUsedAt: 5 });
+  expect(host.calls('sync.importRemoteMaterial')).toMatchObject([
+    [{ remoteId: 'ai_1', originalName: 'a.png', lastUsedAt: 5, displayName: null, mimeType: 'text/plain' }],
+  ]);
+  host.answer('api.request', sampleAnswer('', 404));
+  await expect(importRemoteUrlToDesktopMaterial(cloudImage)).rejects.toThrow(
+    'Failed to fetch remote material: HTTP 404',
+  );
+});
+
+test('files are saved through the dialog of the host, if there is one', async () => {
+  const options = { suggestedName: 'a.txt', filters: [{ name: 'Text', extensions: ['txt'] }] };
+  expect(await saveTextWithDesktopDialog('x', 'text/plain', options)).toBeNull();
+  const host = installHost({ 'files.saveBinary': { canceled: true, path: null, bytesWritten: 0 } });
+  expect(await saveTextWithDesktopDialog('x', 'text/plain', options)).toBe(false);
+  host.answer('files.saveBinary', { canceled: false, path: '/a.txt', bytesWritten: 1 });
+  expect(await saveUrlWithDesktopDialog(ofAda.assetUrl, options)).toBe(true);
+  expect(host.calls('files.saveBinary')[1]).toEqual([{ ...options, data: new TextEncoder().encode('picture') }]);
+  host.answer('api.request', sampleAnswer('', 500));
+  await expect(saveUrlWithDesktopDialog('/api/x', options)).rejects.toThrow(
+    'Failed to fetch file for Desktop save: HTTP 500',
+  );
+});
+
+test('several uses of a material shortly after each other are reported once', async () => {
+  vi.useFakeTimers();
+  const request = vi.spyOn(window, 'fetch').mockResolvedValue(new Response());
+  const updates = vi.fn();
+  window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, updates);
+  touchMaterialLastUsed('a b', 'uploaded');
+  await vi.advanceTimersByTimeAsync(400);
+  touchMaterialLastUsed('a b', 'uploaded');
+  touchMaterialLastUsed('ai_1', 'ai', { skipRefresh: true });
+  touchMaterialLastUsed('local-1', 'ai');
+  await vi.advanceTimersByTimeAsync(499);
+  expect(request).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(request.mock.calls).toEqual([
+    ['/api/upload/use?id=a%20b', { method: 'POST' }],
+    ['/api/ai/generate/use?id=ai_1', { method: 'POST' }],
+  ]);
+  expect(updates).toHaveBeenCalledTimes(2);
+  window.removeEventListener(RECENT_MATERIALS_UPDATE_EVENT, updates);
+});
+
+const JANUARY = 1_767_225_600_000;
+
+test.each([
+  [new Date(JANUARY), JANUARY],
+  [new Date('x'), null],
+  [JANUARY / 1000, JANUARY],
+  [JANUARY, JANUARY],
+  [Number.NaN, null],
+  [String(JANUARY / 1000), JANUARY],
+  ['2026-01-01T00:00:00Z', JANUARY],
+  [' ', null],
+  ['soon', null],
+  [null, null],
+])('the time %s is %s', (value, expected) => {
+  expect(normalizeTimestampMs(value)).toBe(expected);
+});
+
+test('details are the known fields that are there, also the empty ones', () => {
+  expect(pickMaterialDetails({ id: 'a', thumbnailUrl: null, prompt: 'x', model: undefined })).toEqual({
+    prompt: 'x',
+    thumbnailUrl: null,
+  });
+});
