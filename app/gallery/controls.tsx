@@ -178,7 +178,7 @@ export function Tiles() {
               <Card {...card} selected onSelect={() => {}} checkMark />
             </Sample>
             <Sample name="Focus">
-              <Card {...card} selected onSelect={() => {}} checkMark data-show="focus-inside" />
+              <Card {...card} selected onSelect={() => {}} checkMark data-show="focus-visible" />
             </Sample>
           </div>
           <div className="grid grid-cols-2 gap-3">

@@ -1,10 +1,10 @@
 import { Check } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import type { HTMLAttributes, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Badge } from './Badge';
 import { Ellipsis } from './Ellipsis';
 
-export interface CardProps extends Omit<ComponentProps<'div'>, 'title' | 'onSelect'> {
+export interface CardProps extends Omit<HTMLAttributes<HTMLElement>, 'title' | 'onSelect' | 'children'> {
   /** A 20 px mark or 32 px swatch. */
   media?: ReactNode;
   title: string;
@@ -21,7 +21,7 @@ export interface CardProps extends Omit<ComponentProps<'div'>, 'title' | 'onSele
   disabled?: boolean;
 }
 
-/** A 48 px row or tile that can be chosen: platforms, layers. */
+/** A 48 px row or tile that can be chosen: platforms, layers. Without actions the whole card is one button. */
 export function Card({
   media,
   title,
@@ -35,44 +35,62 @@ export function Card({
   className,
   ...props
 }: CardProps) {
-  return (
-    <div
-      className={cn(
-        'relative flex h-12 min-w-0 items-center gap-2.5 rounded-card border px-2.25 text-left transition-colors',
-        selected ? 'border-primary-line bg-primary-soft' : 'border-transparent bg-well hover:bg-control-hover',
-        disabled && 'pointer-events-none opacity-50',
-        className,
+  const look = cn(
+    'relative flex h-12 min-w-0 items-center gap-2.5 rounded-card border px-2.25 text-left transition-colors',
+    selected ? 'border-primary-line bg-primary-soft' : 'border-transparent bg-well hover:bg-control-hover',
+    disabled && 'pointer-events-none opacity-50',
+    className,
+  );
+  const choice = { type: 'button', 'aria-pressed': selected, disabled, onClick: onSelect } as const;
+  const name = <Ellipsis className="relative font-medium text-fg text-ui">{title}</Ellipsis>;
+  const more = (
+    <>
+      {badges && (
+        <span className="mt-0.5 flex gap-1 overflow-hidden">
+          {badges.map((badge) => (
+            <Badge key={badge}>{badge}</Badge>
+          ))}
+        </span>
       )}
-      {...props}
-    >
+      {detail && (
+        <span className={cn('-mt-px block truncate text-meta', selected ? 'text-fg-muted' : 'text-fg-faint')}>
+          {detail}
+        </span>
+      )}
+    </>
+  );
+  const mark = checkMark && selected && (
+    <span className="pointer-events-none absolute top-1.25 right-1.25 flex size-3.5 items-center justify-center rounded-full bg-primary text-on-primary">
+      <Check className="size-2.5" strokeWidth={3} />
+    </span>
+  );
+
+  if (!actions) {
+    return (
+      <button {...choice} className={look} {...props}>
+        {media}
+        <span className="min-w-0 flex-1">
+          {name}
+          {more}
+        </span>
+        {mark}
+      </button>
+    );
+  }
+  return (
+    <div className={look} {...props}>
       {media}
       <div className="min-w-0 flex-1">
         <button
-          type="button"
-          aria-pressed={selected}
-          disabled={disabled}
-          onClick={onSelect}
-          className="block max-w-full text-left font-medium text-fg text-ui outline-none before:absolute before:-inset-px before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
+          {...choice}
+          className="block max-w-full text-left outline-none before:absolute before:-inset-px before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
         >
-          <Ellipsis className="relative">{title}</Ellipsis>
+          {name}
         </button>
-        {badges && (
-          <div className="mt-0.5 flex gap-1 overflow-hidden">
-            {badges.map((badge) => (
-              <Badge key={badge}>{badge}</Badge>
-            ))}
-          </div>
-        )}
-        {detail && (
-          <div className={cn('-mt-px truncate text-meta', selected ? 'text-fg-muted' : 'text-fg-faint')}>{detail}</div>
-        )}
+        {more}
       </div>
-      {actions && <div className="relative -mr-0.5 flex items-center gap-2.5">{actions}</div>}
-      {checkMark && selected && (
-        <span className="pointer-events-none absolute top-1.25 right-1.25 flex size-3.5 items-center justify-center rounded-full bg-primary text-on-primary">
-          <Check className="size-2.5" strokeWidth={3} />
-        </span>
-      )}
+      <div className="relative -mr-0.5 flex items-center gap-2.5">{actions}</div>
+      {mark}
     </div>
   );
 }

@@ -5,7 +5,9 @@ export interface SpotlightBackdropProps {
   className?: string;
 }
 
-const light = 'absolute size-[70%] animate-blob rounded-full mix-blend-overlay blur-[80px]';
+// Lights that stand still are painted once: blended ones would be composed anew for each frame of the dialog.
+const light =
+  'absolute size-[70%] animate-blob rounded-full mix-blend-overlay blur-[80px] motion-reduce:animate-none motion-reduce:opacity-30 motion-reduce:mix-blend-normal';
 
 /** Three faint lights that drift behind a dialog or brand screen. */
 export function SpotlightBackdrop({ intensity = 'normal', className }: SpotlightBackdropProps) {

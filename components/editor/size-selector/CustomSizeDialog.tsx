@@ -1,0 +1,129 @@
+import { type FormEvent, type KeyboardEvent, useId, useState } from 'react';
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  Input,
+  Label,
+} from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { PresetSize } from '@/lib/generator/presets';
+import { CUSTOM_SIZE_LIMITS, FIRST_CUSTOM_SIZE, nameCustomSize, readCustomSize, renameForSize } from './custom-size';
+
+interface FormProps {
+  readonly takenNames: readonly string[];
+  readonly onAdd: (size: PresetSize) => void;
+  readonly onCancel: () => void;
+}
+
+export interface CustomSizeDialogProps extends Omit<FormProps, 'onCancel'> {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+/** Asks for one more square size, above the dialog in which sizes are chosen. */
+export function CustomSizeDialog({ open, onOpenChange, ...form }: CustomSizeDialogProps) {
+  const { title, description } = useLanguage().t.iconGenerator.iconSizeSelector.customSize;
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent overlayClassName="z-(--z-over-dialog)" className="z-(--z-over-dialog) max-w-105">
+        <DialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+          <DialogDescription>{description}</DialogDescription>
+        </DialogHeader>
+        <CustomSizeForm {...form} onCancel={() => onOpenChange(false)} />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
+  const { common, iconGenerator } = useLanguage().t;
+  const t = iconGenerator.iconSizeSelector.customSize;
+  const id = useId();
+  const [size, setSize] = useState(FIRST_CUSTOM_SIZE);
+  const [typedSize, setTypedSize] = useState(String(size));
+  const [typedName, setTypedName] = useState('');
+  const name = typedName.trim() || nameCustomSize(size);
+  const isTaken = takenNames.includes(name);
+
+  const applySize = () => {
+    const next = readCustomSize(typedSize);
+    setTypedSize(String(next));
+    setSize(next);
+    if (next !== size) setTypedName(renameForSize(typedName, next));
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!isTaken) onAdd({ name, width: size, height: size });
+  };
+  const sizeField = {
+    size: 'lg',
+    inputMode: 'numeric',
+    role: 'spinbutton',
+    'aria-valuenow': size,
+    'aria-valuemin': CUSTOM_SIZE_LIMITS.min,
+    'aria-valuemax': CUSTOM_SIZE_LIMITS.max,
+    'aria-describedby': `${id}-hint`,
+    value: typedSize,
+    onChange: (event: { target: HTMLInputElement }) => setTypedSize(event.target.value),
+    onBlur: applySize,
+    onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
+      if (event.key !== 'Enter') return;
+      event.preventDefault();
+      event.currentTarget.blur();
+    },
+    className: 'w-20',
+    inputClassName: 'text-right tabular-nums',
+  } as const;
+
+  return (
+    <form onSubmit={submit} className="flex flex-col gap-4">
+      <div className="flex flex-col gap-1.5">
+        <Label id={`${id}-size`} htmlFor={`${id}-width`}>
+          {t.size}
+        </Label>
+        <div className="flex items-center gap-2 text-fg-muted">
+          <Input {...sizeField} id={`${id}-width`} />
+          <span aria-hidden="true">×</span>
+          <Input {...sizeField} aria-labelledby={`${id}-size`} />
+          px
+        </div>
+        <p id={`${id}-hint`} className="text-fg-faint text-ui">
+          {t.sizeHint.replace('{min}', String(CUSTOM_SIZE_LIMITS.min)).replace('{max}', String(CUSTOM_SIZE_LIMITS.max))}
+        </p>
+      </div>
+      <div className="flex flex-col gap-1.5">
+        <Label htmlFor={`${id}-name`}>{t.name}</Label>
+        <Input
+          id={`${id}-name`}
+          size="lg"
+          value={typedName}
+          placeholder={nameCustomSize(size)}
+          invalid={isTaken}
+          autoComplete="off"
+          spellCheck={false}
+          onChange={(event) => setTypedName(event.target.value)}
+          inputClassName="font-mono text-ui"
+        />
+        {isTaken && (
+          <p role="alert" className="text-destructive text-ui">
+            {t.duplicateName}
+          </p>
+        )}
+      </div>
+      <DialogFooter className="mt-2">
+        <Button size="lg" onClick={onCancel}>
+          {common.cancel}
+        </Button>
+        <Button size="lg" variant="primary" type="submit" disabled={isTaken}>
+          {t.add}
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}

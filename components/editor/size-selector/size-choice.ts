@@ -1,0 +1,122 @@
+// Which sizes of a preset are exported. Pure changes of what the editor store keeps.
+import type { PlatformPreset, PresetSize } from '@/lib/generator/presets';
+import type { CustomSizes, SelectedSizes } from '@/stores/editor';
+
+export interface ListedSize extends Pick<PresetSize, 'name' | 'width' | 'height'> {
+  /** Unique among the sizes of all presets. */
+  readonly key: string;
+  readonly isCustom: boolean;
+}
+
+export interface SizeGroup {
+  readonly id: string;
+  /** Only presets for several systems have named groups. */
+  readonly label?: string;
+  readonly sizes: readonly ListedSize[];
+}
+
+/** What a preset offers, and which of it is chosen. */
+export interface SizeRow {
+  readonly preset: string;
+  readonly sizes: readonly ListedSize[];
+  readonly chosen: ReadonlySet<string>;
+}
+
+const NOTHING: ReadonlySet<string> = new Set();
+
+const FLUTTER_GROUPS: readonly { id: string; label: string; folders: readonly string[] }[] = [
+  { id: 'android', label: 'Android', folders: ['android/'] },
+  { id: 'ios', label: 'iOS', folders: ['ios/'] },
+  { id: 'macos', label: 'macOS', folders: ['macos/'] },
+  { id: 'linux', label: 'Linux', folders: ['linux/', 'snap/'] },
+  { id: 'windows', label: 'Windows', folders: ['windows/'] },
+];
+
+/** Sizes that only feed ICO and ICNS files can't be chosen. */
+export function listSizes(preset: PlatformPreset, custom: readonly PresetSize[] = []): ListedSize[] {
+  const list = (sizes: readonly PresetSize[], isCustom: boolean) =>
+    sizes.map(({ name, width, height }) => ({ name, width, height, key: `${preset.name}:${name}`, isCustom }));
+  return [
+    ...list(
+      preset.sizes.filter((size) => !size.bundleOnly),
+      false,
+    ),
+    ...list(custom, true),
+  ];
+}
+
+export function groupSizes(preset: string, sizes: readonly ListedSize[]): SizeGroup[] {
+  if (preset !== 'flutter') return [{ id: 'all', sizes }];
+  const findGroup = ({ name, isCustom }: ListedSize) => {
+    if (isCustom) return 'custom';
+    return FLUTTER_GROUPS.find(({ folders }) => folders.some((folder) => name.startsWith(folder)))?.id ?? 'other';
+  };
+  const bySystem = Map.groupBy(sizes, findGroup);
+  return [...FLUTTER_GROUPS, { id: 'other', label: 'Other' }, { id: 'custom', label: 'Custom' }].flatMap(
+    ({ id, label }) => {
+      const members = bySystem.get(id);
+      return members ? [{ id, label, sizes: members }] : [];
+    },
+  );
+}
+
+/** One row for each chosen preset that the catalogue has. */
+export function createRows(
+  selectedPresets: readonly string[],
+  presets: readonly PlatformPreset[],
+  selected: SelectedSizes,
+  custom: CustomSizes,
+): SizeRow[] {
+  return findPresets(selectedPresets, presets).map((preset) => ({
+    preset: preset.name,
+    sizes: listSizes(preset, custom[preset.name]),
+    chosen: selected[preset.name] ?? NOTHING,
+  }));
+}
+
+/** Presets that were never looked at start with all of their own sizes. Null when there is none. */
+export function fillInDefaults(
+  selectedPresets: readonly string[],
+  presets: readonly PlatformPreset[],
+  selected: SelectedSizes,
+): SelectedSizes | null {
+  const added = findPresets(selectedPresets, presets).filter(({ name }) => !selected[name]);
+  if (added.length === 0) return null;
+  const defaults = added.map((preset) => [preset.name, new Set(listSizes(preset).map(({ name }) => name))]);
+  return { ...selected, ...Object.fromEntries(defaults) };
+}
+
+/** "indeterminate" when only some of the sizes are chosen. */
+export function checkSizes(sizes: readonly ListedSize[], chosen: ReadonlySet<string>): boolean | 'indeterminate' {
+  const count = sizes.filter(({ name }) => chosen.has(name)).length;
+  return count > 0 && (count === sizes.length || 'indeterminate');
+}
+
+/** Chooses them all, or none of them when all are chosen. */
+export function toggleSizes(sizes: readonly ListedSize[], chosen: ReadonlySet<string> = NOTHING): Set<string> {
+  const names = new Set(sizes.map(({ name }) => name));
+  return names.isSubsetOf(chosen) ? chosen.difference(names) : chosen.union(names);
+}
+
+/** A whole row: what else its set may hold, as names of an older catalogue, goes. */
+export function toggleRow({ sizes, chosen }: SizeRow): Set<string> {
+  return checkSizes(sizes, chosen) === true ? new Set() : new Set(sizes.map(({ name }) => name));
+}
+
+export function countSizes(rows: readonly SizeRow[]): { readonly selected: number; readonly total: number } {
+  return {
+    selected: rows.reduce((sum, { chosen }) => sum + chosen.size, 0),
+    total: rows.reduce((sum, { sizes }) => sum + sizes.length, 0),
+  };
+}
+
+/** All or nothing for the rows; presets without a row are forgotten. */
+export function chooseForAll(rows: readonly SizeRow[], isChosen: boolean): SelectedSizes {
+  return Object.fromEntries(
+    rows.map(({ preset, sizes }) => [preset, new Set(isChosen ? sizes.map(({ name }) => name) : [])]),
+  );
+}
+
+function findPresets(names: readonly string[], presets: readonly PlatformPreset[]): PlatformPreset[] {
+  return names.flatMap((name) => presets.find((preset) => preset.name === name) ?? []);
+}
