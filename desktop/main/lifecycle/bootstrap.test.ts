@@ -74,8 +74,11 @@ it('keeps a sign-in for the service that issued it', async () => {
   };
   (await start()).setSignedInUser({ id: 'u1', email: null, name: null });
   expect((await start()).getAuthState().mode).toBe('signed-in');
-  vi.stubEnv('GLIMBRA_API_BASE_URL', 'https://other.example');
-  expect((await start()).getAuthState().mode).toBe('unknown');
+  vi.stubEnv('GLIMBRA_API_BASE_URL', 'https://other.example//');
+  const store = await start();
+  expect(store.getAuthState().mode).toBe('unknown');
+  store.setSignedInUser({ id: 'u1', email: null, name: null });
+  expect((await start()).getAuthState().mode).toBe('signed-in');
 });
 
 it('opens its window though the service never answers', async () => {

@@ -241,7 +241,9 @@ export class DesktopStore {
   }
 
   async importMaterialBytes(bytes: Uint8Array, options: MaterialBytesOptions): Promise<DesktopMaterial> {
-    const { fileName, mimeType = guessMimeType(fileName), namespace = this.getActiveNamespace(), ...given } = options;
+    const { fileName, namespace = this.getActiveNamespace(), ...given } = options;
+    // Pages send an empty type for files that the browser doesn't know.
+    const mimeType = options.mimeType || guessMimeType(fileName);
     const file = { sourcePath: fileName, originalName: fileName, mimeType, namespace };
     return this.importMaterialBuffer(bytes, { ...given, ...file });
   }

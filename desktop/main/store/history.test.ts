@@ -9,6 +9,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   removeTestStores();
 });
 
@@ -66,6 +67,14 @@ describe('history', () => {
     expect(again).toEqual({ ...first, previewImage: 'data:2', updatedAt: 2000 });
     store.createHistorySnapshot(null, other);
     expect(store.listHistory()).toHaveLength(2);
+  });
+
+  it('begins with one time, however long the recording takes', () => {
+    let time = 1000;
+    vi.spyOn(Date, 'now').mockImplementation(() => time++);
+    for (const entry of [store.createHistorySnapshot(null, other), store.createRemoteHistory(cloud())]) {
+      expect(entry.createdAt).toBe(entry.updatedAt);
+    }
   });
 
   it('lists the newest first, in pages', () => {

@@ -34,10 +34,9 @@ export class History {
   create(entry: NewHistoryEntry, namespace: StorageNamespace): DesktopHistoryEntry {
     const { displayName, exportId, previewImage } = entry;
     const snapshot = JSON.stringify(entry.snapshot);
-    const time = now();
-    const renewed = this.#sql().renew.get({ namespace, snapshot, displayName, exportId, previewImage, time });
+    const renewed = this.#sql().renew.get({ namespace, snapshot, displayName, exportId, previewImage, time: now() });
     if (renewed) return toHistoryEntry(renewed);
-    return this.#insert({ ...entry, remoteId: null, createdAt: time }, namespace);
+    return this.#insert({ ...entry, remoteId: null, createdAt: null }, namespace);
   }
 
   /** Takes in an entry of the cloud, or the cloud id of an entry that was just uploaded. */
@@ -51,8 +50,7 @@ export class History {
     }
     const stored = this.#findMatch(request, namespace);
     if (stored) return this.#takeOver(stored, request, namespace);
-    const { displayName = null, exportId = null, previewImage = null, snapshot } = request;
-    const createdAt = request.createdAt ?? now();
+    const { displayName = null, exportId = null, previewImage = null, createdAt = null, snapshot } = request;
     return this.#insert({ displayName, exportId, previewImage, snapshot, remoteId, createdAt }, namespace);
   }
 
@@ -134,9 +132,10 @@ export class History {
   }
 
   #insert(
-    entry: NewHistoryEntry & { readonly remoteId: string | null; readonly createdAt: number },
+    entry: NewHistoryEntry & { readonly remoteId: string | null; readonly createdAt: number | null },
     namespace: StorageNamespace,
   ): DesktopHistoryEntry {
+    const time = now();
     const row: HistoryRow = {
       id: generateId('hist'),
       namespace,
@@ -148,8 +147,8 @@ export class History {
       display_name: entry.displayName,
       preview_image: entry.previewImage,
       snapshot_json: JSON.stringify(entry.snapshot),
-      created_at: entry.createdAt,
-      updated_at: now(),
+      created_at: entry.createdAt ?? time,
+      updated_at: time,
     };
     this.#sql().insert.run(row);
     return toHistoryEntry(row);

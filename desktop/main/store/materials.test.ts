@@ -79,6 +79,12 @@ describe('an import', () => {
     expect(files()).toEqual([sha256('bytes') + extension]);
   });
 
+  it('goes by the name when the type is empty', async () => {
+    expect(await importText('a', { mimeType: '' })).toMatchObject({ mimeType: 'image/png' });
+    const request = cloud({ originalName: 'hill.webp', mimeType: '' });
+    expect(await store.importRemoteMaterial(request)).toMatchObject({ mimeType: 'image/webp' });
+  });
+
   it('of known bytes renews their material of that kind; other kinds share the file', async () => {
     setTime(1000);
     const first = await importText('plane', { details: { source: 1 }, displayName: 'First' });

@@ -44,7 +44,7 @@ export class RemoteMaterials {
     const options = {
       sourcePath: fallbackName,
       originalName: request.originalName ?? fallbackName,
-      mimeType: request.mimeType ?? guessMimeType(fallbackName),
+      mimeType: request.mimeType || guessMimeType(fallbackName),
       namespace,
       kind: remoteKind,
       remoteId,
