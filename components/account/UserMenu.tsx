@@ -20,10 +20,11 @@ import { openSupportPortal } from './support-portal';
 export interface UserMenuProps {
   readonly user: Pick<PageUser, 'name' | 'email' | 'emailVerified'>;
   readonly onSignOut: () => void;
-  readonly onOpenUserSettings: () => void;
-  readonly onOpenCreditsDialog: () => void;
-  readonly onOpenTopup: () => void;
-  readonly onOpenInvitationDialog: () => void;
+  /** An entry is shown only when it leads somewhere. */
+  readonly onOpenUserSettings?: () => void;
+  readonly onOpenCreditsDialog?: () => void;
+  readonly onOpenTopup?: () => void;
+  readonly onOpenInvitationDialog?: () => void;
 }
 
 /** The account in the header: who is signed in, the credits, and what can be done with both. */
@@ -61,27 +62,35 @@ export function UserMenu({
       <DropdownMenuContent align="end" className="w-60">
         <AccountHead user={user} />
         <DropdownMenuSeparator />
-        <DropdownMenuItem icon={<Wallet />} onSelect={onOpenTopup}>
-          {t.credits.dialog.topUpButton}
-        </DropdownMenuItem>
-        <DropdownMenuItem icon={<Coins />} onSelect={onOpenCreditsDialog} className="py-1.5">
-          <span>
-            {t.userMenu.menu.credits}
-            <span className="block text-fg-faint text-meta tabular-nums">
-              {balance === null ? t.userMenu.loading : `${formatCreditUnits(balance)} ${t.userMenu.available}`}
+        {onOpenTopup && (
+          <DropdownMenuItem icon={<Wallet />} onSelect={onOpenTopup}>
+            {t.credits.dialog.topUpButton}
+          </DropdownMenuItem>
+        )}
+        {onOpenCreditsDialog && (
+          <DropdownMenuItem icon={<Coins />} onSelect={onOpenCreditsDialog} className="py-1.5">
+            <span>
+              {t.userMenu.menu.credits}
+              <span className="block text-fg-faint text-meta tabular-nums">
+                {balance === null ? t.userMenu.loading : `${formatCreditUnits(balance)} ${t.userMenu.available}`}
+              </span>
             </span>
-          </span>
-        </DropdownMenuItem>
-        {isInvitationRequired && (
+          </DropdownMenuItem>
+        )}
+        {isInvitationRequired && onOpenInvitationDialog && (
           <DropdownMenuItem icon={<Gift />} onSelect={onOpenInvitationDialog}>
             {t.invitation.menu.title}
           </DropdownMenuItem>
         )}
-        <DropdownMenuSeparator />
-        <DropdownMenuItem icon={<Settings />} onSelect={onOpenUserSettings}>
-          {t.userMenu.menu.profileSettings}
-        </DropdownMenuItem>
-        <DropdownMenuSeparator />
+        {onOpenUserSettings && (
+          <>
+            <DropdownMenuSeparator className="[[role=separator]+&]:hidden" />
+            <DropdownMenuItem icon={<Settings />} onSelect={onOpenUserSettings}>
+              {t.userMenu.menu.profileSettings}
+            </DropdownMenuItem>
+          </>
+        )}
+        <DropdownMenuSeparator className="[[role=separator]+&]:hidden" />
         <DropdownMenuItem icon={<LifeBuoy />} onSelect={() => openSupportPortal()}>
           {t.landing.footer.support}
         </DropdownMenuItem>

@@ -1,12 +1,36 @@
-import { EmptyState, Logo } from '@/components/ui';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { DesktopWindowControls } from '@/components/frame';
+import { IconSetWorkspace } from '@/components/iconset';
 import type { DesktopPlatform } from '@/desktop/shared/status';
-import { useLanguage } from '@/i18n';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
-import type { AuthConfig } from '@/stores/auth-config';
+import { cn } from '@/lib/utils/cn';
+import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
+import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
+import { DropOverlay } from './import/DropOverlay';
+import { useImageDrop } from './import/use-image-drop';
+import { useImagePaste } from './import/use-image-paste';
+import { AccountDialogs, getAccountDialogOpeners } from './screen/AccountDialogs';
+import { AppIconWorkspace } from './screen/AppIconWorkspace';
+import { EditorDialogs } from './screen/EditorDialogs';
+import { EditorHeader } from './screen/EditorHeader';
+import { EditorLoadingOverlay } from './screen/EditorLoadingOverlay';
+import { EditorSidebar } from './screen/EditorSidebar';
+import { ImageDialogs } from './screen/ImageDialogs';
+import { Pane } from './screen/Pane';
+import { SidebarContent } from './screen/SidebarContent';
+import { TutorialOverlay, TutorialProvider } from './screen/stand-ins';
+import { TutorialAutoStart } from './screen/TutorialAutoStart';
+import { useCreditsDialog } from './screen/use-credits-dialog';
+import { useEditorAccount } from './screen/use-editor-account';
+import { useImageDialogs } from './screen/use-image-dialogs';
+import { useSignOut } from './screen/use-sign-out';
+import { useWelcome } from './screen/use-welcome';
+import { useWorkspaceMode } from './screen/use-workspace-mode';
+import { EditorUndo } from './undo/EditorUndo';
 
 export interface IconGeneratorProps {
   readonly initialWorkspaceMode?: 'app-icon' | 'iconset';
@@ -19,21 +43,98 @@ export interface IconGeneratorProps {
   readonly desktopPlatform: DesktopPlatform;
 }
 
-/** The editor's screen. Its panels are still to come together here. */
-export function IconGenerator(_props: IconGeneratorProps) {
-  const { emptyState } = useLanguage().t.iconGenerator.preview;
+/** Where the icon-set workspace finds them. */
+const HEADER_HEIGHTS = '[--editor-header-height:48px] [--iconset-workspace-header-height:48px]';
+
+/** The editor: one screen with a workspace for app icons and one for icon sets. */
+export function IconGenerator(props: IconGeneratorProps) {
   return (
-    <div className="flex h-dvh flex-col">
-      <header
-        data-testid="editor-header"
-        className="flex h-header shrink-0 items-center gap-2.5 border-line border-b px-4"
-      >
-        <Logo />
-        <h1 className="font-semibold text-body">Glimbra</h1>
-      </header>
-      <main className="flex flex-1 items-center justify-center">
-        <EmptyState title={emptyState.noPreview} description={emptyState.selectImage} />
-      </main>
+    <TutorialProvider>
+      <EditorScreen {...props} />
+    </TutorialProvider>
+  );
+}
+
+function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...initial }: IconGeneratorProps) {
+  const [presets] = useState(initial.initialPresets);
+  const account = useEditorAccount(initial.session);
+  const workspaces = useWorkspaceMode(initialWorkspaceMode);
+  const isAppIcon = workspaces.mode === 'app-icon';
+  const credits = useCreditsDialog();
+  const imageDialogs = useImageDialogs(account, credits.openTopup);
+  const { history, signOut, requestSignOut } = useSignOut();
+  const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
+  const isDragging = useImageDrop(isAppIcon);
+  useImagePaste(isAppIcon);
+  useUnsavedChanges();
+  useWelcome(account, isAppIcon && initialWorkspaceMode === 'app-icon');
+  useLayoutEffect(() => {
+    if (initial.initialAuthConfig) useAuthConfigStore.getState().hydrateFromSSR(initial.initialAuthConfig);
+  }, [initial.initialAuthConfig]);
+  useEffect(() => {
+    document.title = 'Glimbra';
+  }, []);
+
+  const { user, isSignedIn } = account;
+  const userId = user?.id ?? null;
+  return (
+    <div className={cn('flex h-dvh flex-col overflow-hidden bg-canvas text-ui', HEADER_HEIGHTS)}>
+      <EditorHeader
+        platform={desktopPlatform}
+        workspaces={workspaces}
+        account={account}
+        accountActions={{ onSignOut: requestSignOut, ...getAccountDialogOpeners(credits) }}
+        onOpenVectorize={imageDialogs.ofCurrentImage.onOpenVectorize}
+      />
+      {desktopPlatform === 'win32' && <DesktopWindowControls className="h-header" />}
+      <div className="flex min-h-0 flex-1">
+        <Pane name="app-icon" workspaces={workspaces}>
+          <AppIconWorkspace
+            presets={presets}
+            imageDialogs={imageDialogs}
+            generator={{
+              isSignedIn,
+              userId,
+              isEmailVerified: user?.emailVerified ?? false,
+              initialAIResults: initial.initialAIResults,
+              initialAIResultsUserId: initial.session?.user.id ?? null,
+              onSignInClick: account.openSignIn,
+              onOpenCreditsDialog: credits.openTopup,
+            }}
+          />
+          <EditorSidebar>
+            <SidebarContent
+              presets={presets}
+              initialMaterials={initial.initialRecentMaterials}
+              isSignedIn={isSignedIn}
+              canSyncToCloud={account.canSyncToCloud}
+              hasCloudSubscription={isSignedIn}
+              userId={userId}
+              {...imageDialogs.ofMaterials}
+            />
+          </EditorSidebar>
+        </Pane>
+        <Pane name="iconset" workspaces={workspaces}>
+          <IconSetWorkspace
+            key={userId ?? 'guest'}
+            active={!isAppIcon}
+            sidebarTarget={sidebarSlot}
+            tabsInPreview
+            userId={userId}
+            onSignIn={account.openSignIn}
+            onCredits={credits.openCredits}
+          />
+        </Pane>
+        <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
+      </div>
+      <EditorUndo history={history} isActive={isAppIcon} />
+      <EditorDialogs presets={presets} account={account} materialDialogs={imageDialogs.ofMaterials} />
+      <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
+      <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
+      {isAppIcon && <TutorialOverlay />}
+      {isAppIcon && !account.isLoading && <TutorialAutoStart isSignedIn={isSignedIn} />}
+      {isDragging && <DropOverlay />}
+      {account.isLoading && <EditorLoadingOverlay />}
     </div>
   );
 }

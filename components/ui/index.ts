@@ -21,6 +21,7 @@ export * from './NumberField';
 export * from './number-rules';
 export * from './OptionCard';
 export * from './OptionTileButton';
+export * from './on-demand';
 export * from './Panel';
 export * from './Popover';
 export * from './Progress';

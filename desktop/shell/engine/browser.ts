@@ -48,6 +48,7 @@ const FLAGS = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-features=Translate',
+  '--enable-features=OverlayScrollbar', // it takes no room from what it scrolls
   '--disable-auto-reload', // a page that could not be loaded is the host's matter
   // A page works on while it is minimised or hidden.
   '--disable-background-timer-throttling',

@@ -1,0 +1,18 @@
+/** How the generator's results are laid out: square cells in columns of one width, packed to the start. */
+export interface MaterialGridLayout {
+  readonly columns: number;
+  /** Pixels. */
+  readonly columnWidth: number;
+}
+
+/** Until the width is known. */
+export const MATERIAL_GRID_DEFAULTS: MaterialGridLayout = { columns: 4, columnWidth: 100 };
+export const MATERIAL_GRID_GAP = 12;
+const SMALLEST_CELL = 88;
+
+/** As many columns as fit, and as wide as they can be. */
+export function getMaterialGridLayout(width: number): MaterialGridLayout {
+  const columns = Math.max(1, Math.floor((width + MATERIAL_GRID_GAP) / (SMALLEST_CELL + MATERIAL_GRID_GAP)));
+  const columnWidth = Math.floor((width - (columns - 1) * MATERIAL_GRID_GAP) / columns);
+  return { columns, columnWidth: Math.max(1, columnWidth) };
+}

@@ -1,0 +1,128 @@
+import { useMemo } from 'react';
+import { AIGeneratorPanel, type AIGeneratorPanelProps } from '@/components/ai';
+import type { MaterialDialogOpeners } from '@/components/materials';
+import { onDemand } from '@/components/ui';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { useCurrentPreviewUrl, useEditorStore } from '@/stores/editor';
+import { useUiStore } from '@/stores/ui';
+import { useEditFiles } from '../edit-files/use-edit-files';
+import { handleGeneratedImage } from '../import/generated-image';
+import type { StyleEditorProps } from '../style-editor/StyleEditor';
+import { MaterialsLibrary } from './later-dialogs';
+import type { ImageDialogs } from './use-image-dialogs';
+import { useStyleEditorPosition } from './use-style-editor-position';
+
+const PreviewPanel = onDemand(async () => (await import('./stand-ins')).PreviewPanel);
+const StyleEditor = onDemand(async () => (await import('../style-editor/StyleEditor')).StyleEditor);
+
+export interface AppIconWorkspaceProps {
+  readonly presets: readonly PlatformPreset[];
+  readonly imageDialogs: ImageDialogs;
+  /** What the generator knows of its user. */
+  readonly generator: Omit<
+    AIGeneratorPanelProps,
+    | 'disabled'
+    | 'onImageGenerated'
+    | 'onHeightChange'
+    | 'onOpenMaterialsLibraryForReferences'
+    | keyof MaterialDialogOpeners
+  >;
+}
+
+/** The icon, with the generator below it and the style editor at one side. */
+export function AppIconWorkspace({ presets, imageDialogs, generator }: AppIconWorkspaceProps) {
+  const hasImage = useCurrentPreviewUrl() !== null;
+  const position = useUiStore(({ styleEditorPosition }) => styleEditorPosition);
+  const setPosition = useStyleEditorPosition(generator.isSignedIn);
+  // With its key it keeps what it holds when it moves to the other side.
+  const styleEditor = hasImage && <StyleColumn key="style" position={position} onPositionChange={setPosition} />;
+  return (
+    <div className="flex min-w-0 flex-1">
+      {position === 'left' && styleEditor}
+      <div key="centre" className="flex min-w-0 flex-1 flex-col">
+        <Preview presets={presets} imageDialogs={imageDialogs} />
+        <GeneratorDock account={generator} dialogs={imageDialogs.ofMaterials} />
+      </div>
+      {position === 'right' && styleEditor}
+    </div>
+  );
+}
+
+type StyleColumnProps = Required<Pick<StyleEditorProps, 'position' | 'onPositionChange'>>;
+
+function StyleColumn(place: StyleColumnProps) {
+  const { processingOptions, setProcessingOptions, selectedBackgroundLayerId, setSelectedBackgroundLayerId } =
+    useEditorStore();
+  return (
+    <div data-tutorial-id="tutorial-style-editor" className="flex shrink-0">
+      <StyleEditor
+        processingOptions={processingOptions}
+        onChange={setProcessingOptions}
+        selectedBackgroundLayerId={selectedBackgroundLayerId}
+        onSelectedBackgroundLayerChange={setSelectedBackgroundLayerId}
+        {...place}
+      />
+    </div>
+  );
+}
+
+function Preview({ presets, imageDialogs }: Pick<AppIconWorkspaceProps, 'presets' | 'imageDialogs'>) {
+  const editor = useEditorStore();
+  const { previewBackground, setPreviewBackground, aiGeneratorHeight } = useUiStore();
+  const { openEditFile, saveEditFile, exportEditAsPng } = useEditFiles();
+  const { selectedPresets } = editor;
+  const shownPresets = useMemo(
+    () =>
+      presets
+        .filter(({ name }) => selectedPresets.includes(name))
+        .map((preset) => ({ ...preset, sizes: preset.sizes.filter(({ bundleOnly }) => !bundleOnly) })),
+    [presets, selectedPresets],
+  );
+  return (
+    <div data-tutorial-id="tutorial-preview-panel" className="min-h-0 flex-1">
+      <PreviewPanel
+        imagePreview={useCurrentPreviewUrl()}
+        processingOptions={editor.processingOptions}
+        onProcessingOptionsChange={editor.setProcessingOptions}
+        previewBackground={previewBackground}
+        onPreviewBackgroundChange={setPreviewBackground}
+        selectedBackgroundLayerId={editor.selectedBackgroundLayerId}
+        selectedPresets={shownPresets}
+        aiGeneratorHeight={aiGeneratorHeight}
+        onOpenAIEditDialog={imageDialogs.ofMaterials.onOpenAIEditDialog}
+        {...imageDialogs.ofCurrentImage}
+        currentMaterialId={editor.currentAiImageId || editor.currentSourceImageId}
+        imageName={editor.uploadedImages[editor.currentImageIndex]?.displayName}
+        onOpenEdit={openEditFile}
+        onSaveEdit={saveEditFile}
+        onExportPng={exportEditAsPng}
+        hideFileMenu
+      />
+    </div>
+  );
+}
+
+interface GeneratorDockProps {
+  readonly account: AppIconWorkspaceProps['generator'];
+  readonly dialogs: MaterialDialogOpeners;
+}
+
+function GeneratorDock({ account, dialogs }: GeneratorDockProps) {
+  const isExporting = useEditorStore(({ isGenerating }) => isGenerating);
+  const setHeight = useUiStore(({ setAiGeneratorHeight }) => setAiGeneratorHeight);
+  return (
+    <div data-tutorial-id="tutorial-ai-generator" className="shrink-0">
+      <AIGeneratorPanel
+        {...account}
+        {...dialogs}
+        disabled={isExporting}
+        onImageGenerated={handleGeneratedImage}
+        onHeightChange={setHeight}
+        onOpenMaterialsLibraryForReferences={MaterialsLibrary ? openLibrary : undefined}
+      />
+    </div>
+  );
+}
+
+const openLibrary: AIGeneratorPanelProps['onOpenMaterialsLibraryForReferences'] = (selectedUrls, callback) =>
+  useUiStore.getState().openMaterialsForReferences(callback, selectedUrls);

@@ -1,0 +1,85 @@
+import type { MaterialDialogOpeners } from '@/components/materials';
+import { onDemand } from '@/components/ui';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { useEditorStore } from '@/stores/editor';
+import { useUiStore } from '@/stores/ui';
+import { selectEditorMaterial } from '../import/current-image';
+import { FlagDialog } from './FlagDialog';
+import { MaterialsLibrary } from './later-dialogs';
+import type { EditorAccount } from './use-editor-account';
+
+const IconSizeSelectorDialog = onDemand(
+  async () => (await import('../size-selector/IconSizeSelectorDialog')).IconSizeSelectorDialog,
+);
+
+export interface EditorDialogsProps {
+  readonly presets: readonly PlatformPreset[];
+  readonly account: EditorAccount;
+  readonly materialDialogs: MaterialDialogOpeners;
+}
+
+/** The dialogs about sizes and materials. */
+export function EditorDialogs({ presets, account, materialDialogs }: EditorDialogsProps) {
+  return (
+    <>
+      <FlagDialog name="sizeSelector">{(control) => <SizeSelector {...control} presets={presets} />}</FlagDialog>
+      {MaterialsLibrary && (
+        <FlagDialog name="materialsLibrary" onClose={endReferenceSelection}>
+          {(control) => <Library {...control} account={account} dialogs={materialDialogs} />}
+        </FlagDialog>
+      )}
+    </>
+  );
+}
+
+interface Control {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+function SizeSelector({ presets, ...control }: Control & Pick<EditorDialogsProps, 'presets'>) {
+  const { selectedPresets, selectedSizes, setSelectedSizes, customSizes, setCustomSizes } = useEditorStore();
+  return (
+    <IconSizeSelectorDialog
+      {...control}
+      presets={presets}
+      selectedPresets={selectedPresets}
+      selectedSizes={selectedSizes}
+      onSelectedSizesChange={setSelectedSizes}
+      customSizes={customSizes}
+      onCustomSizesChange={setCustomSizes}
+    />
+  );
+}
+
+interface LibraryProps extends Control {
+  readonly account: EditorAccount;
+  readonly dialogs: MaterialDialogOpeners;
+}
+
+function Library({ account, dialogs, ...control }: LibraryProps) {
+  const { materialsLibraryMode, referenceSelectCallback, initialSelectedUrls } = useUiStore();
+  const isMulti = materialsLibraryMode === 'multi';
+  return (
+    MaterialsLibrary && (
+      <MaterialsLibrary
+        {...control}
+        {...dialogs}
+        onSelectImage={selectEditorMaterial}
+        onSelectMultiple={(isMulti && referenceSelectCallback) || undefined}
+        multiSelectEnabled={isMulti}
+        initialSelectedUrls={initialSelectedUrls}
+        canSyncToCloud={account.canSyncToCloud}
+        hasCloudSubscription={account.isSignedIn}
+        userId={account.user?.id ?? null}
+      />
+    )
+  );
+}
+
+function endReferenceSelection(): void {
+  const ui = useUiStore.getState();
+  ui.setMaterialsLibraryMode('single');
+  ui.setReferenceSelectCallback(null);
+  ui.setInitialSelectedUrls([]);
+}

@@ -1,0 +1,122 @@
+import { CircleUserRound, History, Plus } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { isAgentModeEnabled, UserMenu, type UserMenuProps } from '@/components/account';
+import { Button, Separator } from '@/components/ui';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopPlatform } from '@/desktop/shared/status';
+import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
+import { useCurrentPreviewUrl } from '@/stores/editor';
+import { EditorFileMenu } from '../edit-files/EditorFileMenu';
+import { useEditFiles } from '../edit-files/use-edit-files';
+import { importFromPicker } from '../import/import-images';
+import { EditorModeSwitcher } from './EditorModeSwitcher';
+import { OutdatedBrowserBanner } from './OutdatedBrowserBanner';
+import type { EditorAccount } from './use-editor-account';
+import type { Workspaces } from './use-workspace-mode';
+
+export interface EditorHeaderProps {
+  readonly platform: DesktopPlatform;
+  readonly workspaces: Workspaces;
+  readonly account: EditorAccount;
+  readonly accountActions: Omit<UserMenuProps, 'user'>;
+  readonly onOpenVectorize?: () => void;
+  readonly onOpenHistory?: () => void;
+}
+
+/** The window's top row. Where the window has no frame of its own, the user moves it by this row. */
+export function EditorHeader({
+  platform,
+  workspaces: { mode, changeMode },
+  account,
+  accountActions,
+  onOpenVectorize,
+  onOpenHistory,
+}: EditorHeaderProps) {
+  const { t } = useLanguage();
+  const isAppIcon = mode === 'app-icon';
+  return (
+    <header
+      data-testid="editor-header"
+      className={cn(
+        'desktop-titlebar relative z-(--z-header) flex h-header shrink-0 items-center gap-2.5 border-line border-b bg-canvas px-2',
+        platform !== 'linux' && 'desktop-titlebar-drag',
+        platform === 'darwin' && 'pl-21',
+        platform === 'win32' && 'pr-38',
+      )}
+    >
+      <FileMenu isAppIcon={isAppIcon} onOpenVectorize={onOpenVectorize} />
+      <h1 className="select-none whitespace-nowrap pr-2.5 font-semibold text-body text-fg">Glimbra</h1>
+      <EditorModeSwitcher value={mode} onChange={changeMode} agentEnabled={isAgentModeEnabled('desktop')} />
+      <div className="flex min-w-0 flex-1 justify-center">
+        <OutdatedBrowserBanner />
+      </div>
+      <div className="desktop-titlebar-no-drag flex items-center gap-1">
+        {isAppIcon && (
+          <>
+            <HeaderButton icon={<Plus />} label={t.iconGenerator.header.newCreation} onClick={importFromPicker} />
+            {onOpenHistory && (
+              <HeaderButton icon={<History />} label={t.history.dialog.title} onClick={onOpenHistory} />
+            )}
+            <Separator orientation="vertical" className="mx-2" />
+          </>
+        )}
+        {account.user ? <UserMenu user={account.user} {...accountActions} /> : <SignInButton account={account} />}
+      </div>
+    </header>
+  );
+}
+
+function FileMenu({ isAppIcon, onOpenVectorize }: { isAppIcon: boolean; onOpenVectorize: (() => void) | undefined }) {
+  const { openEditFile, saveEditFile, exportEditAsPng } = useEditFiles();
+  const imagePreview = useCurrentPreviewUrl();
+  const editing = isAppIcon && {
+    onOpenEdit: openEditFile,
+    onSaveEdit: saveEditFile,
+    onExportPng: exportEditAsPng,
+    onOpenVectorize,
+  };
+  return (
+    <EditorFileMenu
+      imagePreview={isAppIcon ? imagePreview : null}
+      {...editing}
+      onQuitGlimbra={quit}
+      buttonClassName="desktop-titlebar-no-drag size-control-lg"
+    />
+  );
+}
+
+function quit(): void {
+  getDesktopBridge()
+    ?.app.quit()
+    .catch((error) => console.error('[IconGenerator] Failed to quit Desktop app:', error));
+}
+
+interface HeaderButtonProps {
+  readonly icon: ReactNode;
+  readonly label: string;
+  readonly onClick: () => void;
+}
+
+function HeaderButton({ icon, label, onClick }: HeaderButtonProps) {
+  return (
+    <Button variant="ghost" icon={icon} aria-label={label} onClick={onClick}>
+      <span className="hidden sm:inline">{label}</span>
+    </Button>
+  );
+}
+
+function SignInButton({ account: { isWaitingForSignIn, openSignIn } }: { readonly account: EditorAccount }) {
+  const { signIn } = useLanguage().t.auth;
+  return (
+    <Button
+      variant="ghost"
+      icon={<CircleUserRound />}
+      busy={isWaitingForSignIn}
+      disabled={isWaitingForSignIn}
+      onClick={() => openSignIn()}
+    >
+      {isWaitingForSignIn ? 'Waiting...' : signIn}
+    </Button>
+  );
+}

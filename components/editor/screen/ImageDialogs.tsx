@@ -1,0 +1,92 @@
+/** The dialogs that work on one image. Each goes, with its state, when it is closed. */
+import { useEditorStore } from '@/stores/editor';
+import { useUiStore } from '@/stores/ui';
+import { selectEditorMaterial, showSegmentedImage } from '../import/current-image';
+import { showUpscaledImage } from '../import/upscaled-image';
+import { AIEditDialog, BasicEditDialog, SegmentDialog, UpscaleDialog, VectorizeDialog } from './later-dialogs';
+import type { EditorAccount } from './use-editor-account';
+
+export interface ImageDialogsProps {
+  readonly account: EditorAccount;
+  readonly onOpenTopup: () => void;
+}
+
+/** They open by getting an image, not by saying so. */
+const whenClosed = (close: () => void) => (open: boolean) => {
+  if (!open) close();
+};
+
+export function ImageDialogs({ account: { user, canSyncToCloud }, onOpenTopup }: ImageDialogsProps) {
+  const ui = useUiStore();
+  const { aiEditDialog: aiEdit, basicEditDialog: basicEdit, segmentDialog: segment, upscaleDialog: upscale } = ui;
+  return (
+    <>
+      {AIEditDialog && aiEdit.imageUrl && (
+        <AIEditDialog
+          open={aiEdit.open}
+          onOpenChange={whenClosed(ui.closeAIEditDialog)}
+          sourceImageUrl={aiEdit.imageUrl}
+          sourceImageId={aiEdit.imageId}
+          editSetId={aiEdit.setId}
+          sourceImageDisplayName={aiEdit.displayName}
+          onIterationSelect={(url, id) => selectEditorMaterial(url, id, 'ai', aiEdit.displayName)}
+          onOpenCreditsDialog={onOpenTopup}
+          isEmailVerified={user?.emailVerified ?? false}
+        />
+      )}
+      {BasicEditDialog && basicEdit.imageUrl && (
+        <BasicEditDialog
+          open={basicEdit.open}
+          onOpenChange={whenClosed(ui.closeBasicEditDialog)}
+          sourceImageUrl={basicEdit.imageUrl}
+          sourceImageId={basicEdit.imageId}
+          userId={user?.id ?? null}
+          canSyncToCloud={canSyncToCloud}
+          onSaveComplete={(url, id) => selectEditorMaterial(url, id, 'uploaded', basicEdit.displayName)}
+        />
+      )}
+      {VectorizeDialog && ui.vectorizeDialog.imageUrl && <Vectorize onOpenTopup={onOpenTopup} />}
+      {SegmentDialog && segment.imageUrl && (
+        <SegmentDialog
+          open={segment.open}
+          onOpenChange={whenClosed(ui.closeSegmentDialog)}
+          sourceImageUrl={segment.imageUrl}
+          sourceImageId={segment.imageId}
+          sourceImageR2Key={segment.imageR2Key}
+          sourceType={segment.sourceType}
+          existingSetId={segment.existingSetId}
+          onOpenCreditsDialog={onOpenTopup}
+          onSaveComplete={showSegmentedImage}
+        />
+      )}
+      {UpscaleDialog && upscale.imageUrl && upscale.imageId && (
+        <UpscaleDialog
+          open={upscale.open}
+          onOpenChange={whenClosed(ui.closeUpscaleDialog)}
+          sourceImageUrl={upscale.imageUrl}
+          sourceImageId={upscale.imageId}
+          sourceType={upscale.sourceType}
+          displayName={upscale.displayName}
+          onOpenCreditsDialog={onOpenTopup}
+          onUpscaleComplete={(url, id) => showUpscaledImage(upscale, url, id)}
+        />
+      )}
+    </>
+  );
+}
+
+function Vectorize({ onOpenTopup }: Pick<ImageDialogsProps, 'onOpenTopup'>) {
+  const { vectorizeDialog: target, closeVectorizeDialog } = useUiStore();
+  const processingOptions = useEditorStore((editor) => editor.processingOptions);
+  if (!VectorizeDialog || !target.imageUrl) return null;
+  return (
+    <VectorizeDialog
+      open={target.open}
+      onOpenChange={whenClosed(closeVectorizeDialog)}
+      sourceImageUrl={target.imageUrl}
+      processingOptions={processingOptions}
+      displayName={target.displayName}
+      onOpenCreditsDialog={onOpenTopup}
+    />
+  );
+}

@@ -1,0 +1,112 @@
+import { Download } from 'lucide-react';
+import { UnifiedMaterialPanel, type UnifiedMaterialPanelProps } from '@/components/materials';
+import { Badge, Button, Notice, onDemand, useMountOnFirstOpen } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { isReactNativePreset } from '@/lib/generator/export-paths';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { useCanExport, useCurrentPreviewUrl, useEditorStore } from '@/stores/editor';
+import { useUiStore } from '@/stores/ui';
+import { useIconPackExport } from '../export/use-icon-pack-export';
+import { selectEditorMaterial } from '../import/current-image';
+import { importImageFiles } from '../import/import-images';
+import { MaterialsLibrary } from './later-dialogs';
+
+const PlatformSelector = onDemand(async () => (await import('../platforms/PlatformSelector')).PlatformSelector);
+const ExportOptions = onDemand(async () => (await import('../export-options/ExportOptions')).ExportOptions);
+const ReactNativeAppNameDialog = onDemand(
+  async () => (await import('../export-options/ReactNativeAppNameDialog')).ReactNativeAppNameDialog,
+);
+
+type MaterialProps = Omit<
+  UnifiedMaterialPanelProps,
+  'selectedImageUrl' | 'onSelectMaterial' | 'onUpload' | 'onOpenLibrary'
+>;
+
+/** From top to bottom: which image, for which platforms, and out with it. */
+export function SidebarContent({ presets, ...materials }: MaterialProps & { presets: readonly PlatformPreset[] }) {
+  return (
+    <>
+      <RecentMaterials {...materials} />
+      <Platforms presets={presets} />
+      <ExportFoot presets={presets} />
+    </>
+  );
+}
+
+function RecentMaterials(props: MaterialProps) {
+  const sourceUrl = useEditorStore(({ currentSourceImageUrl }) => currentSourceImageUrl);
+  const previewUrl = useCurrentPreviewUrl();
+  return (
+    <div data-tutorial-id="tutorial-materials-panel" className="shrink-0 border-line border-b">
+      <UnifiedMaterialPanel
+        {...props}
+        selectedImageUrl={sourceUrl || previewUrl}
+        onSelectMaterial={selectEditorMaterial}
+        onUpload={importImageFiles}
+        onOpenLibrary={MaterialsLibrary ? () => useUiStore.getState().openDialog('materialsLibrary') : undefined}
+      />
+    </div>
+  );
+}
+
+interface PresetsProps {
+  readonly presets: readonly PlatformPreset[];
+}
+
+function Platforms({ presets }: PresetsProps) {
+  const selectedPresets = useEditorStore((editor) => editor.selectedPresets);
+  const togglePreset = useEditorStore((editor) => editor.togglePreset);
+  return (
+    <div data-tutorial-id="tutorial-platform-selector" className="min-h-50 flex-1 overflow-y-auto">
+      <PlatformSelector presets={presets} selectedPresets={selectedPresets} onTogglePreset={togglePreset} />
+    </div>
+  );
+}
+
+function ExportFoot({ presets }: PresetsProps) {
+  const { processingOptions, setProcessingOptions, selectedPresets, error } = useEditorStore();
+  const { startExport, appName } = useIconPackExport(presets);
+  const isAppNameMounted = useMountOnFirstOpen(appName.dialogProps.open);
+  return (
+    <div className="shrink-0 border-line border-t">
+      {error && <Notice className="mx-4 mt-3">{error}</Notice>}
+      <div data-tutorial-id="tutorial-export-options">
+        <ExportOptions
+          processingOptions={processingOptions}
+          onProcessingOptionsChange={setProcessingOptions}
+          isOpen={selectedPresets.length > 0}
+          onOpenSizeSelector={() => useUiStore.getState().openDialog('sizeSelector')}
+          showReactNativeIosAppName={selectedPresets.some(isReactNativePreset)}
+          reactNativeIosAppName={appName.storedName}
+          onOpenReactNativeIosAppNameDialog={() => appName.openAppNameDialog(false)}
+        />
+      </div>
+      <div className="p-4 pt-3">
+        <ExportButton onClick={startExport} />
+      </div>
+      {isAppNameMounted && <ReactNativeAppNameDialog {...appName.dialogProps} />}
+    </div>
+  );
+}
+
+function ExportButton({ onClick }: { readonly onClick: () => void }) {
+  const t = useLanguage().t.iconGenerator.generate;
+  const canExport = useCanExport();
+  const isExporting = useEditorStore(({ isGenerating }) => isGenerating);
+  const platformCount = useEditorStore(({ selectedPresets }) => selectedPresets.length);
+  return (
+    <Button
+      variant="primary"
+      size="action"
+      icon={<Download />}
+      busy={isExporting}
+      disabled={!canExport}
+      className="disabled:aria-busy:opacity-100"
+      data-tutorial-id="tutorial-export-button"
+      onClick={onClick}
+    >
+      {isExporting ? t.exporting : t.export}
+      {!isExporting && platformCount > 1 && <Badge variant="on-primary">{platformCount}</Badge>}
+    </Button>
+  );
+}

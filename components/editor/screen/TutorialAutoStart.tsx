@@ -1,0 +1,21 @@
+import { useEffect, useState } from 'react';
+import { shouldShowTutorial } from '@/lib/onboarding/tutorial-completion';
+import { useTutorial } from './stand-ins';
+
+const DELAY_MS = 500;
+
+/** Shows the editor to guests who have just signed in. */
+export function TutorialAutoStart({ isSignedIn }: { readonly isSignedIn: boolean }) {
+  const { state, startTutorial } = useTutorial();
+  const [wasSignedOut, setWasSignedOut] = useState(!isSignedIn);
+  if (!isSignedIn && !wasSignedOut) setWasSignedOut(true);
+  const isDue = wasSignedOut && isSignedIn && !state.isActive && shouldShowTutorial();
+
+  useEffect(() => {
+    if (!isDue) return;
+    const timer = setTimeout(startTutorial, DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [isDue, startTutorial]);
+
+  return null;
+}

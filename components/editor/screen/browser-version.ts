@@ -1,0 +1,42 @@
+/** Whether the engine that shows the page is too old for it. */
+export type BrowserName = 'edge' | 'chrome' | 'firefox' | 'safari' | 'other';
+
+export interface BrowserVersion {
+  readonly name: BrowserName;
+  readonly version: number;
+}
+
+export const BROWSER_MINIMUM_VERSIONS: Readonly<Record<Exclude<BrowserName, 'other'>, number>> = {
+  chrome: 99,
+  firefox: 96,
+  safari: 16,
+  edge: 99,
+};
+
+/** The first that fits: most engines name others too. */
+const SIGNS: readonly (readonly [Exclude<BrowserName, 'other'>, RegExp])[] = [
+  ['edge', /Edg\/(\d+)/],
+  ['chrome', /(?:Chrome|Chromium)\/(\d+)/],
+  ['firefox', /Firefox\/(\d+)/],
+  ['safari', /^(?!.*Chrome).*Version\/(\d+).*Safari/],
+];
+
+export function readBrowserVersion(userAgent: string): BrowserVersion {
+  for (const [name, sign] of SIGNS) {
+    const [, version] = sign.exec(userAgent) ?? [];
+    if (version) return { name, version: Number(version) };
+  }
+  return { name: 'other', version: 0 };
+}
+
+export function isOutdated({ name, version }: BrowserVersion): boolean {
+  return name !== 'other' && version < BROWSER_MINIMUM_VERSIONS[name];
+}
+
+let detected: BrowserVersion | null = null;
+
+/** It doesn't change while the page lives. */
+export function detectBrowser(): BrowserVersion {
+  detected ??= readBrowserVersion(typeof navigator === 'undefined' ? '' : navigator.userAgent);
+  return detected;
+}

@@ -1,0 +1,26 @@
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { isRecord } from '@/lib/utils/records';
+import { useSessionStore } from '@/stores/session';
+
+/** Renames the signed-in user. Gives the name as the service keeps it. */
+export async function updateProfileName(name: string): Promise<string> {
+  const response = await universalFetch('/api/user/profile', {
+    method: 'PATCH',
+    cache: 'no-store',
+    headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' },
+    body: JSON.stringify({ name }),
+  });
+  const answer: unknown = await response.json().catch(() => ({}));
+  const { error, user } = isRecord(answer) ? answer : {};
+  if (!response.ok) throw new Error((typeof error === 'string' && error) || 'Failed to update profile');
+  return (isRecord(user) && typeof user.name === 'string' && user.name) || name.trim();
+}
+
+/** The same, shown at once wherever the user's name stands. */
+export async function renameSessionUser(name: string): Promise<void> {
+  const userId = useSessionStore.getState().session?.user.id;
+  const newName = await updateProfileName(name);
+  const { session, setSession } = useSessionStore.getState();
+  // Somebody else may be signed in by now.
+  if (session && session.user.id === userId) setSession({ ...session, user: { ...session.user, name: newName } });
+}

@@ -1,0 +1,63 @@
+/** Which of the editor's workspaces is shown. The page's address says it too, so that the way back works. */
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import { OPEN_ICONSET_EVENT } from '@/components/iconset';
+import { useUiStore } from '@/stores/ui';
+import type { EditorMode } from './EditorModeSwitcher';
+
+export type WorkspaceMode = Exclude<EditorMode, 'agent'>;
+
+export interface Workspaces {
+  readonly mode: WorkspaceMode;
+  readonly changeMode: (mode: EditorMode) => void;
+  /** Each workspace is built on the first visit and keeps its state from then on. */
+  readonly isVisited: Readonly<Record<WorkspaceMode, boolean>>;
+}
+
+export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
+  const [mode, setMode] = useState(initialMode);
+  const [isVisited, setIsVisited] = useState({
+    'app-icon': initialMode === 'app-icon',
+    iconset: initialMode === 'iconset',
+  });
+  if (!isVisited[mode]) setIsVisited({ ...isVisited, [mode]: true });
+
+  useLayoutEffect(() => {
+    const follow = () => setMode(readMode());
+    follow();
+    window.addEventListener('popstate', follow);
+    return () => window.removeEventListener('popstate', follow);
+  }, []);
+
+  useEffect(() => {
+    const open = ({ detail: { materialId } }: WindowEventMap[typeof OPEN_ICONSET_EVENT]) => {
+      setMode('iconset');
+      history.replaceState(history.state, '', toAddress('iconset', materialId));
+    };
+    window.addEventListener(OPEN_ICONSET_EVENT, open);
+    return () => window.removeEventListener(OPEN_ICONSET_EVENT, open);
+  }, []);
+
+  const changeMode = useCallback(
+    (next: EditorMode) => {
+      if (next === 'agent') return location.assign(mode === 'iconset' ? '/agent?workspace=iconset' : '/agent');
+      setMode(next);
+      useUiStore.getState().closeAllDialogs();
+      history.pushState(null, '', toAddress(next));
+    },
+    [mode],
+  );
+
+  return { mode, changeMode, isVisited };
+}
+
+export function readMode(): WorkspaceMode {
+  return new URLSearchParams(location.search).get('workspace') === 'iconset' ? 'iconset' : 'app-icon';
+}
+
+function toAddress(mode: WorkspaceMode, iconSetId?: string): URL {
+  const address = new URL(location.href);
+  if (mode === 'iconset') address.searchParams.set('workspace', mode);
+  else address.searchParams.delete('workspace');
+  if (iconSetId) address.searchParams.set('iconset', iconSetId);
+  return address;
+}

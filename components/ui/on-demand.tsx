@@ -1,0 +1,36 @@
+import { type ComponentType, useEffect, useState } from 'react';
+
+/**
+ * A component whose code is loaded when it is first shown. React's own `lazy` would hold it back for up to 300 ms after
+ * a placeholder has appeared; here all code lies on this device and is there within a frame or two.
+ */
+export function onDemand<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  Placeholder?: ComponentType,
+): ComponentType<Props> {
+  let Loaded: ComponentType<Props> | null = null;
+
+  return function OnDemand(props: Props) {
+    const [Component, setComponent] = useState(() => Loaded);
+    useEffect(() => {
+      if (Component) return;
+      let isWanted = true;
+      load().then((component) => {
+        Loaded = component;
+        if (isWanted) setComponent(() => component);
+      });
+      return () => {
+        isWanted = false;
+      };
+    }, [Component]);
+    if (Component) return <Component {...props} />;
+    return Placeholder ? <Placeholder /> : null;
+  };
+}
+
+/** False until something is first opened, then true for good: what was opened once is closed, not thrown away. */
+export function useMountOnFirstOpen(isOpen: boolean): boolean {
+  const [wasOpen, setWasOpen] = useState(isOpen);
+  if (isOpen && !wasOpen) setWasOpen(true);
+  return isOpen || wasOpen;
+}
