@@ -2,7 +2,7 @@ export { isAgentModeEnabled } from './agent-mode';
 export { formatCreditUnits } from './credit-units';
 export { desktopStatusToSession } from './desktop-session';
 export { CreditsSuccessDialogMount, ShellStoreLoader, SubscriptionLoader } from './loaders';
-export { SignOutConfirmDialog, type SignOutConfirmDialogProps } from './SignOutConfirmDialog';
+export { SignOutConfirmDialog } from './on-demand';
 export { dispatchUserSignOut, onUserSignOut } from './sign-out-event';
 export { openSupportPortal } from './support-portal';
 export { UserMenu, type UserMenuProps } from './UserMenu';

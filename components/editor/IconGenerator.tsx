@@ -15,7 +15,7 @@ import { useImageDrop } from './import/use-image-drop';
 import { useImagePaste } from './import/use-image-paste';
 import { AccountDialogs, getAccountDialogOpeners } from './screen/AccountDialogs';
 import { AppIconWorkspace } from './screen/AppIconWorkspace';
-import { EditorDialogs } from './screen/EditorDialogs';
+import { EditorDialogs, ExportHistory } from './screen/EditorDialogs';
 import { EditorHeader } from './screen/EditorHeader';
 import { EditorLoadingOverlay } from './screen/EditorLoadingOverlay';
 import { EditorSidebar } from './screen/EditorSidebar';
@@ -63,6 +63,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const credits = useCreditsDialog();
   const imageDialogs = useImageDialogs(account, credits.openTopup);
   const { history, signOut, requestSignOut } = useSignOut();
+  const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
@@ -85,6 +86,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         account={account}
         accountActions={{ onSignOut: requestSignOut, ...getAccountDialogOpeners(credits) }}
         onOpenVectorize={imageDialogs.ofCurrentImage.onOpenVectorize}
+        onOpenHistory={() => setIsHistoryOpen(true)}
       />
       {desktopPlatform === 'win32' && <DesktopWindowControls className="h-header" />}
       <div className="flex min-h-0 flex-1">
@@ -129,6 +131,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       </div>
       <EditorUndo history={history} isActive={isAppIcon} />
       <EditorDialogs presets={presets} account={account} materialDialogs={imageDialogs.ofMaterials} />
+      <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
       <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
       {isAppIcon && <TutorialOverlay />}

@@ -1,9 +1,10 @@
-import type { MaterialDialogOpeners } from '@/components/materials';
-import { onDemand } from '@/components/ui';
+import { HistoryDialog, type MaterialDialogOpeners } from '@/components/materials';
+import { onDemand, useMountOnFirstOpen } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { selectEditorMaterial } from '../import/current-image';
+import { restoreHistoryEntry } from '../import/restore-history-entry';
 import { FlagDialog } from './FlagDialog';
 import { MaterialsLibrary } from './later-dialogs';
 import type { EditorAccount } from './use-editor-account';
@@ -75,6 +76,11 @@ function Library({ account, dialogs, ...control }: LibraryProps) {
       />
     )
   );
+}
+
+export function ExportHistory(control: Control) {
+  const isMounted = useMountOnFirstOpen(control.open);
+  return isMounted && <HistoryDialog {...control} onRestore={restoreHistoryEntry} />;
 }
 
 function endReferenceSelection(): void {

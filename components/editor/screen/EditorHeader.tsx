@@ -21,7 +21,7 @@ export interface EditorHeaderProps {
   readonly account: EditorAccount;
   readonly accountActions: Omit<UserMenuProps, 'user'>;
   readonly onOpenVectorize?: () => void;
-  readonly onOpenHistory?: () => void;
+  readonly onOpenHistory: () => void;
 }
 
 /** The window's top row. Where the window has no frame of its own, the user moves it by this row. */
@@ -55,9 +55,7 @@ export function EditorHeader({
         {isAppIcon && (
           <>
             <HeaderButton icon={<Plus />} label={t.iconGenerator.header.newCreation} onClick={importFromPicker} />
-            {onOpenHistory && (
-              <HeaderButton icon={<History />} label={t.history.dialog.title} onClick={onOpenHistory} />
-            )}
+            <HeaderButton icon={<History />} label={t.history.dialog.title} onClick={onOpenHistory} />
             <Separator orientation="vertical" className="mx-2" />
           </>
         )}

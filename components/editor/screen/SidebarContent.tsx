@@ -37,7 +37,7 @@ function RecentMaterials(props: MaterialProps) {
   const sourceUrl = useEditorStore(({ currentSourceImageUrl }) => currentSourceImageUrl);
   const previewUrl = useCurrentPreviewUrl();
   return (
-    <div data-tutorial-id="tutorial-materials-panel" className="shrink-0 border-line border-b">
+    <div data-tutorial-id="tutorial-materials-panel" className="min-h-32 shrink-0 border-line border-b">
       <UnifiedMaterialPanel
         {...props}
         selectedImageUrl={sourceUrl || previewUrl}

@@ -6,17 +6,11 @@ import type { ComponentType } from 'react';
 import type { MaterialDialogOpeners } from '@/components/materials';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
-import type { HistoryGenerationRecord } from '@/lib/history/history-record';
 import type { ImageSourceType, ReferenceSelectCallback } from '@/stores/ui';
 
 interface DialogState {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
-}
-
-export interface HistoryDialogProps extends DialogState {
-  readonly hideTrigger?: boolean;
-  readonly onRestore: (record: HistoryGenerationRecord) => void;
 }
 
 export interface UserSettingsDialogProps extends DialogState {
@@ -87,7 +81,6 @@ export interface UpscaleDialogProps extends DialogState {
 
 type Later<Props> = ComponentType<Props> | null;
 
-export const HistoryDialog: Later<HistoryDialogProps> = null;
 export const UserSettingsDialog: Later<UserSettingsDialogProps> = null;
 export const CreditsDialog: Later<CreditsDialogProps> = null;
 export const InvitationDialog: Later<DialogState> = null;
