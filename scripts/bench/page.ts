@@ -46,6 +46,8 @@ export async function openPage(path: string): Promise<BenchPage> {
   page.on('console', (message) => console.log(`  [page] ${message.text()}`));
   page.on('pageerror', (error) => console.error(error));
   await page.goto(server.resolvedUrls?.local[0] ?? '');
+  // The browser is busy with itself for a moment after its start.
+  await page.waitForTimeout(1500);
   return {
     run: (name, ...args) => page.evaluate(`entry[${JSON.stringify(name)}](...${JSON.stringify(args)})`),
     measurePeakMemory: async () => {

@@ -4,7 +4,7 @@ import type { FileBytes, ImageRecipe, RasterOutputs, Size } from './recipes';
 import type { IconRaster, QuantizeOptions } from './types';
 import { type ImageFamily, RasterWorkerPool } from './worker-pool';
 
-const pool = new RasterWorkerPool();
+export const pool = new RasterWorkerPool();
 
 /** Which raster made a file. Held weakly: a file in a cache must not keep its raster. */
 const makers = new WeakMap<Blob, WeakRef<IconRaster>>();

@@ -3,7 +3,7 @@
 import type { PresetSize } from '../presets/types';
 import type { ExportScale, IconFormat, ProcessingOptions } from '../processing-options';
 import { drawIcon } from './drawing';
-import { createRaster } from './icon-raster';
+import { createRaster, pool } from './icon-raster';
 import { planRenderSteps, runRenderSteps } from './render-plan';
 import type { IconRaster, RenderedRaster } from './types';
 
@@ -31,6 +31,7 @@ export async function renderSquare(
   format: IconFormat,
   sharpen: boolean,
 ): Promise<IconRaster> {
+  pool.prepare(1);
   const { id, image, rasters } = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
   // A WebP passes the filter even at the size of the drawing, without sharpening.
   const isDrawing = image.width === size && format === 'png';
@@ -58,7 +59,9 @@ export async function renderRastersForPreset(
   options: ProcessingOptions,
   onProgress?: (done: number, total: number) => void,
 ): Promise<RenderedRaster[]> {
-  return runRenderSteps(planRenderSteps(sizes, options.exportOptions), onProgress, async ({ size, scale, format }) => {
+  const steps = planRenderSteps(sizes, options.exportOptions);
+  pool.prepare(steps.length);
+  return runRenderSteps(steps, onProgress, async ({ size, scale, format }) => {
     const raster = await renderIconRaster(source, size, options, scale, format);
     await raster.ready();
     return { raster };

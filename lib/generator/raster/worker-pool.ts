@@ -36,7 +36,7 @@ const IDLE_MS = 30_000;
 /** Rough costs in milliseconds. */
 const START_COST = 30;
 const SEND_COST = 10;
-const JOB_COST = 15;
+const JOB_COST = 6;
 const COST_PER_PIXEL = 1e-4;
 
 export class RasterWorkerPool {
@@ -44,6 +44,12 @@ export class RasterWorkerPool {
   private workers: PoolWorker[] = [];
   private lastId = 0;
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Starts workers for as many images, so that they are up when the scene is drawn. */
+  prepare(images: number): void {
+    while (this.workers.length < Math.min(this.limit, images)) this.hire();
+    this.rest();
+  }
 
   run<Name extends keyof RasterOutputs>(
     family: ImageFamily,
