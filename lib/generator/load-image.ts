@@ -1,6 +1,7 @@
 // Brings an image of any kind into the form that renders take: a data URL. SVG stays SVG, so that it is drawn sharp.
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
+import { rasterFromBlob } from './raster';
 
 export interface DisplayImage {
   readonly url: string;
@@ -57,16 +58,28 @@ async function loadSvg(address: string): Promise<string> {
   return readAsDataUrl(new Blob([await response.text()], { type: SVG }));
 }
 
-/** Redraws a picture as PNG, unless its bytes turn out to be SVG: stored images have addresses without an ending. */
+/**
+ * Rewrites a picture as PNG, in a worker: large ones would hold up the page. What is PNG already stays as it is, and so
+ * does SVG, which only its bytes may tell, as stored images have addresses without an ending.
+ */
 async function loadPictureAsPng(address: string): Promise<string> {
   const file = await fetchPicture(address);
-  if (file?.type.startsWith(SVG)) return readAsDataUrl(new Blob([file], { type: SVG }));
-  const fileUrl = file && URL.createObjectURL(file);
+  if (!file) return redrawPicture(address);
+  if (file.type.startsWith(SVG)) return readAsDataUrl(new Blob([file], { type: SVG }));
+  const fileUrl = URL.createObjectURL(file);
   try {
-    return await redrawPicture(fileUrl ?? address);
+    await loadPicture(fileUrl, 'Failed to load image');
   } finally {
-    if (fileUrl) URL.revokeObjectURL(fileUrl);
+    URL.revokeObjectURL(fileUrl);
   }
+  if (file.type === 'image/png') return readAsDataUrl(file);
+  const png = await rasterFromBlob(file)
+    .then((raster) => raster.toPng())
+    .catch(() => {
+      // Pictures beyond the page engine's limits can be shown, but not drawn.
+      throw new Error('Failed to load image');
+    });
+  return readAsDataUrl(png);
 }
 
 /** The bytes of a picture, or nothing when only an image element may load them. */
