@@ -1,15 +1,18 @@
-import '@/app/fonts.css';
-import '@/app/root.css';
+import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { RootLayout } from '@/app/layout/RootLayout';
-import { getDesktopStatus } from '@/desktop/bridge/client.page';
+import { getAllPresets } from '@/lib/generator/presets';
+import { DesktopShell } from './DesktopShell';
+import { DesktopStartupScreenDismiss } from './startup-screen';
 
 const root = document.getElementById('root');
-const status = await getDesktopStatus();
 if (root) {
   createRoot(root).render(
-    <RootLayout>
-      <p className="p-6">{status ? `Glimbra ${status.appVersion} on ${status.platform}` : 'Glimbra'}</p>
-    </RootLayout>,
+    <StrictMode>
+      <RootLayout>
+        <DesktopStartupScreenDismiss />
+        <DesktopShell initialPresets={getAllPresets()} suppressInitialLoadingScreen />
+      </RootLayout>
+    </StrictMode>,
   );
 }

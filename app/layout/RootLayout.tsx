@@ -1,5 +1,6 @@
 /** What every page has around its content: its language, tooltips and toasts, and the way to stored images. */
 import type { ReactNode } from 'react';
+import { DesktopRequiredUpdate } from '@/components/frame';
 import { TooltipProvider } from '@/components/ui';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
@@ -28,6 +29,7 @@ export function RootLayout({ children }: { readonly children: ReactNode }) {
     >
       <DesktopSentry />
       <TooltipProvider>{children}</TooltipProvider>
+      <DesktopRequiredUpdate />
       <Toaster />
     </LanguageProvider>
   );

@@ -1,5 +1,6 @@
 export { isAgentModeEnabled } from './agent-mode';
 export { formatCreditUnits } from './credit-units';
+export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPanel';
 export { desktopStatusToSession } from './desktop-session';
 export { CreditsSuccessDialogMount, ShellStoreLoader, SubscriptionLoader } from './loaders';
 export { SignOutConfirmDialog } from './on-demand';

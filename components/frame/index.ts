@@ -1,5 +1,10 @@
+export { DesktopAboutDialog, type DesktopAboutDialogProps } from './about/DesktopAboutDialog';
 export { DesktopBrandHeader, DesktopLoadingContent, DesktopLoadingScreen } from './brand';
 export { DesktopAuthBackground, type DesktopAuthBackgroundProps } from './DesktopAuthBackground';
 export { DesktopLogo } from './DesktopLogo';
 export { DesktopMistBackground } from './DesktopMistBackground';
 export { DesktopWindowControls } from './DesktopWindowControls';
+export { openPublicPage } from './open-public-page';
+export { DesktopRequiredUpdate } from './updates/DesktopRequiredUpdate';
+export { DesktopUpdatesPanel } from './updates/DesktopUpdatesPanel';
+export { DesktopUpdateToast } from './updates/DesktopUpdateToast';

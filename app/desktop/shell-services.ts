@@ -1,0 +1,81 @@
+/** What the shell does with a status beside showing a screen for it. */
+import { useEffect, useLayoutEffect, useMemo } from 'react';
+import { desktopStatusToSession } from '@/components/account';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopStatus } from '@/desktop/shared/status';
+import { desktopCloudSyncManager } from '@/lib/sync/cloud-sync-manager';
+import { type PageSession, useSessionStore } from '@/stores/session';
+import { toast } from '@/stores/toast';
+
+const PREWARM_DELAY_MS = { guest: 700, unknown: 200 } as const;
+
+/** Keeps the page's session store in step with the host, and gives the same session as long as its user is the same. */
+export function usePageSession(status: DesktopStatus | null): PageSession | null {
+  const isKnown = status !== null;
+  const mode = status?.auth.mode ?? 'unknown';
+  const { id, name = null, email = null } = status?.auth.user ?? {};
+  const session = useMemo(
+    () => desktopStatusToSession({ auth: { mode, user: id ? { id, name, email } : null } }),
+    [mode, id, name, email],
+  );
+  // Before the screen below does its own first work.
+  useLayoutEffect(() => {
+    if (!isKnown) return;
+    const { setSession, setPending, setInitialized } = useSessionStore.getState();
+    setSession(session);
+    setPending(false);
+    setInitialized();
+  }, [isKnown, session]);
+  return session;
+}
+
+/** The browser opens faster when the host has prepared the sign-in before the click. */
+export function useSignInPrewarm(status: DesktopStatus | null): void {
+  useEffect(() => {
+    const bridge = getDesktopBridge();
+    if (!bridge || !status || status.auth.mode === 'signed-in') return;
+    const timer = setTimeout(() => {
+      bridge.app.prewarmSignIn().catch((error) => console.warn('[DesktopShell] Failed to prewarm sign in:', error));
+    }, PREWARM_DELAY_MS[status.auth.mode]);
+    return () => clearTimeout(timer);
+  }, [status]);
+}
+
+export function useStartupSync(status: DesktopStatus | null): void {
+  const isSignedIn = status?.auth.mode === 'signed-in';
+  const userId = status?.auth.user?.id;
+  useEffect(() => {
+    if (isSignedIn) desktopCloudSyncManager.startStartupSync(userId || 'signed-in');
+  }, [isSignedIn, userId]);
+}
+
+/** The service has signed this device out. The new status has come just before. */
+export function useAuthRevocation(): void {
+  useEffect(
+    () =>
+      getDesktopBridge()?.app.onAuthRevoked(({ title, message }) => {
+        useSessionStore.getState().clearSession();
+        desktopCloudSyncManager
+          .pause()
+          .catch((error) => console.warn('[DesktopShell] Failed to pause Desktop cloud sync:', error));
+        toast({ title, description: message, variant: 'destructive' });
+      }),
+    [],
+  );
+}
+
+/** Tells style sheets that the page fills a window of its own, and keeps it from scrolling. */
+export function useDesktopDocument(): void {
+  useLayoutEffect(() => {
+    const { documentElement: root, body } = document;
+    const { overflow, overscrollBehavior } = body.style;
+    const mark = root.getAttribute('data-glimbra-desktop');
+    root.setAttribute('data-glimbra-desktop', 'true');
+    Object.assign(body.style, { overflow: 'hidden', overscrollBehavior: 'none' });
+    return () => {
+      Object.assign(body.style, { overflow, overscrollBehavior });
+      if (mark === null) root.removeAttribute('data-glimbra-desktop');
+      else root.setAttribute('data-glimbra-desktop', mark);
+    };
+  }, []);
+}

@@ -1,0 +1,38 @@
+/** The screen that covers the window until the shell knows what to show. It is part of the static page. */
+import { useEffect } from 'react';
+
+export const DESKTOP_STARTUP_SCREEN_ID = 'glimbra-desktop-startup-screen';
+const READY_EVENT = 'glimbra:desktop-startup-ready';
+/** A little longer than the fading in the style sheet. */
+const HIDE_DELAY_MS = 260;
+
+let isReady = false;
+
+/** Uncovers the window. Only the first call is seen. */
+export function signalDesktopStartupReady(): void {
+  isReady = true;
+  window.dispatchEvent(new Event(READY_EVENT));
+}
+
+export function DesktopStartupScreenDismiss(): null {
+  useEffect(() => {
+    const screen = document.getElementById(DESKTOP_STARTUP_SCREEN_ID);
+    if (!screen) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const hide = () => {
+      if (timer) return;
+      screen.classList.add('is-hiding');
+      timer = setTimeout(() => {
+        screen.hidden = true;
+        screen.setAttribute('aria-hidden', 'true');
+      }, HIDE_DELAY_MS);
+    };
+    window.addEventListener(READY_EVENT, hide);
+    if (isReady) hide();
+    return () => {
+      window.removeEventListener(READY_EVENT, hide);
+      clearTimeout(timer);
+    };
+  }, []);
+  return null;
+}

@@ -1,0 +1,77 @@
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type { DesktopStatus } from '@/desktop/shared/status';
+import { leaveWorkToOwner } from './editor-owner';
+
+/** The host may still be starting: waits between the calls. */
+const RETRY_DELAYS_MS = [120, 300, 480, 660, 840];
+
+export interface ShellStatus {
+  readonly status: DesktopStatus | null;
+  /** The status that came last, even if it has not been drawn yet. */
+  readonly newestStatus: RefObject<DesktopStatus | null>;
+  /** False without a status: the host didn't give any. */
+  readonly isLoading: boolean;
+  /** For every status that the host gives, whoever asked for it. The last one holds. */
+  readonly receiveStatus: (status: DesktopStatus) => void;
+}
+
+export function useDesktopStatus(): ShellStatus {
+  const [status, setStatus] = useState<DesktopStatus | null>(null);
+  const [isLoading, setIsLoading] = useState(true);
+  const newestStatus = useRef<DesktopStatus | null>(null);
+  const editorOwner = useRef<string | null>(null);
+
+  const receiveStatus = useCallback((next: DesktopStatus) => {
+    editorOwner.current = leaveWorkToOwner(editorOwner.current, next.auth);
+    newestStatus.current = next;
+    setStatus(next);
+    setIsLoading(false);
+  }, []);
+
+  useEffect(() => {
+    const bridge = getDesktopBridge();
+    if (!bridge) return setIsLoading(false);
+    const ending = new AbortController();
+    const stopListening = bridge.app.onStatusUpdated(receiveStatus);
+    requestStatus(bridge, ending.signal).then(
+      (answer) => {
+        if (!ending.signal.aborted) receiveStatus(answer);
+      },
+      (error) => {
+        if (ending.signal.aborted) return;
+        console.warn('[DesktopShell] Failed to load Desktop status:', error);
+        setIsLoading(false);
+      },
+    );
+    return () => {
+      ending.abort();
+      stopListening();
+    };
+  }, [receiveStatus]);
+
+  return { status, newestStatus, isLoading, receiveStatus };
+}
+
+async function requestStatus({ app }: DesktopBridge, signal: AbortSignal): Promise<DesktopStatus> {
+  for (const delay of RETRY_DELAYS_MS) {
+    try {
+      return await app.getStatus();
+    } catch {
+      await wait(delay, signal);
+    }
+  }
+  return app.getStatus();
+}
+
+function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    signal.throwIfAborted();
+    const timer = setTimeout(resolve, milliseconds);
+    signal.addEventListener('abort', () => {
+      clearTimeout(timer);
+      reject(signal.reason);
+    });
+  });
+}
