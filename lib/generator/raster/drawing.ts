@@ -38,12 +38,21 @@ export function drawIcon(source: string, options: ProcessingOptions, size: numbe
   const key = `${id}:${size}:${JSON.stringify(pickDrawnOptions(style))}`;
   const known = drawings.get(key);
   if (known) return known;
-  const drawing = Promise.all([drawScene(source, style, size), check]).then(([image]) => {
+  const drawing = Promise.all([drawInTurn(() => drawScene(source, style, size)), check]).then(([image]) => {
     return { id: ++lastId, image, rasters: new Map() };
   });
   drawings.set(key, drawing, size * size * 4);
   drawing.catch(() => drawings.delete(key));
   return drawing;
+}
+
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+/** Drawing keeps the page busy: between two scenes it gets a moment for everything else. */
+function drawInTurn(draw: () => Promise<ImageData>): Promise<ImageData> {
+  const turn = lastTurn.then(draw);
+  lastTurn = turn.catch(() => {}).then(() => new Promise((resolve) => setTimeout(resolve)));
+  return turn;
 }
 
 async function drawScene(source: string, options: ProcessingOptions, size: number): Promise<ImageData> {

@@ -7,8 +7,8 @@ import { expandPalette, quantizeImage } from './quantize';
 import {
   type FileBytes,
   type ImageRecipe,
-  KEPT_DRAWINGS,
   type KeptDrawing,
+  keepDrawing,
   type PixelImage,
   type RasterAnswer,
   type RasterOutputs,
@@ -27,7 +27,7 @@ interface MadeImage {
 }
 
 const kernels = ImageKernels.load();
-const drawings = new Map<number, PixelImage>();
+let drawings: readonly (KeptDrawing & { readonly bytes: number })[] = [];
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
@@ -71,16 +71,10 @@ const outputs: {
   opaquePng: async ({ image }) => writeOpaquePng(await kernels, image),
 };
 
-function keepDrawing({ id, image }: KeptDrawing): void {
-  drawings.set(id, image);
-  const [oldest] = drawings.keys();
-  if (drawings.size > KEPT_DRAWINGS && oldest !== undefined) drawings.delete(oldest);
-}
-
 function getDrawing(id: number): PixelImage {
-  const drawing = drawings.get(id);
+  const drawing = drawings.find((one) => one.id === id);
   if (!drawing) throw new Error(`Drawing ${id} is missing`);
-  return drawing;
+  return drawing.image;
 }
 
 async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { step: 'scale' }>): Promise<PixelImage> {
@@ -124,7 +118,7 @@ function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[]
 async function answer({ id, recipe, output, drawing }: RasterRequest): Promise<void> {
   const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
-    if (drawing) keepDrawing(drawing);
+    if (drawing) drawings = keepDrawing(drawings, { ...drawing, bytes: drawing.image.data.length });
     const result = await outputs[output](await makeImage(recipe));
     reply({ id, output: result }, findBuffers(result));
   } catch (error) {

@@ -54,8 +54,18 @@ export interface KeptDrawing {
   readonly image: PixelImage;
 }
 
-/** How many drawings a worker keeps; the oldest goes first. The pool counts along. */
-export const KEPT_DRAWINGS = 6;
+/** The drawings that a worker keeps may have so many bytes together: six of the usual size. */
+const KEPT_BYTES = 6 * 4 * 1024 * 1024;
+
+/** Adds a drawing to those kept and drops the oldest beyond the limit. Page and worker both do so, and stay equal. */
+export function keepDrawing<Drawing extends { readonly bytes: number }>(
+  drawings: readonly Drawing[],
+  drawing: Drawing,
+): Drawing[] {
+  const kept = [...drawings, drawing];
+  while (kept.length > 1 && kept.reduce((sum, { bytes }) => sum + bytes, 0) > KEPT_BYTES) kept.shift();
+  return kept;
+}
 
 export interface RasterRequest {
   readonly id: number;

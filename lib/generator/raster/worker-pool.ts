@@ -1,8 +1,8 @@
 // Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
 import {
   type ImageRecipe,
-  KEPT_DRAWINGS,
   type KeptDrawing,
+  keepDrawing,
   type PixelImage,
   type RasterOutputs,
   type RasterRequest,
@@ -20,7 +20,7 @@ export interface ImageFamily {
 interface PoolWorker {
   readonly worker: Worker;
   /** The drawings that it keeps, oldest first. */
-  readonly drawings: number[];
+  drawings: readonly { readonly id: number; readonly bytes: number }[];
   readonly jobs: Map<number, Job>;
 }
 
@@ -31,6 +31,8 @@ interface Job {
 }
 
 const MAX_WORKERS = 8;
+/** Images larger than this take hundreds of megabytes while they are made: one worker makes them all. */
+const LARGE_PIXELS = 1536 * 1536;
 const IDLE_MS = 30_000;
 
 /** Rough costs in milliseconds. */
@@ -57,14 +59,14 @@ export class RasterWorkerPool {
     output: Name,
   ): Promise<RasterOutputs[Name]> {
     clearTimeout(this.idleTimer);
-    if (!family.worker || !this.workers.includes(family.worker)) family.worker = this.choose(family.drawing);
-    const { worker, drawings, jobs } = family.worker;
+    const chosen = family.worker && this.workers.includes(family.worker) ? family.worker : this.choose(family);
+    family.worker = chosen;
+    const { worker, jobs } = chosen;
     const id = ++this.lastId;
     const request: RasterRequest = { id, recipe, output };
-    if (family.drawing && !drawings.includes(family.drawing.id)) {
-      drawings.push(family.drawing.id);
-      if (drawings.length > KEPT_DRAWINGS) drawings.shift();
+    if (family.drawing && !hasDrawing(chosen, family.drawing)) {
       const image = copyImage(family.drawing.image);
+      chosen.drawings = keepDrawing(chosen.drawings, { id: family.drawing.id, bytes: image.data.length });
       worker.postMessage({ ...request, drawing: { id: family.drawing.id, image } }, [image.data.buffer]);
     } else {
       worker.postMessage(request);
@@ -79,10 +81,12 @@ export class RasterWorkerPool {
   }
 
   /** The worker that will be done first, or a new one when all have much to do. */
-  private choose(drawing: KeptDrawing | undefined): PoolWorker {
-    const rate = ({ drawings, jobs }: PoolWorker) => {
-      const send = drawing && !drawings.includes(drawing.id) ? SEND_COST : 0;
-      return jobs.values().reduce((sum, { cost }) => sum + cost, send);
+  private choose({ drawing, pixels }: ImageFamily): PoolWorker {
+    const [first] = this.workers;
+    if (first && pixels > LARGE_PIXELS) return first;
+    const rate = (worker: PoolWorker) => {
+      const send = drawing && !hasDrawing(worker, drawing) ? SEND_COST : 0;
+      return worker.jobs.values().reduce((sum, { cost }) => sum + cost, send);
     };
     const [best] = this.workers.toSorted((first, second) => rate(first) - rate(second));
     if (best && (this.workers.length >= this.limit || rate(best) < START_COST)) return best;
@@ -117,6 +121,10 @@ export class RasterWorkerPool {
     for (const { worker } of workers) worker.terminate();
     this.workers = this.workers.filter((worker) => !workers.includes(worker));
   }
+}
+
+function hasDrawing({ drawings }: PoolWorker, { id }: KeptDrawing): boolean {
+  return drawings.some((drawing) => drawing.id === id);
 }
 
 /** Not as ImageData: the engine would copy its pixels once more on each side. */
