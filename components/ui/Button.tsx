@@ -27,7 +27,7 @@ const looks: Record<ButtonVariant, string> = {
 };
 
 const sizes: Record<ButtonSize, string> = {
-  sm: 'h-control-sm rounded-chip px-2 [&_svg]:size-3.5',
+  sm: 'h-control-sm rounded-chip px-2 text-meta [&_svg]:size-3.5',
   md: 'h-control rounded-control px-2.5 has-[>svg:first-child]:pl-2 [&_svg]:size-4',
   lg: 'h-control-lg rounded-control px-3.5 text-body [&_svg]:size-4',
   action: 'h-action w-full gap-2 rounded-card px-4 text-body font-semibold [&_svg]:size-4.5',

@@ -54,10 +54,11 @@ export function ExportOptions({
         <Section
           title={<span className="text-body">{t.title}</span>}
           actions={onOpenSizeSelector && <SizesButton onClick={onOpenSizeSelector} />}
+          className="pt-2"
         >
           <ScaleRow scales={exportOptions.scales} onChange={(scales) => change({ scales })} />
           <FormatRow formats={exportOptions.formats} onChange={(formats) => change({ formats })} />
-          <div className="grid grid-cols-2 gap-x-5">
+          <div className="mt-1 grid grid-cols-2 gap-x-5">
             <SwitchRow
               label={t.settings.quantize}
               hint={t.settings.quantizeTooltip}
@@ -101,7 +102,10 @@ interface ScaleRowProps {
 function ScaleRow({ scales, onChange }: ScaleRowProps) {
   const t = useLanguage().t.iconGenerator.exportOptions;
   return (
-    <Row label={<Hinted hint="Select multiple scales to export icons at different resolutions">{t.scale}</Hinted>}>
+    <Row
+      className="mt-1"
+      label={<Hinted hint="Select multiple scales to export icons at different resolutions">{t.scale}</Hinted>}
+    >
       <MultiSegments
         label={t.scale}
         options={Array.from(SCALES.keys(), (label) => ({ value: label, label }))}

@@ -30,12 +30,13 @@ export function useImageDrop(isActive: boolean): boolean {
   });
 
   useEffect(() => {
+    // Not on the window: there the shell turns away files that nobody has taken.
     const listeners = new AbortController();
     const { signal } = listeners;
-    window.addEventListener('dragenter', (event) => enter(event), { signal });
-    window.addEventListener('dragleave', () => leave(), { signal });
-    window.addEventListener('dragover', keepPage, { signal });
-    window.addEventListener('drop', (event) => drop(event), { signal });
+    document.addEventListener('dragenter', (event) => enter(event), { signal });
+    document.addEventListener('dragleave', () => leave(), { signal });
+    document.addEventListener('dragover', keepPage, { signal });
+    document.addEventListener('drop', (event) => drop(event), { signal });
     return () => listeners.abort();
   }, []);
 

@@ -39,24 +39,24 @@ export function EditorHeader({
     <header
       data-testid="editor-header"
       className={cn(
-        'desktop-titlebar relative z-(--z-header) flex h-header shrink-0 items-center gap-2.5 border-line border-b bg-canvas px-2',
+        'desktop-titlebar relative z-(--z-header) flex h-header shrink-0 items-center gap-2 border-line border-b bg-canvas pr-3 pl-2',
         platform !== 'linux' && 'desktop-titlebar-drag',
-        platform === 'darwin' && 'pl-21',
-        platform === 'win32' && 'pr-38',
+        platform === 'darwin' && 'pl-[max(8px,var(--mac-buttons-width))]',
+        platform === 'win32' && 'pr-[max(12px,var(--window-buttons-width))]',
       )}
     >
       <FileMenu isAppIcon={isAppIcon} onOpenVectorize={onOpenVectorize} />
-      <h1 className="select-none whitespace-nowrap pr-2.5 font-semibold text-body text-fg">Glimbra</h1>
+      <h1 className="select-none whitespace-nowrap pr-3 font-semibold text-body text-fg">Glimbra</h1>
       <EditorModeSwitcher value={mode} onChange={changeMode} agentEnabled={isAgentModeEnabled('desktop')} />
       <div className="flex min-w-0 flex-1 justify-center">
         <OutdatedBrowserBanner />
       </div>
-      <div className="desktop-titlebar-no-drag flex items-center gap-1">
+      <div className="desktop-titlebar-no-drag flex items-center gap-2.5">
         {isAppIcon && (
           <>
             <HeaderButton icon={<Plus />} label={t.iconGenerator.header.newCreation} onClick={importFromPicker} />
             <HeaderButton icon={<History />} label={t.history.dialog.title} onClick={onOpenHistory} />
-            <Separator orientation="vertical" className="mx-2" />
+            <Separator orientation="vertical" className="mx-0.75 bg-line-strong" />
           </>
         )}
         {account.user ? <UserMenu user={account.user} {...accountActions} /> : <SignInButton account={account} />}

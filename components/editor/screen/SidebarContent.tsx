@@ -4,6 +4,7 @@ import { Badge, Button, Notice, onDemand, useMountOnFirstOpen } from '@/componen
 import { useLanguage } from '@/i18n';
 import { isReactNativePreset } from '@/lib/generator/export-paths';
 import type { PlatformPreset } from '@/lib/generator/presets';
+import { cn } from '@/lib/utils/cn';
 import { useCanExport, useCurrentPreviewUrl, useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { useIconPackExport } from '../export/use-icon-pack-export';
@@ -81,7 +82,12 @@ function ExportFoot({ presets }: PresetsProps) {
           onOpenReactNativeIosAppNameDialog={() => appName.openAppNameDialog(false)}
         />
       </div>
-      <div className="p-4 pt-3">
+      <div
+        className={cn(
+          'px-4 pb-4 transition-[padding] duration-(--duration-size)',
+          selectedPresets.length === 0 && 'pt-4',
+        )}
+      >
         <ExportButton onClick={startExport} />
       </div>
       {isAppNameMounted && <ReactNativeAppNameDialog {...appName.dialogProps} />}
