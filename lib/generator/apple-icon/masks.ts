@@ -45,6 +45,7 @@ export function createLiquidGlassMasks(
   intensity: number,
   options: ProcessingOptions,
 ): Promise<LiquidGlassMasks> {
+  if (typeof OffscreenCanvas === 'undefined') return Promise.resolve(useSourceForAll(sourceUrl));
   const measures = measureGlass(size, intensity);
   const key = writeKey(sourceUrl, size, measures, options);
   const known = cache.get(key);
@@ -62,6 +63,20 @@ export function createLiquidGlassMasks(
     },
   );
   return pending;
+}
+
+/** Where nothing can be drawn, the icon stands in for all that would be made of it. */
+function useSourceForAll(url: string): LiquidGlassMasks {
+  return {
+    sourceDataUrl: url,
+    rimMaskDataUrl: url,
+    topRimMaskDataUrl: url,
+    specularMaskDataUrl: url,
+    undershineMaskDataUrl: url,
+    ambientMaskDataUrl: url,
+    frostedDataUrl: url,
+    refractedDataUrl: url,
+  };
 }
 
 function measureGlass(size: number, intensity: number): Measures {
