@@ -56,7 +56,9 @@ export function IconGenerator(props: IconGeneratorProps) {
 }
 
 function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...initial }: IconGeneratorProps) {
+  // What the screen starts with. Later values are of no interest.
   const [presets] = useState(initial.initialPresets);
+  const [startsWithAppIcon] = useState(initialWorkspaceMode === 'app-icon');
   const account = useEditorAccount(initial.session);
   const workspaces = useWorkspaceMode(initialWorkspaceMode);
   const isAppIcon = workspaces.mode === 'app-icon';
@@ -68,7 +70,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
   useUnsavedChanges();
-  useWelcome(account, isAppIcon && initialWorkspaceMode === 'app-icon');
+  useWelcome(account, isAppIcon && startsWithAppIcon);
   useLayoutEffect(() => {
     if (initial.initialAuthConfig) useAuthConfigStore.getState().hydrateFromSSR(initial.initialAuthConfig);
   }, [initial.initialAuthConfig]);

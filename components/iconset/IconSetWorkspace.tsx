@@ -19,7 +19,7 @@ export function IconSetWorkspace(_props: IconSetWorkspaceProps) {
   const { language, t } = useLanguage();
   return (
     <EmptyState
-      className="h-full"
+      className="flex-1"
       title={ICONSET_TEXTS[language].mode}
       description={t.landing.downloadPage.hero.comingSoonButton}
     />

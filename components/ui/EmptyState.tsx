@@ -17,7 +17,9 @@ export function EmptyState({ title, description, media = <Keylines />, action, c
       {media}
       <div>
         <h3 className="font-semibold text-body text-fg">{title}</h3>
-        {description && <p className="mx-auto mt-0.5 max-w-65 text-fg-muted text-ui leading-4.5">{description}</p>}
+        {description && (
+          <p className="mx-auto mt-0.5 max-w-65 text-balance text-fg-muted text-ui leading-4.5">{description}</p>
+        )}
       </div>
       {action}
     </div>
