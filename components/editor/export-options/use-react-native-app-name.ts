@@ -12,9 +12,9 @@ export function isValidAppName(name: string): boolean {
   return name.trim() !== '' && isSingleFolderName(name);
 }
 
+/** Other platforms are exported whatever the name is. */
 export function toPathOptions(appName: string): ExportPathOptions {
-  const reactNativeIosAppName = appName.trim();
-  return reactNativeIosAppName ? { reactNativeIosAppName } : {};
+  return isValidAppName(appName) ? { reactNativeIosAppName: appName.trim() } : {};
 }
 
 export interface ReactNativeAppName {

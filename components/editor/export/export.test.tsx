@@ -66,6 +66,15 @@ async function startExport() {
   return result.current[1].toasts.filter(({ open }) => open).map(({ title }) => title);
 }
 
+test('a useless name of a React Native app does not stop other platforms', async () => {
+  installHost();
+  localStorage.setItem('react_native_ios_app_name', 'My/App');
+  const { result } = await renderHook(() => useIconPackExport(getAllPresets()), { wrapper: TestLanguage });
+  await vi.waitFor(() => expect(result.current.appName.storedName).toBe('My/App'));
+  await result.current.startExport();
+  expect(editor().error).toBeNull();
+});
+
 test('icons are drawn, then the folder is chosen, then they are written and remembered', async () => {
   const host = installHost();
   expect(await startExport()).toEqual(['Icons exported successfully']);

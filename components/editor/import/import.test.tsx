@@ -243,7 +243,7 @@ const drag = (type: string, dataTransfer = carry(picture('a.png'))) => {
 };
 
 test('dropped images are imported, other files are not, and nothing ever opens in place of the application', async () => {
-  installHost();
+  const host = installHost();
   const screen = await render(<Window isActive={true} />, { wrapper: TestLanguage });
   const overlay = screen.getByText('Drag & drop your image here');
   drag('dragenter');
@@ -256,6 +256,11 @@ test('dropped images are imported, other files are not, and nothing ever opens i
   ]);
   await expect.element(overlay).not.toBeInTheDocument();
   await vi.waitFor(() => expect(shown()).toEqual(['b']));
+
+  const own = carry(picture('own.png'));
+  drag('dragstart', own);
+  expect(drag('drop', own)).toBe(true);
+  expect(host.calls('materials.importBytes')).toHaveLength(1);
 
   await screen.rerender(<Window isActive={false} />);
   drag('dragenter');

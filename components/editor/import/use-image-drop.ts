@@ -2,6 +2,9 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isEditableText } from '../editable-text';
 import { importImageFiles } from './import-images';
 
+/** Marks what is dragged from within the page: its pictures travel as files too, and must not be imported again. */
+const OWN_DRAG = 'application/x-glimbra';
+
 /**
  * Imports images that are dropped anywhere on the window, and tells while files are dragged over it. When it isn't
  * active it still keeps the page engine from opening a dropped file in place of the application.
@@ -25,7 +28,9 @@ export function useImageDrop(isActive: boolean): boolean {
     // A drop area of its own, such as the strip of recent materials, has taken the files.
     if (event.defaultPrevented) return;
     keepPage(event);
-    const images = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    const images = [...(carriesFiles(event.dataTransfer) ? event.dataTransfer.files : [])].filter(({ type }) =>
+      type.startsWith('image/'),
+    );
     if (isActive && images.length > 0) importImageFiles(images);
   });
 
@@ -33,6 +38,7 @@ export function useImageDrop(isActive: boolean): boolean {
     // Not on the window: there the shell turns away files that nobody has taken.
     const listeners = new AbortController();
     const { signal } = listeners;
+    document.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(OWN_DRAG, '1'), { signal });
     document.addEventListener('dragenter', (event) => enter(event), { signal });
     document.addEventListener('dragleave', () => leave(), { signal });
     document.addEventListener('dragover', keepPage, { signal });
@@ -48,6 +54,6 @@ function keepPage(event: DragEvent): void {
   if (carriesFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
 }
 
-function carriesFiles(data: DataTransfer | null): boolean {
-  return data?.types.includes('Files') ?? false;
+function carriesFiles(data: DataTransfer | null): data is DataTransfer {
+  return data?.types.includes('Files') === true && !data.types.includes(OWN_DRAG);
 }

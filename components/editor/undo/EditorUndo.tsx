@@ -23,27 +23,10 @@ export function EditorUndo({ history, isActive }: EditorUndoProps) {
 
 /** When a change is drawn, all that belongs to it has been set: it becomes one state. */
 function useRecording(history: EditorHistory): void {
-  const {
-    processingOptions,
-    selectedBackgroundLayerId,
-    uploadedImages,
-    currentImageIndex,
-    currentSourceImageUrl,
-    currentSourceImageId,
-    currentAiImageId,
-  } = useEditorStore();
+  const parts = Object.values(readEditorState(useEditorStore()));
   useEffect(() => {
     history.record(readEditorState());
-  }, [
-    history,
-    processingOptions,
-    selectedBackgroundLayerId,
-    uploadedImages,
-    currentImageIndex,
-    currentSourceImageUrl,
-    currentSourceImageId,
-    currentAiImageId,
-  ]);
+  }, [history, ...parts]);
 }
 
 function useUndoKeys(history: EditorHistory, isActive: boolean): void {

@@ -2,8 +2,7 @@
 import { useEditorStore } from '@/stores/editor';
 import type { EditorHistorySnapshot } from './editor-history';
 
-export function readEditorState(): EditorHistorySnapshot {
-  const editor = useEditorStore.getState();
+export function readEditorState(editor = useEditorStore.getState()): EditorHistorySnapshot {
   return {
     processingOptions: editor.processingOptions,
     selectedBackgroundLayerId: editor.selectedBackgroundLayerId,
