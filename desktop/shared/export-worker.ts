@@ -1,6 +1,6 @@
 /** Icons that the host has rendered by a hidden page. */
-import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '@/lib/desktop/export/types';
-import type { ExportPathOptions } from '@/lib/generator/export-paths';
+import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '@/lib/desktop/export';
+import type { ExportPathOptions } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset, PresetSize } from '@/lib/generator/presets/types';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { errorMessage } from './data';

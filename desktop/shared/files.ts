@@ -5,7 +5,7 @@ import type {
   DesktopExportProjectDetection,
   DesktopExportSkippedFile,
   DesktopExportSkippedPlatformFolder,
-} from '@/lib/desktop/export/types';
+} from '@/lib/desktop/export';
 import type { Bytes } from './data';
 
 export interface DesktopFileFilter {

@@ -11,7 +11,7 @@ import {
   Label,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { getReactNativeIosAppIconBasePath } from '@/lib/generator/export-paths';
+import { getReactNativeIosAppIconBasePath } from '@/lib/generator/preset-support/export-metadata';
 
 export interface ReactNativeAppNameDialogProps {
   readonly open: boolean;

@@ -1,6 +1,6 @@
 /** The name of the user's React Native app: its iOS folder, into which the icons go, is called so. */
 import { useEffect, useState } from 'react';
-import { type ExportPathOptions, isSingleFolderName } from '@/lib/generator/export-paths';
+import { type ExportPathOptions, isSingleFolderName } from '@/lib/generator/preset-support/export-metadata';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useEditorStore } from '@/stores/editor';
 import { useIsSignedIn } from '@/stores/session';

@@ -1,5 +1,5 @@
 import { useLanguage } from '@/i18n';
-import { type ExportPathOptions, isReactNativePreset } from '@/lib/generator/export-paths';
+import { type ExportPathOptions, isReactNativePreset } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 import { isValidAppName, toPathOptions, useReactNativeAppName } from '../export-options/use-react-native-app-name';

@@ -2,7 +2,7 @@ import { Download } from 'lucide-react';
 import { UnifiedMaterialPanel, type UnifiedMaterialPanelProps } from '@/components/materials';
 import { Badge, Button, Notice, onDemand, useMountOnFirstOpen } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { isReactNativePreset } from '@/lib/generator/export-paths';
+import { isReactNativePreset } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { cn } from '@/lib/utils/cn';
 import { useCanExport, useCurrentPreviewUrl, useEditorStore } from '@/stores/editor';

@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeShell } from '@/desktop/shell/fake-shell';
-import type { DesktopExportFilteringSummary } from '@/lib/desktop/export/types';
+import type { DesktopExportFilteringSummary } from '@/lib/desktop/export';
 import type { DesktopStore } from '../store/desktop-store';
 import { createTestFolder, openTestStore, removeTestStores } from '../store/test-store';
 import { buildModules } from '../testing/run-script';

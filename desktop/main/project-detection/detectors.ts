@@ -1,4 +1,4 @@
-import type { ProjectPreset } from '@/lib/desktop/export/root-folders';
+import type { ProjectPreset } from '@/lib/desktop/export';
 import { isRecord } from '@/lib/utils/records';
 import { anyOf, type ProjectFolder } from './folder';
 import { isXcodeEntry } from './xcode-project';

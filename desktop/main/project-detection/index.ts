@@ -1,11 +1,7 @@
 // Looks for platform projects in the folder that the user exports into.
 import { resolve } from 'node:path';
-import {
-  DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS,
-  isProjectPreset,
-  type ProjectPreset,
-} from '@/lib/desktop/export/root-folders';
-import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export/types';
+import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
+import { DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS, isProjectPreset, type ProjectPreset } from '@/lib/desktop/export';
 import { PROJECT_DETECTORS } from './detectors';
 import { ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';

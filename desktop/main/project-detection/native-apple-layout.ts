@@ -4,7 +4,7 @@ import {
   NATIVE_IOS_APP_ICON_BASE_PATH,
   NATIVE_MACOS_ICNS_FILENAME,
   NATIVE_MACOS_RESOURCES_BASE_PATH,
-} from '@/lib/generator/preset-support/resources/apple';
+} from '@/lib/generator/preset-support/resources';
 import type { ProjectFolder } from './folder';
 import {
   compareByDepth,

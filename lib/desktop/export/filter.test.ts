@@ -24,7 +24,7 @@ const context: DesktopExportFilterContext = {
       skippedRootFolders: ['linux', 'snap'],
       pathRewrites: {},
     },
-    { preset: 'web', projectRoot: true, allowedRootFolders: [], skippedRootFolders: ['icons'], pathRewrites: {} },
+    { preset: 'web', projectRoot: true, allowedRootFolders: [], skippedRootFolders: ['icons'] },
   ],
 };
 

@@ -28,7 +28,7 @@ export function filterDesktopExportPath(
 }
 
 /** The longest start that fits wins: an icon set may have moved elsewhere than its catalogue. */
-function rewritePath(path: string, rewrites: DesktopExportProjectDetection['pathRewrites']): string {
+function rewritePath(path: string, rewrites: DesktopExportProjectDetection['pathRewrites'] = {}): string {
   const normalized = path.replaceAll('\\', '/');
   const match = Object.entries(rewrites)
     .sort(([a], [b]) => b.length - a.length)

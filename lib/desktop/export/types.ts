@@ -8,8 +8,8 @@ export interface DesktopExportProjectDetection {
   readonly allowedRootFolders: readonly string[];
   /** Those that don't: files for them are left out. */
   readonly skippedRootFolders: readonly string[];
-  /** Start of an output path → where that lies in the user's project. */
-  readonly pathRewrites: Readonly<Record<string, string>>;
+  /** Start of an output path → where that lies in the user's project. Without it every path stays as it is. */
+  readonly pathRewrites?: Readonly<Record<string, string>>;
 }
 
 export interface DesktopExportFilterContext {

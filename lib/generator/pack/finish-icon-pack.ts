@@ -1,5 +1,4 @@
 import { createBundles } from '../bundles';
-import { applyExportPathOptions } from '../export-paths';
 import {
   type FileContent,
   getEffectiveExportOptionsForPreset,
@@ -9,6 +8,7 @@ import {
   shouldForceOpaqueRgbPng,
   toBlob,
 } from '../finishing';
+import { applyExportPathOptions } from '../preset-support/export-metadata';
 import type { PlatformPreset } from '../presets';
 import type { IconFormat } from '../processing-options';
 import { createSideFiles } from '../side-files';

@@ -1,6 +1,6 @@
 import { zipSync } from 'fflate';
 import { readFile } from '@/lib/utils/image/file-bytes';
-import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export/types';
+import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export';
 import { finishIconPack } from './finish-icon-pack';
 import { placePackFiles } from './place-pack-files';
 import { renderIconPack } from './render-icon-pack';

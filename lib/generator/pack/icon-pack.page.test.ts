@@ -1,6 +1,6 @@
 import { unzipSync } from 'fflate';
 import { expect, it, vi } from 'vitest';
-import type { DesktopExportFilterContext } from '../../desktop/export/types';
+import type { DesktopExportFilterContext } from '../../desktop/export';
 import { getAllPresets, type PresetSize } from '../presets';
 import { createDefaultProcessingOptions, type IconExportOptions } from '../processing-options';
 import { createDesktopIconPackZip, type IconPackZipRequest } from '.';

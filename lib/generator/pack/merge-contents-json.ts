@@ -1,4 +1,4 @@
-import { formatContentsJson } from '../preset-support/resources/contents-json';
+import { formatContentsJson } from '../preset-support/resources';
 
 /** One descriptor for the images of two: those of the first, then what only the second one has. */
 export async function mergeContentsJson(first: Blob, second: Blob): Promise<Blob> {

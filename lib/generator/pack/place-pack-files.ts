@@ -1,9 +1,9 @@
-import { createDesktopExportFilteringSummary, filterDesktopExportPath } from '../../desktop/export/filter';
 import type {
   DesktopExportFilterContext,
   DesktopExportFilteringSummary,
   DesktopExportSkippedFile,
-} from '../../desktop/export/types';
+} from '../../desktop/export';
+import { createDesktopExportFilteringSummary, filterDesktopExportPath } from '../../desktop/export';
 import { mergeContentsJson } from './merge-contents-json';
 import type { IconPackFile } from './types';
 

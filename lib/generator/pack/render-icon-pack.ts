@@ -1,10 +1,10 @@
-import { isSingleFolderName } from '../export-paths';
 import {
   getEffectiveExportOptionsForPreset,
   insetForDock,
   isDockIcon,
   normalizeProcessingOptionsForPreset,
 } from '../finishing';
+import { isSingleFolderName } from '../preset-support/export-metadata';
 import type { PlatformPreset, PresetSize } from '../presets';
 import type { ProcessingOptions } from '../processing-options';
 import { renderRastersForPreset } from '../raster';

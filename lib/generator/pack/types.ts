@@ -1,4 +1,4 @@
-import type { ExportPathOptions } from '../export-paths';
+import type { ExportPathOptions } from '../preset-support/export-metadata';
 import type { PlatformPreset, PresetSize } from '../presets';
 import type { ProcessingOptions } from '../processing-options';
 import type { RenderedRaster } from '../raster';

@@ -1,4 +1,4 @@
-import { macOSAppIconAssets } from '../preset-support/resources/apple';
+import { macOSAppIconAssets } from '../preset-support/resources';
 import type { PresetSize } from './types';
 
 /** Where images lie that only feed ICO and ICNS files. */

@@ -1,4 +1,4 @@
-import { androidLegacyIconSpecs } from '../preset-support/resources/android';
+import { androidLegacyIconSpecs } from '../preset-support/resources';
 import type { IconFormat } from '../processing-options';
 import { renderLayers } from './layers';
 import { getPackIcons } from './pack-icons';

@@ -1,8 +1,5 @@
-import { applyExportPathOptions, getReactNativeIosAppIconBasePath } from '../export-paths';
-import {
-  buildIosAppIconContentsJson,
-  buildReactNativeIosAppIconContentsJson,
-} from '../preset-support/resources/contents-json';
+import { applyExportPathOptions, getReactNativeIosAppIconBasePath } from '../preset-support/export-metadata';
+import { buildIosAppIconContentsJson, buildReactNativeIosAppIconContentsJson } from '../preset-support/resources';
 import { getPackIcons } from './pack-icons';
 import type { SideFile, SideFilesRequest } from './types';
 

@@ -1,6 +1,9 @@
 import { toBlob } from '../finishing';
-import { NATIVE_IOS_APP_ICON_BASE_PATH, NATIVE_MACOS_APP_ICON_BASE_PATH } from '../preset-support/resources/apple';
-import { buildMacOSAppIconContentsJson } from '../preset-support/resources/contents-json';
+import {
+  buildMacOSAppIconContentsJson,
+  NATIVE_IOS_APP_ICON_BASE_PATH,
+  NATIVE_MACOS_APP_ICON_BASE_PATH,
+} from '../preset-support/resources';
 import { createAndroidAdaptiveFiles } from './android';
 import { createContentsJson, createReactNativeContentsJson } from './apple';
 import { createExpoFiles } from './expo';

@@ -1,5 +1,5 @@
-import type { ExportPathOptions } from '../export-paths';
 import type { FileContent } from '../finishing';
+import type { ExportPathOptions } from '../preset-support/export-metadata';
 import type { ExportScale, IconFormat, ProcessingOptions } from '../processing-options';
 
 /** A rendered icon of the pack, as far as side files depend on it. */

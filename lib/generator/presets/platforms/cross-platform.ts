@@ -1,11 +1,13 @@
-import { getReactNativeIosAppIconBasePath } from '../../export-paths';
-import { buildAndroidLegacySizes, buildReactNativeAndroidSizes } from '../../preset-support/resources/android';
+import { getReactNativeIosAppIconBasePath } from '../../preset-support/export-metadata';
 import {
+  buildAndroidLegacySizes,
+  buildExpoIconSizes,
   buildIosAppIconSizes,
+  buildLinuxDesktopIconSizes,
   buildMacOSAppIconSizes,
+  buildReactNativeAndroidSizes,
   buildReactNativeIosAppIconSizes,
-} from '../../preset-support/resources/apple';
-import { buildExpoIconSizes, buildLinuxDesktopIconSizes } from '../../preset-support/resources/standard-layouts';
+} from '../../preset-support/resources';
 import { createIcoBundleOnlySizes, ICO_SIZES } from '../bundle-sizes';
 import { squareSize } from '../square-sizes';
 import type { PlatformPreset } from '../types';

@@ -1,4 +1,4 @@
-import { buildAndroidLegacySizes } from '../../preset-support/resources/android';
+import { buildAndroidLegacySizes } from '../../preset-support/resources';
 import { createDesktopBundleOnlySizes, ICO_SIZES } from '../bundle-sizes';
 import { squareSize, squareSizes } from '../square-sizes';
 import type { PlatformPreset, PresetSize } from '../types';

@@ -1,4 +1,4 @@
-import { buildMiniProgramLogoSizes } from '../../preset-support/resources/standard-layouts';
+import { buildMiniProgramLogoSizes } from '../../preset-support/resources';
 import type { PlatformPreset } from '../types';
 
 export const miniprogram: PlatformPreset = {

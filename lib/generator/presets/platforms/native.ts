@@ -1,12 +1,12 @@
-import { buildAndroidLegacySizes } from '../../preset-support/resources/android';
 import {
+  buildAndroidLegacySizes,
   buildIosAppIconSizes,
   buildMacOSAppIconSizes,
   NATIVE_IOS_APP_ICON_BASE_PATH,
   NATIVE_MACOS_APP_ICON_BASE_PATH,
   NATIVE_MACOS_ICNS_BUNDLE_BASE_PATH,
   NATIVE_MACOS_ICNS_FILENAME,
-} from '../../preset-support/resources/apple';
+} from '../../preset-support/resources';
 import { createIcnsBundleOnlySizes } from '../bundle-sizes';
 import { squareSize, squareSizes } from '../square-sizes';
 import type { PlatformPreset } from '../types';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { applyExportPathOptions, getReactNativeIosAppIconBasePath, isSingleFolderName } from './export-paths';
+import { applyExportPathOptions, getReactNativeIosAppIconBasePath, isSingleFolderName } from './export-metadata';
 
 const path = `${getReactNativeIosAppIconBasePath()}/Contents.json`;
 
