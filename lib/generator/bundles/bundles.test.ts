@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { getPreset } from '../presets';
-import { convertToICNS, pickIcnsIcons, selectICNSSizes } from './icns';
-import { convertToICO, selectICOSizes } from './ico';
+import { convertToICNS, convertToICO, processBundledOutputs, selectICNSSizes, selectICOSizes } from '.';
+import { pickIcnsIcons } from './icns';
 
 const folder = mkdtempSync(join(tmpdir(), 'bundles-'));
 const pngs = new Map<number, Blob>();
@@ -80,4 +80,16 @@ it.each([
 it('refuses an ICNS without any image that has a type', async () => {
   const image = { ...icon('icon.png', 20), size: 20 };
   await expect(convertToICNS([image])).rejects.toThrow('No valid icons for ICNS conversion');
+});
+
+it('puts bundles before the icons, the last one first, also where images cannot be drawn', async () => {
+  const icons = presetIcons('electron').map((image) => ({ ...image, preset: 'electron' }));
+  const outputs = [
+    { format: 'ico', filename: 'a/App.ICO', includeSizes: [16, 48, 1024] },
+    { format: 'ico', filename: 'none.ico', includeSizes: [512] },
+    { format: 'icns', filename: 'app' },
+  ] as const;
+  const files = await processBundledOutputs(icons.slice(0, 2), icons, outputs, 'electron');
+  expect(files.map(({ name }) => name)).toEqual(['app.icns', 'a/App.ico', 'icon-16.png', 'icon-24.png']);
+  expect(new Uint8Array((await files[1]?.blob.arrayBuffer()) ?? [])[4]).toBe(2);
 });

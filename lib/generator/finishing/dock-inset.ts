@@ -17,12 +17,17 @@ function getInsetScale(bounds: PixelBounds | null, size: number): number {
   return extent > LARGEST_EXTENT ? INSET_EXTENT / extent : 1;
 }
 
+/** Outside of pages nothing can be drawn: icons stay as they are. */
+const canDraw = () => typeof OffscreenCanvas !== 'undefined';
+
 export async function getMacOSDockOpticalInsetScale(blob: Blob, size: number): Promise<number> {
+  if (!canDraw()) return 1;
   const raster = await loadAtSize(blob, size);
   return getInsetScale(await raster.alphaBounds(), size);
 }
 
 export async function applyMacOSDockOpticalInset(blob: Blob, size: number, format: string): Promise<Blob> {
+  if (!canDraw()) return blob;
   const raster = await loadAtSize(blob, size);
   const inset = await insetForDock(raster);
   if (inset === raster) return blob;

@@ -42,7 +42,7 @@ const JOB_COST = 6;
 const COST_PER_PIXEL = 1e-4;
 
 export class RasterWorkerPool {
-  private readonly limit = Math.min(MAX_WORKERS, navigator.hardwareConcurrency || 1);
+  private readonly limit = Math.min(MAX_WORKERS, globalThis.navigator?.hardwareConcurrency || 1);
   private workers: PoolWorker[] = [];
   private lastId = 0;
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
