@@ -146,6 +146,12 @@ test.each<[string, FakeAnswers, DesktopMaterial, string]>([
   expect(host.log).not.toContain('api.request');
 });
 
+/** Unlike `vi.waitFor`, it leaves the clock of the test alone. */
+const realTimeout = window.setTimeout.bind(window);
+async function until(isDone: () => boolean) {
+  while (!isDone()) await new Promise((resolve) => realTimeout(resolve, 5));
+}
+
 test('a failed upload is tried again after 30, 120 and 300 seconds, then left to the cloud sync', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const host = installHost({ 'api.request': sampleAnswer({ cloudSynced: false }) });
@@ -159,8 +165,7 @@ test('a failed upload is tried again after 30, 120 and 300 seconds, then left to
     await vi.advanceTimersByTimeAsync(seconds * 1000 - 1);
     expect(uploads()).toBe(2 + index);
     await vi.advanceTimersByTimeAsync(1);
-    await vi.waitFor(() => expect(uploads()).toBe(3 + index));
-    await vi.waitFor(() => expect(vi.getTimerCount()).toBe(index < 2 ? 1 : 0));
+    await until(() => uploads() === 3 + index && vi.getTimerCount() === (index < 2 ? 1 : 0));
   }
 });
 
