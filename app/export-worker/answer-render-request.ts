@@ -5,29 +5,29 @@ import type {
 } from '@/desktop/shared/export-worker';
 import { generateIconPNG, generatePreviewBlob, loadImageAsDataUrl } from '@/lib/generator/compositor';
 import { createDesktopIconPackZip } from '@/lib/generator/pack';
+import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 
 const DEFAULT_SIZE = 1024;
 
 /** The host may be asked by programs outside the application, so the request isn't sure to be complete. */
 export async function answerRenderRequest(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
   const source = await loadImageAsDataUrl(request.sourceImageDataUrl);
+  const style = normalizeProcessingOptions(request.processingOptions);
   switch (request.kind) {
     case 'preview':
-      return toResult(
-        await generatePreviewBlob(source, request.size ?? DEFAULT_SIZE, request.processingOptions, false),
-      );
-    case 'png': {
-      const { size = DEFAULT_SIZE, processingOptions } = request;
-      return toResult(await generateIconPNG(source, size, processingOptions, 1, 'png', false));
-    }
+      return toResult(await generatePreviewBlob(source, request.size ?? DEFAULT_SIZE, style, false));
+    case 'png':
+      return toResult(await generateIconPNG(source, request.size ?? DEFAULT_SIZE, style, 1, 'png', false));
     default:
-      return renderIconPack(source, request);
+      return renderIconPack(source, style, request);
   }
 }
 
-async function renderIconPack(source: string, request: ExportWorkerIconPackRequest): Promise<ExportWorkerResult> {
-  const { presets, selectedPresets, selectedSizes, customSizes, processingOptions, pathOptions, filterContext } =
-    request;
+async function renderIconPack(
+  source: string,
+  processingOptions: ProcessingOptions,
+  { presets, selectedPresets, selectedSizes, customSizes, pathOptions, filterContext }: ExportWorkerIconPackRequest,
+): Promise<ExportWorkerResult> {
   if (!presets || !selectedPresets || !selectedSizes || !customSizes) {
     throw new Error('Icon pack export requires presets, selectedPresets, selectedSizes, and customSizes');
   }

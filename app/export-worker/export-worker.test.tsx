@@ -64,6 +64,11 @@ test.each([
   expect(bitmap.width).toBe((size ?? 1024) * (kind === 'preview' ? devicePixelRatio : 1));
 });
 
+test('completes a style of which only a part is given', async () => {
+  const request = { ...IMAGE, kind: 'png', size: 16, processingOptions: JSON.parse('{"iconScale": 50}') } as const;
+  expect((await renderResult(await startWorker(), request)).mimeType).toBe('image/png');
+});
+
 test('packs icons, and leaves out what a project has no place for', async () => {
   const host = await startWorker();
   const { data, mimeType, filtering } = await renderResult(host, PACK);
