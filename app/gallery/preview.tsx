@@ -1,24 +1,70 @@
 import '@/app/fonts.css';
 import '@/app/root.css';
-import { StrictMode, useState } from 'react';
+import { StrictMode, useMemo, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { IconSizeSelectorDialog, PlatformSelector } from '@/components/editor';
+import { IconSizeSelectorDialog, PlatformSelector, PreviewPanel, StyleEditor } from '@/components/editor';
 import { Button, TooltipProvider } from '@/components/ui';
+import picture from '@/components/ui/logo.svg';
 import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';
 import { TestLanguage } from '@/i18n/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
+import { useUiStore } from '@/stores/ui';
 
 const presets = getAllPresets();
+const asked = new URLSearchParams(location.search);
+const image = asked.get('image') ?? picture;
+const DOCK_HEIGHT = Number(asked.get('dock') ?? 420);
+const report = () => console.info('asked for');
+const ALL_ACTIONS = {
+  onOpenEdit: report,
+  onSaveEdit: report,
+  onExportPng: report,
+  onOpenVectorize: report,
+  onOpenBasicEdit: report,
+  onOpenAIEditDialog: report,
+  onOpenSegment: report,
+  onOpenUpscale: report,
+};
 
 // For developers: the preview, the platforms and their sizes, at /gallery/preview.html. `?language=ja` shows another language.
 function Panels() {
   const editor = useEditorStore();
+  const ui = useUiStore();
+  const { selectedPresets } = editor;
+  const shownPresets = useMemo(
+    () => (asked.has('platforms') ? presets.filter(({ name }) => selectedPresets.includes(name)) : []),
+    [selectedPresets],
+  );
   const [isChoosingSizes, setIsChoosingSizes] = useState(false);
   return (
     <div className="flex h-dvh">
-      <div className="flex-1" />
+      <div className="flex min-w-0 flex-1 flex-col pt-12">
+        <div className="min-h-0 flex-1">
+          <PreviewPanel
+            imagePreview={image}
+            processingOptions={editor.processingOptions}
+            onProcessingOptionsChange={editor.setProcessingOptions}
+            previewBackground={ui.previewBackground}
+            onPreviewBackgroundChange={ui.setPreviewBackground}
+            selectedBackgroundLayerId={editor.selectedBackgroundLayerId}
+            selectedPresets={shownPresets}
+            aiGeneratorHeight={DOCK_HEIGHT}
+            currentMaterialId="sample"
+            {...(asked.has('all') && ALL_ACTIONS)}
+            hideFileMenu={!asked.has('menu')}
+          />
+        </div>
+        <div className="shrink-0 border-line border-t bg-panel" style={{ height: DOCK_HEIGHT }} />
+      </div>
+      <StyleEditor
+        processingOptions={editor.processingOptions}
+        onChange={editor.setProcessingOptions}
+        selectedBackgroundLayerId={editor.selectedBackgroundLayerId}
+        onSelectedBackgroundLayerChange={editor.setSelectedBackgroundLayerId}
+        onPositionChange={() => {}}
+      />
       <aside className="flex w-sidebar flex-col border-line border-l bg-panel">
         <div className="min-h-0 flex-1 overflow-y-auto">
           <PlatformSelector
@@ -46,8 +92,7 @@ function Panels() {
 }
 
 useEditorStore.getState().setSelectedPresets(['flutter', 'macos', 'ios', 'android']);
-const asked = new URLSearchParams(location.search).get('language');
-const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked)?.code ?? 'en';
+const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked.get('language'))?.code ?? 'en';
 document.documentElement.lang = language;
 const t = await loadDictionary(language);
 const root = document.getElementById('root');

@@ -18,6 +18,7 @@ export * from './import/use-image-drop';
 export * from './import/use-image-paste';
 export * from './platforms/PlatformSelector';
 export * from './platforms/platform-names';
+export * from './preview/PreviewPanel';
 export { selectedSizesFromArrays, selectedSizesToArrays } from './selected-sizes';
 export * from './size-selector/IconSizeSelectorDialog';
 export * from './style-editor/StyleEditor';

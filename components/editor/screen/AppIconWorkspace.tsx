@@ -12,7 +12,7 @@ import { MaterialsLibrary } from './later-dialogs';
 import type { ImageDialogs } from './use-image-dialogs';
 import { useStyleEditorPosition } from './use-style-editor-position';
 
-const PreviewPanel = onDemand(async () => (await import('./stand-ins')).PreviewPanel);
+const PreviewPanel = onDemand(async () => (await import('../preview/PreviewPanel')).PreviewPanel);
 const StyleEditor = onDemand(async () => (await import('../style-editor/StyleEditor')).StyleEditor);
 
 export interface AppIconWorkspaceProps {

@@ -1,12 +1,5 @@
 /** For parts of this area that are on their way. */
 import type { ReactNode } from 'react';
-import { EmptyState } from '@/components/ui';
-import { useLanguage } from '@/i18n';
-
-export function PreviewPanel(_props: Record<string, unknown>) {
-  const { noPreview, selectImage } = useLanguage().t.iconGenerator.preview.emptyState;
-  return <EmptyState className="h-full" title={noPreview} description={selectImage} />;
-}
 
 export function TutorialProvider({ children }: { readonly children: ReactNode }) {
   return children;

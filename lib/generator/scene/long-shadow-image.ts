@@ -13,24 +13,35 @@ export async function drawLongShadow(
   options: ProcessingOptions,
   size: number,
 ): Promise<string | undefined> {
+  if (getLongShadowCopies(options, size).length === 0) return undefined;
+  const trail = paintLongShadow(await loadPicture(source, 'Failed to load image'), options, size);
+  return readAsDataUrl(await trail.convertToBlob());
+}
+
+/** The shadow as it falls on a canvas of `size`, painted on one of `pixels`. */
+export function paintLongShadow(
+  picture: HTMLImageElement,
+  options: ProcessingOptions,
+  size: number,
+  pixels = size,
+): OffscreenCanvas {
   const copies = getLongShadowCopies(options, size);
-  const [first] = copies;
-  if (!first) return undefined;
-  const picture = await loadPicture(source, 'Failed to load image');
-  const silhouette = drawSilhouette(picture, options, size, `rgb(${first.rgb})`);
+  const trail = createContext(pixels);
+  const silhouette = drawSilhouette(picture, options, pixels, `rgb(${copies[0]?.rgb})`);
   const side = silhouette.canvas.width;
   const bounds = findAlphaBounds(silhouette.getImageData(0, 0, side, side));
-  const trail = createContext(size);
   if (bounds) {
     const { left, top, width, height } = bounds;
-    const startX = left + (size - side) / 2 + (options.iconOffset.x / 100) * size;
-    const startY = top + (size - side) / 2 + (options.iconOffset.y / 100) * size;
+    const startX = left + (pixels - side) / 2 + (options.iconOffset.x / 100) * pixels;
+    const startY = top + (pixels - side) / 2 + (options.iconOffset.y / 100) * pixels;
+    const unit = pixels / size;
     for (const { x, y, alpha } of copies) {
       trail.globalAlpha = alpha;
-      trail.drawImage(silhouette.canvas, left, top, width, height, startX + x, startY + y, width, height);
+      const at = [startX + x * unit, startY + y * unit, width, height] as const;
+      trail.drawImage(silhouette.canvas, left, top, width, height, ...at);
     }
   }
-  return readAsDataUrl(await trail.canvas.convertToBlob());
+  return trail.canvas;
 }
 
 /** The icon scaled, turned and in its shape, all in one colour, in the middle of a canvas that holds it whole. */

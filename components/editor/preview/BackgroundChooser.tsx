@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { IconButton, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
+import type { PreviewBackground } from '@/stores/ui';
+import { PREVIEW_GROUNDS, type PreviewGround } from './preview-backgrounds';
+
+interface BackgroundChooserProps {
+  readonly ground: PreviewGround;
+  readonly onChange?: (background: PreviewBackground) => void;
+}
+
+/** Stays open while the user tries one background after the other. */
+export function BackgroundChooser({ ground, onChange }: BackgroundChooserProps) {
+  const names = useLanguage().t.iconGenerator.preview.backgrounds;
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverTrigger asChild>
+        <IconButton
+          label={names.switchBackground}
+          tooltip={!isOpen && names.switchBackground}
+          icon={<Swatch ground={ground} />}
+        />
+      </PopoverTrigger>
+      <PopoverContent align="start" className="flex gap-1 p-1.5">
+        {PREVIEW_GROUNDS.map((other) => (
+          <IconButton
+            key={other.value}
+            label={names[other.key]}
+            aria-pressed={other === ground}
+            icon={<Swatch ground={other} />}
+            onClick={() => onChange?.(other.value)}
+            className={cn(other === ground && 'bg-control-press')}
+          />
+        ))}
+      </PopoverContent>
+    </Popover>
+  );
+}
+
+function Swatch({ ground }: { readonly ground: PreviewGround }) {
+  return (
+    <span
+      className="size-4.5 rounded-full outline outline-line-strong -outline-offset-1"
+      style={{ background: ground.swatch }}
+    />
+  );
+}

@@ -1,0 +1,76 @@
+import type { PointerEvent, ReactNode } from 'react';
+import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
+import { getLayerPlacement } from '@/lib/generator/scene/layers';
+import { usePointerDrag } from '../use-pointer-drag';
+import { useStableCallback } from '../use-stable-callback';
+import { aimGradient } from './gradient-handles';
+
+interface GradientHandlesProps {
+  readonly layer: BackgroundLayer;
+  readonly options: ProcessingOptions;
+  readonly onChange: (options: ProcessingOptions) => void;
+}
+
+/** Lies over a gradient layer and lets the pointer aim the gradient, from anywhere on the layer. */
+export function GradientHandles({ layer, options, onChange }: GradientHandlesProps) {
+  const drag = usePointerDrag();
+  const aim = useStableCallback((box: DOMRect, x: number, y: number) => {
+    onChange(aimGradient(options, layer, box, x, y));
+  });
+  const start = (event: PointerEvent<HTMLDivElement>) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const box = event.currentTarget.getBoundingClientRect();
+    aim(box, event.clientX, event.clientY);
+    drag((move) => aim(box, move.clientX, move.clientY));
+  };
+  const isLinear = layer.type === 'linear-gradient';
+  return (
+    <div
+      data-gradient-handles={layer.type}
+      onPointerDown={start}
+      style={getLayerPlacement(layer)}
+      className="z-1 cursor-crosshair touch-none select-none bg-[#000]/15 opacity-0 transition-opacity duration-(--duration-open) hover:opacity-100 active:opacity-100"
+    >
+      {isLinear ? <Direction angle={layer.angle || 90} /> : <Centre {...(layer.position ?? { x: 50, y: 50 })} />}
+      <Note className="bottom-4">{isLinear ? 'Drag to adjust gradient angle' : 'Drag to adjust gradient center'}</Note>
+    </div>
+  );
+}
+
+const marker =
+  'absolute -translate-x-1/2 -translate-y-1/2 rounded-full border-2 border-[#fff] bg-primary shadow-[0_0_0_1px_rgb(0_0_0/0.4)]';
+
+function Direction({ angle }: { readonly angle: number }) {
+  return (
+    <>
+      <div
+        className="absolute inset-y-8 left-1/2 -ml-px w-0.5 bg-[#fff]/80 shadow-[0_0_2px_rgb(0_0_0/0.6)]"
+        style={{ rotate: `${angle}deg` }}
+      />
+      <span className={`${marker} top-1/2 left-1/2 size-4`} />
+      <Note className="top-4">{angle}°</Note>
+    </>
+  );
+}
+
+function Centre({ x, y }: { readonly x: number; readonly y: number }) {
+  return (
+    <div className="absolute" style={{ left: `${x}%`, top: `${y}%` }}>
+      <span className={`${marker} size-6`} />
+      <Note className="top-4">
+        {x}%, {y}%
+      </Note>
+    </div>
+  );
+}
+
+function Note({ className, children }: { readonly className: string; readonly children: ReactNode }) {
+  return (
+    <span
+      className={`absolute left-1/2 -translate-x-1/2 whitespace-nowrap rounded-chip bg-[#000]/60 px-1.5 py-0.5 text-[#fff] text-ui tabular-nums ${className}`}
+    >
+      {children}
+    </span>
+  );
+}

@@ -1,0 +1,117 @@
+import { useRef, useState } from 'react';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import type { PreviewBackground } from '@/stores/ui';
+import { EditorFileMenu } from '../edit-files/EditorFileMenu';
+import { GradientHandles } from './GradientHandles';
+import { findGradientLayer } from './gradient-handles';
+import { LiveIcon } from './LiveIcon';
+import { PreviewContextMenu } from './PreviewContextMenu';
+import { type PreviewMode, PreviewToolbar } from './PreviewToolbar';
+import { findGround } from './preview-backgrounds';
+import { RenderedViews } from './RenderedViews';
+import { Stage } from './Stage';
+import { fitStage } from './stage-size';
+import { useClientSize } from './use-client-size';
+import { type ImageActionProps, useImageActions } from './use-image-actions';
+import { useLivePicture } from './use-live-picture';
+import { useSourceDataUrl } from './use-source-data-url';
+
+export interface ImagePreviewProps extends ImageActionProps {
+  readonly imagePreview: string;
+  readonly processingOptions: ProcessingOptions;
+  /** Gets the whole style when a gradient is dragged. */
+  readonly onProcessingOptionsChange?: (options: ProcessingOptions) => void;
+  /** The layer whose gradient has handles. */
+  readonly selectedBackgroundLayerId?: string | null;
+  readonly previewBackground?: PreviewBackground;
+  readonly onPreviewBackgroundChange?: (background: PreviewBackground) => void;
+  /** Rendered size by size; without any, the icon is rendered as a whole. */
+  readonly selectedPresets?: readonly PlatformPreset[];
+  /** Height of the panel below, in pixels. */
+  readonly aiGeneratorHeight?: number;
+  /** Where the window's head has the file menu. */
+  readonly hideFileMenu?: boolean;
+  readonly mode: PreviewMode;
+  readonly onModeChange: (mode: PreviewMode) => void;
+}
+
+const NO_PRESETS: readonly PlatformPreset[] = [];
+
+/** Sharp enough for an icon that is scaled up to twice its size. */
+const PICTURE_SIDE = 1024;
+
+/** What stands above and below the area in which the preview scrolls. */
+const HEADS = 64 + 56;
+
+export function ImagePreview(props: ImagePreviewProps) {
+  const {
+    imagePreview,
+    processingOptions: options,
+    onProcessingOptionsChange: onChange,
+    selectedPresets = NO_PRESETS,
+    aiGeneratorHeight = 420,
+    mode,
+  } = props;
+  const area = useRef<HTMLDivElement>(null);
+  const size = useClientSize(area);
+  const [zoom, setZoom] = useZoom(imagePreview);
+  const scale = (zoom / 100) * fitStage(size);
+  const density = scale * window.devicePixelRatio > 1 ? 2 : 1;
+  const picture = useLivePicture(imagePreview, PICTURE_SIDE * density);
+  const loadSource = useSourceDataUrl(imagePreview);
+  const ground = findGround(props.previewBackground);
+  const actions = useImageActions(props);
+  const gradientLayer = onChange && findGradientLayer(options, props.selectedBackgroundLayerId);
+  const stage = { scale, isReady: size.width > 0 && size.height > 0, background: ground.stage };
+
+  return (
+    <div className="flex h-full min-w-0 flex-col">
+      <PreviewToolbar
+        fileMenu={!props.hideFileMenu && <EditorFileMenu {...props} />}
+        mode={mode}
+        onModeChange={props.onModeChange}
+        ground={ground}
+        onBackgroundChange={props.onPreviewBackgroundChange}
+        edit={actions.edit}
+        ai={actions.ai}
+        zoom={zoom}
+        onZoomChange={setZoom}
+      />
+      <div className="flex min-h-0 flex-1 flex-col justify-center">
+        <PreviewContextMenu {...actions}>
+          <div
+            ref={area}
+            className="flex h-full overflow-auto p-8 transition-[max-height] duration-(--duration-size)"
+            style={{ maxHeight: `calc(100dvh - ${HEADS + aiGeneratorHeight}px)` }}
+          >
+            {mode === 'css' ? (
+              <Stage {...stage}>
+                <LiveIcon picture={picture} options={options} density={density} loadSource={loadSource} />
+                {onChange && gradientLayer && (
+                  <GradientHandles layer={gradientLayer} options={options} onChange={onChange} />
+                )}
+              </Stage>
+            ) : (
+              <RenderedViews
+                options={options}
+                presets={selectedPresets}
+                loadSource={loadSource}
+                ground={ground}
+                stage={stage}
+                zoom={zoom}
+              />
+            )}
+          </div>
+        </PreviewContextMenu>
+      </div>
+    </div>
+  );
+}
+
+/** Each image starts at 100 %. */
+function useZoom(image: string) {
+  const [zoomed, setZoomed] = useState({ image, zoom: 100 });
+  const zoom = zoomed.image === image ? zoomed.zoom : 100;
+  return [zoom, (next: number) => setZoomed({ image, zoom: next })] as const;
+}

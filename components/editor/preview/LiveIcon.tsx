@@ -1,0 +1,38 @@
+import { useMemo } from 'react';
+import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { createIconScene } from '@/lib/generator/scene/icon-scene';
+import { LongShadow } from './LongShadow';
+import type { LivePicture } from './live-picture';
+import { SceneClipPaths, SceneElements } from './SceneElements';
+import { STAGE_SIDE } from './stage-size';
+import { useGlassImages } from './use-glass-images';
+
+interface LiveIconProps {
+  /** Null until it has loaded, and when it can't be: the layers show without it. */
+  readonly picture: LivePicture | null;
+  readonly options: ProcessingOptions;
+  readonly density: number;
+  readonly loadSource: () => Promise<string>;
+}
+
+/** The icon's scene as page elements: it follows every change at once. */
+export function LiveIcon({ picture, options, density, loadSource }: LiveIconProps) {
+  const glass = useGlassImages(options, picture !== null && options.liquidGlass.enabled, loadSource);
+  const scene = useMemo(() => {
+    const { enabled, type } = options.shadow;
+    return createIconScene(options, STAGE_SIDE, {
+      glass: glass !== null,
+      shadowImage: enabled && type === 'long',
+    });
+  }, [options, glass]);
+  return (
+    <div aria-hidden="true" className="pointer-events-none absolute inset-0 isolate">
+      <SceneClipPaths paths={scene.clipPaths} />
+      <SceneElements
+        elements={scene.elements}
+        images={{ source: picture?.url, ...glass }}
+        shadow={picture && <LongShadow picture={picture.element} options={options} density={density} />}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,30 @@
+import type { PlatformPreset } from '@/lib/generator/presets';
+import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { PlatformTiles } from './PlatformTiles';
+import type { PreviewGround } from './preview-backgrounds';
+import { RenderedIcon } from './RenderedIcon';
+import { Stage, type StageProps } from './Stage';
+import { STAGE_SIDE } from './stage-size';
+import { useRenders, WHOLE_ICON } from './use-renders';
+
+interface RenderedViewsProps {
+  readonly options: ProcessingOptions;
+  readonly presets: readonly PlatformPreset[];
+  readonly loadSource: () => Promise<string>;
+  readonly ground: PreviewGround;
+  readonly stage: Omit<StageProps, 'children'>;
+  readonly zoom: number;
+}
+
+/** What the compositor makes of the icon: as a whole, or for each chosen platform. */
+export function RenderedViews({ options, presets, loadSource, ground, stage, zoom }: RenderedViewsProps) {
+  const renders = useRenders({ options, presets, loadSource });
+  if (presets.length > 0) {
+    return <PlatformTiles presets={presets} renders={renders} background={ground.tile} zoom={zoom} />;
+  }
+  return (
+    <Stage {...stage}>
+      <RenderedIcon url={renders?.get(WHOLE_ICON)} side={STAGE_SIDE} />
+    </Stage>
+  );
+}

@@ -1,0 +1,35 @@
+// Which small pictures show a platform's sizes.
+import type { PlatformPreset, PresetSize } from '@/lib/generator/presets';
+
+export interface Tile {
+  readonly size: PresetSize;
+  /** Side on the screen. */
+  readonly side: number;
+  /** Pixels stay visible in small icons. */
+  readonly isPixelated: boolean;
+}
+
+const MAX_TILES = 20;
+
+/** One tile for each pixel size of a platform, the largest first. */
+export function planTiles({ sizes }: PlatformPreset): Tile[] {
+  return groupByPixels(sizes)
+    .slice(0, MAX_TILES)
+    .map(([size]) => {
+      const pixels = Math.min(size.width, size.height);
+      return { size, side: getTileSide(pixels), isPixelated: pixels <= 64 };
+    });
+}
+
+/** Sizes of equal width and height, the largest first. */
+export function groupByPixels<Size extends PresetSize>(sizes: readonly Size[]): (readonly [Size, ...Size[]])[] {
+  const groups = Map.groupBy(sizes, ({ width, height }) => `${width}x${height}`);
+  return [...groups.values()]
+    .flatMap(([first, ...others]) => (first ? [[first, ...others] as const] : []))
+    .sort(([first], [second]) => second.width * second.height - first.width * first.height);
+}
+
+function getTileSide(pixels: number): number {
+  if (pixels <= 32) return pixels;
+  return pixels <= 128 ? Math.min(pixels, 120) : Math.min(pixels / 2, 160);
+}

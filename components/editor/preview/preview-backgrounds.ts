@@ -1,0 +1,42 @@
+import { APPLE_GRID_BACKGROUND_COLOR, createAppleGridGuideDataUrl } from '@/lib/generator/apple-grid-guide';
+import type { PreviewBackground } from '@/stores/ui';
+
+export interface PreviewGround {
+  readonly value: PreviewBackground;
+  /** Of its name in the dictionaries. */
+  readonly key: 'transparent' | 'white' | 'black' | 'gray' | 'appleGrid';
+  /** CSS backgrounds behind the icon, behind the small pictures of a platform, and of the button that chooses it. */
+  readonly stage: string;
+  readonly tile: string;
+  readonly swatch: string;
+}
+
+const guide = `${APPLE_GRID_BACKGROUND_COLOR} url("${createAppleGridGuideDataUrl()}") center / cover`;
+
+/** What may lie behind the preview. It never gets into a render. */
+export const PREVIEW_GROUNDS: readonly [PreviewGround, ...PreviewGround[]] = [
+  {
+    value: 'transparent',
+    key: 'transparent',
+    stage: checker('#333', 16),
+    tile: checker('rgb(136 136 136 / 0.5)', 12),
+    swatch: checker('#999', 4),
+  },
+  { value: 'white', key: 'white', ...everywhere('#ffffff') },
+  { value: 'black', key: 'black', ...everywhere('#000000') },
+  { value: 'gray', key: 'gray', ...everywhere('#888888') },
+  { value: 'apple-grid', key: 'appleGrid', ...everywhere(guide) },
+];
+
+export function findGround(background: PreviewBackground = 'transparent'): PreviewGround {
+  const [transparent] = PREVIEW_GROUNDS;
+  return PREVIEW_GROUNDS.find(({ value }) => value === background) ?? transparent;
+}
+
+function everywhere(fill: string) {
+  return { stage: fill, tile: fill, swatch: fill };
+}
+
+function checker(color: string, side: number): string {
+  return `repeating-conic-gradient(${color} 0 25%, transparent 0 50%) 0 0 / ${side}px ${side}px`;
+}

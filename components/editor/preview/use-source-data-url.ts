@@ -1,0 +1,22 @@
+import { useCallback, useEffect, useRef } from 'react';
+import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+
+/** Gives renders their source. All share one load; a failed one is forgotten, so that the next render tries again. */
+export function useSourceDataUrl(address: string | null): () => Promise<string> {
+  const loading = useRef<Promise<string>>(undefined);
+  useEffect(() => {
+    return () => {
+      loading.current = undefined;
+    };
+  }, [address]);
+
+  return useCallback(() => {
+    if (loading.current) return loading.current;
+    const load = address === null ? Promise.reject(new Error('No image')) : loadImageAsDataUrl(address);
+    loading.current = load;
+    load.catch(() => {
+      if (loading.current === load) loading.current = undefined;
+    });
+    return load;
+  }, [address]);
+}
