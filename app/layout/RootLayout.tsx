@@ -1,5 +1,5 @@
 /** What every page has around its content: its language, tooltips and toasts, and the way to stored images. */
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { DesktopRequiredUpdate } from '@/components/frame';
 import { TooltipProvider } from '@/components/ui';
 import { en } from '@/i18n/dictionaries/en';
@@ -10,6 +10,7 @@ import { resolveDesktopDisplayImage } from '@/lib/images/desktop-images';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { DesktopSentry } from './DesktopSentry';
+import { markSlowGraphics } from './slow-graphics';
 import { Toaster } from './Toaster';
 
 const languagePreference: LanguagePreference = {
@@ -20,6 +21,7 @@ const languagePreference: LanguagePreference = {
 setDisplayImageResolver(resolveDesktopDisplayImage);
 
 export function RootLayout({ children }: { readonly children: ReactNode }) {
+  useEffect(markSlowGraphics, []);
   return (
     <LanguageProvider
       preference={languagePreference}

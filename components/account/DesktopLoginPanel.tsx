@@ -4,7 +4,7 @@ import { DesktopAuthBackground, DesktopBrandHeader, openPublicPage } from '@/com
 import { Button, Spinner } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopPlatform, DesktopStatus } from '@/desktop/shared/status';
-import { toast } from '@/stores/toast';
+import { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 
 export interface DesktopLoginPanelProps {
   /** Unknown when the host gave no status. */
@@ -73,12 +73,7 @@ function useBrowserSignIn(onStatusChange: (status: DesktopStatus) => void) {
     (status: DesktopStatus) => {
       setIsWaiting(false);
       onStatusChange(status);
-      if (status.auth.mode !== 'signed-in') return;
-      toast({
-        title: 'Signed in',
-        description: 'Glimbra App is connected to your account.',
-        variant: 'success',
-      });
+      if (status.auth.mode === 'signed-in') showSignedInToast();
     },
     [onStatusChange],
   );
@@ -86,8 +81,7 @@ function useBrowserSignIn(onStatusChange: (status: DesktopStatus) => void) {
   const fail = useCallback((message: string) => {
     setIsWaiting(false);
     void prepareNextSignIn();
-    if (message.toLowerCase().includes('canceled')) return;
-    toast({ title: 'Sign in failed', description: message, variant: 'destructive' });
+    showSignInFailure(message);
   }, []);
 
   useEffect(() => {

@@ -4,6 +4,7 @@ export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPa
 export { desktopStatusToSession } from './desktop-session';
 export { CreditsSuccessDialogMount, ShellStoreLoader, SubscriptionLoader } from './loaders';
 export { SignOutConfirmDialog } from './on-demand';
+export { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 export { dispatchUserSignOut, onUserSignOut } from './sign-out-event';
 export { openSupportPortal } from './support-portal';
 export { UserMenu, type UserMenuProps } from './UserMenu';

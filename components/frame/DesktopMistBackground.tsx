@@ -1,10 +1,7 @@
-import { driftSlowly } from '@/components/ui';
-
 /** Drifting mist that fills its container. Decoration only. */
 export function DesktopMistBackground() {
   return (
     <div
-      ref={driftSlowly}
       aria-hidden="true"
       className="pointer-events-none absolute inset-0 overflow-hidden rounded-[inherit] bg-[#000]"
     >

@@ -7,7 +7,6 @@ export * from './Collapsible';
 export * from './ContextMenu';
 export * from './Dialog';
 export * from './DropdownMenu';
-export * from './drift-slowly';
 export * from './Ellipsis';
 export * from './EmptyState';
 export * from './HoverCard';

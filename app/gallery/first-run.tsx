@@ -1,0 +1,76 @@
+import '@/app/fonts.css';
+import '@/app/root.css';
+import { StrictMode, useEffect, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { DesktopLoginPanel } from '@/components/account';
+import { TutorialOverlay, TutorialProvider, useTutorial, WelcomeDialog } from '@/components/editor';
+import { DesktopLoadingScreen } from '@/components/frame';
+import { TooltipProvider } from '@/components/ui';
+import { SUPPORTED_LANGUAGES } from '@/i18n';
+import { loadDictionary } from '@/i18n/load-dictionary';
+import { TestLanguage } from '@/i18n/TestLanguage';
+import { resetTutorialState } from '@/lib/onboarding/tutorial-completion';
+
+// For developers: what a newcomer sees, at /gallery/first-run.html?show=tutorial. `language=ja` shows another language.
+const AREAS = [
+  ['materials-panel', 'right-0 top-12 h-32 w-80'],
+  ['preview-panel', 'left-0 top-12 right-170 bottom-105'],
+  ['style-editor', 'top-12 right-80 bottom-0 w-90'],
+  ['platform-selector', 'top-44 right-0 bottom-54 w-80'],
+  ['export-options', 'right-0 bottom-16 h-38 w-80'],
+  ['export-button', 'right-4 bottom-4 h-11 w-72'],
+  ['ai-generator', 'right-170 bottom-0 left-0 h-105'],
+] as const;
+
+function Tutorial() {
+  const { startTutorial } = useTutorial();
+  useEffect(startTutorial, [startTutorial]);
+  return (
+    <>
+      {AREAS.map(([name, place]) => (
+        <div
+          key={name}
+          data-tutorial-id={`tutorial-${name}`}
+          className={`absolute border border-line bg-panel ${place}`}
+        >
+          <p className="p-4 text-fg-muted">{name}</p>
+        </div>
+      ))}
+      <TutorialOverlay />
+    </>
+  );
+}
+
+function Welcome() {
+  const [isOpen, setIsOpen] = useState(true);
+  return <WelcomeDialog open={isOpen} onOpenChange={setIsOpen} onLogin={() => {}} />;
+}
+
+const SCREENS: Readonly<Record<string, () => React.ReactNode>> = {
+  loading: DesktopLoadingScreen,
+  login: () => <DesktopLoginPanel desktopPlatform="win32" onStatusChange={() => {}} />,
+  welcome: Welcome,
+  tutorial: () => (
+    <TutorialProvider>
+      <Tutorial />
+    </TutorialProvider>
+  ),
+};
+
+const asked = new URLSearchParams(location.search);
+const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked.get('language'))?.code ?? 'en';
+const Screen = SCREENS[asked.get('show') ?? 'welcome'] ?? Welcome;
+document.documentElement.lang = language;
+resetTutorialState();
+const t = await loadDictionary(language);
+const root = document.getElementById('root');
+if (root)
+  createRoot(root).render(
+    <StrictMode>
+      <TestLanguage language={language} t={t}>
+        <TooltipProvider>
+          <Screen />
+        </TooltipProvider>
+      </TestLanguage>
+    </StrictMode>,
+  );
