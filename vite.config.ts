@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { offlineIconsPlugin } from './scripts/build/offline-icons.ts';
 import { pageAddressesPlugin } from './scripts/build/page-addresses.ts';
+import { requiredPackagesPlugin } from './scripts/build/required-packages.ts';
 
 const from = (path: string) => resolve(import.meta.dirname, path);
 
@@ -19,7 +20,14 @@ const copyHostAssets: Plugin = {
 export default defineConfig({
   root: 'app',
   publicDir: '../public',
-  plugins: [react(), tailwindcss(), offlineIconsPlugin(), pageAddressesPlugin(), copyHostAssets],
+  plugins: [
+    react(),
+    tailwindcss(),
+    offlineIconsPlugin(),
+    pageAddressesPlugin(),
+    requiredPackagesPlugin(),
+    copyHostAssets,
+  ],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   worker: { format: 'es' },

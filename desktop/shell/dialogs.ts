@@ -5,7 +5,6 @@ import { basename, dirname, resolve } from 'node:path';
 import type { DialogBackend, FileDialog } from './dialog-backend';
 import { kdialogDialogs } from './dialogs-kdialog';
 import { macosDialogs } from './dialogs-macos';
-import { portalDialogs } from './dialogs-portal';
 import { windowsDialogs } from './dialogs-windows';
 import { zenityDialogs } from './dialogs-zenity';
 import { nativeWindowId } from './native-id';
@@ -13,6 +12,12 @@ import { type RunProgram, runProgram } from './run-program';
 import type { Dialogs, OpenFileOptions, ShellWindow } from './types';
 
 const TITLES = { open: 'Open', save: 'Save', folder: 'Choose Folder' } as const;
+
+/** Loaded with the first dialog. */
+const portalDialogs: DialogBackend = {
+  chooseFiles: async (dialog) => (await import('./dialogs-portal')).portalDialogs.chooseFiles(dialog),
+  showMessage: async (dialog) => (await import('./dialogs-portal')).portalDialogs.showMessage(dialog),
+};
 
 export function dialogBackends(platform: NodeJS.Platform, run: RunProgram): readonly DialogBackend[] {
   if (platform === 'darwin') return [macosDialogs(run)];

@@ -1,5 +1,5 @@
 // Tells when the system wakes up, and when it is about to end.
-import { Bus } from './dbus';
+import type { Bus } from './dbus';
 import type { Unsubscribe } from './types';
 
 export interface PowerListeners {
@@ -44,7 +44,8 @@ export function watchPower(listeners: PowerListeners, platform: NodeJS.Platform 
   if (platform !== 'linux') return watchClock(listeners);
   let isWatching = true;
   let bus: Bus | null = null;
-  Bus.connect('system')
+  import('./dbus')
+    .then(({ Bus }) => Bus.connect('system'))
     .then(async (connected) => {
       bus = connected;
       if (!isWatching) bus?.close();

@@ -26,6 +26,8 @@ export interface ShellOptions extends AppOptions {
 }
 
 /** Tests hand in a process of their own making. */
+const FIRST_MOMENTS_MS = 3000;
+
 export function createShell(options: ShellOptions, host: AppProcess = process): Shell {
   const windows = new Set<HostWindow>();
   const handlers = new Map<string, SchemeHandler>();
@@ -94,7 +96,9 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
   };
   const app: HostApp = new HostApp(options, start, appWindows, host);
 
-  watchPower({ onResume: () => app.events.emit('resume'), onSessionEnd: () => app.events.emit('session-end') });
+  const watchSystem = () =>
+    watchPower({ onResume: () => app.events.emit('resume'), onSessionEnd: () => app.events.emit('session-end') });
+  setTimeout(watchSystem, FIRST_MOMENTS_MS).unref(); // the first window comes first
 
   return {
     app,

@@ -1,6 +1,5 @@
 // The tray of Linux desktops: an item on the session bus that the panel finds and draws.
 import { Variant } from '@jellybrick/dbus-next';
-import sharp from 'sharp';
 import { Bus } from './dbus';
 import { Emitter } from './emitter';
 import { MENU_PATH, TrayMenu } from './tray-menu';
@@ -15,6 +14,7 @@ type Pixmap = readonly [width: number, height: number, argb: Buffer];
 
 async function toPixmaps(image: ShellImage): Promise<readonly Pixmap[]> {
   if (image.isEmpty) return [];
+  const { default: sharp } = await import('sharp');
   const { data, info } = await sharp(image.toPng()).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
   for (let pixel = 0; pixel < data.length; pixel += 4) {
     const rgba = data.readUInt32BE(pixel);

@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { launchBrowser } from '../../desktop/shell/engine/browser';
 import { findBrowser } from '../../desktop/shell/find-browser.mjs';
-import { findPage, startApp } from '../../e2e/app';
+import { endApps, findPage, startApp } from '../../e2e/app';
 import startScreen from '../../e2e/screen';
 
 const RUNS = 7;
@@ -32,8 +32,9 @@ export async function run(): Promise<void> {
     console.log(`  ratio            ${median(ratios).toFixed(2)} (goal 1.5)`);
     console.log(`  idle host        ${(await measureIdleHost(folder)).toFixed(0)} MB (goal under 150)`);
   } finally {
+    await endApps();
     rmSync(folder, { recursive: true, force: true });
-    endScreen();
+    await endScreen();
   }
 }
 

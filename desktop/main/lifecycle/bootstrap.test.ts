@@ -83,11 +83,11 @@ it('keeps a sign-in for the service that issued it', async () => {
 
 it('opens its window though the service never answers', async () => {
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockReturnValue(new Promise(() => {}));
-  const { host, window } = await createTestHost();
+  const { host, shell, window } = await createTestHost();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const started = bootstrap(host);
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
-  expect(window().isFocused).toBe(false);
+  expect(shell.windows()).toHaveLength(0);
   vi.advanceTimersByTime(10_000);
   await started;
   expect(window().isFocused).toBe(true);

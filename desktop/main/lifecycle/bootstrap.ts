@@ -10,7 +10,7 @@ import { DesktopModelManager } from '../services/model-manager';
 import { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
 import { DesktopUpdateService } from '../services/update-service';
 import { DesktopStore } from '../store/desktop-store';
-import { ensureMainWindow, ensureRendererUrl, openMainWindow } from '../windows/main-window';
+import { ensureRendererUrl, openMainWindow } from '../windows/main-window';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { quitDesktopApp } from './graceful-quit';
 import { type DesktopHost, getMainWindow } from './host';
@@ -32,8 +32,6 @@ const SESSION_RESTORE_LIMIT_MS = 10_000;
 export async function bootstrap(host: DesktopHost): Promise<void> {
   const link = process.argv.find(isDesktopDeepLink);
   if (link) await handleDesktopDeepLink(host, link);
-  const opensWindow = shouldStartWithMainWindow() || host.pendingPaymentReturn !== null;
-  if (opensWindow) ensureMainWindow(host); // its engine starts while the services do
 
   const store = await openStore(host);
   const models = new DesktopModelManager({

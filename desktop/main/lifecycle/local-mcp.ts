@@ -1,5 +1,5 @@
 // Keeps the server for agents on this machine running, and tells them where it listens.
-import { getAllPresets } from '@/lib/generator/presets';
+import type { PlatformPreset } from '@/lib/generator/presets/types';
 import { getAppVersion, getDesktopBuildNumber } from '../configuration';
 import { clearLocalMcpState, writeLocalMcpState } from '../local-mcp-state';
 import type { LocalMcpServer } from '../services/local-mcp-server';
@@ -14,8 +14,9 @@ export async function startLocalMcpServer(host: DesktopHost): Promise<boolean> {
   host.mcpStartInFlight = true;
   let server: LocalMcpServer | null = null;
   try {
+    const { getAllPresets } = await import('@/lib/generator/presets'); // no window waits for them
     host.mcpServer?.close();
-    server = buildLocalMcpServer(host);
+    server = buildLocalMcpServer(host, getAllPresets());
     host.mcpServer = server;
     await publishEndpoint(host, await server.start());
     // It may have ended meanwhile, or the host is about to: neither may leave the token behind.
@@ -55,7 +56,7 @@ function withdraw(host: DesktopHost, server: LocalMcpServer | null): false {
   return false;
 }
 
-export function buildLocalMcpServer(host: DesktopHost): LocalMcpServer {
+export function buildLocalMcpServer(host: DesktopHost, presets: readonly PlatformPreset[]): LocalMcpServer {
   const { store, nativeFiles: files, remoteApi, exportWorker, createMcpServer } = host;
   if (!store || !files || !remoteApi || !createMcpServer) {
     throw new Error('Desktop services are not ready for the local MCP server.');
@@ -68,7 +69,7 @@ export function buildLocalMcpServer(host: DesktopHost): LocalMcpServer {
     callRendererTool: (name, args) => host.rendererTools.callTool(name, args),
     notifyEditorSnapshotUpdated: (snapshot) => sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot),
     notifyAIQueued: (event) => sendToMainWindow(host, 'desktop:mcp:ai-queued', event),
-    presets: getAllPresets(),
+    presets,
     onServerError: (error) => {
       if (host.mcpServer !== server) return; // its successor runs already
       console.error('[Desktop] Local MCP server error; scheduling a restart:', error);

@@ -8,15 +8,15 @@ import { DesktopRendererServer } from '../renderer-server';
 import { RendererToolBridge } from '../renderer-tool-bridge';
 import type { CreateLocalMcpServer } from '../services/local-mcp-server';
 import { ensureDesktopTray } from '../tray/ensure-tray';
-import { ensureMcpRendererWindow, openMainWindow } from '../windows/main-window';
+import { ensureMainWindow, ensureMcpRendererWindow, openMainWindow } from '../windows/main-window';
 import { rendererToolCallEnded, rendererToolCallStarted } from '../windows/tool-calls';
 import { openAboutWindow } from './about';
 import { registerAppEvents } from './app-events';
-import { bootstrap } from './bootstrap';
 import { DESKTOP_LINK_SCHEME } from './deep-links';
 import { quitDesktopApp } from './graceful-quit';
 import { createDesktopHost, type DesktopHost, getMainWindow } from './host';
 import { startServiceSupervisor } from './service-supervisor';
+import { shouldStartWithMainWindow } from './settings';
 import { contactSupport } from './support';
 
 /** Resolves when the services are starting; in a second process when the first has taken over. */
@@ -31,10 +31,17 @@ export async function startHost(shell: Shell): Promise<void> {
   createMenu(host);
   ensureDesktopTray(host);
   startServiceSupervisor(host);
-  bootstrap(host).catch((error: unknown) => {
+  startServices(host).catch((error: unknown) => {
     console.error('Failed to start Glimbra:', error);
     app.quit();
   });
+}
+
+/** The window's engine takes longer to start than all services, so it begins before they are even loaded. */
+async function startServices(host: DesktopHost): Promise<void> {
+  if (shouldStartWithMainWindow()) ensureMainWindow(host);
+  const { bootstrap } = await import('./bootstrap');
+  await bootstrap(host);
 }
 
 export function createHost(shell: Shell, createMcpServer: CreateLocalMcpServer | null): DesktopHost {
