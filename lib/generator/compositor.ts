@@ -1,5 +1,4 @@
 // Turns a source image and a style into icon files.
-
 import { getIconRenderCache } from './icon-render-cache';
 import type { PresetSize } from './presets/types';
 import type { ExportScale, IconFormat, ProcessingOptions } from './processing-options';

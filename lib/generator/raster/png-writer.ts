@@ -18,7 +18,8 @@ export function writeOpaquePng(kernels: ImageKernels, image: PixelImage): Promis
   return writePng(image, 8, RGB, [], kernels.layOpaqueRows(image));
 }
 
-export function writePalettePng(size: Size, { palette, indices }: IndexedImage): Promise<FileBytes> {
+export function writePalettePng(image: IndexedImage): Promise<FileBytes> {
+  const { palette, indices, width } = image;
   const depth = [1, 2, 4].find((bits) => palette.length <= 1 << bits) ?? 8;
   const colors = Uint8Array.from(
     { length: palette.length * 3 },
@@ -26,7 +27,7 @@ export function writePalettePng(size: Size, { palette, indices }: IndexedImage):
   );
   const alphas = Uint8Array.from(palette, (color) => color >>> 24).filter((alpha) => alpha < 255);
   const chunks = [createChunk('PLTE', colors), ...(alphas.length > 0 ? [createChunk('tRNS', alphas)] : [])];
-  return writePng(size, depth, PALETTE, chunks, packIndices(indices, size.width, depth));
+  return writePng(image, depth, PALETTE, chunks, packIndices(indices, width, depth));
 }
 
 /** Rows of indices, several to a byte when few bits do, each row behind its filter byte. */

@@ -24,7 +24,7 @@ export function quantizeImage(
 }
 
 /** The pixels that a file with this palette shows. */
-export function expandPalette({ width, height }: PixelImage, { palette, indices }: IndexedImage): PixelImage {
+export function expandPalette({ width, height, palette, indices }: IndexedImage): PixelImage {
   const pixels = new Uint32Array(width * height);
   for (let pixel = 0; pixel < indices.length; pixel++) pixels[pixel] = palette[indices[pixel] ?? 0] ?? 0;
   return { width, height, data: new Uint8ClampedArray(pixels.buffer) };

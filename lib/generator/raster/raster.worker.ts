@@ -20,11 +20,8 @@ import { getSharpening } from './sharpening';
 /** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
 const WEBP_QUALITY = 0.8;
 
-interface MadeImage {
-  readonly image: PixelImage;
-  /** The same image as a palette and indices, if it was reduced. */
-  readonly indexed?: IndexedImage;
-}
+/** Reduced images are kept as palette and indices; most are only written to a file. */
+type MadeImage = PixelImage | IndexedImage;
 
 const kernels = ImageKernels.load();
 let drawings: readonly (KeptDrawing & { readonly bytes: number })[] = [];
@@ -34,41 +31,53 @@ async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
   const known = images.get(recipe.key);
   if (known) return known;
   const made = await followRecipe(recipe);
-  images.set(recipe.key, made, made.image.data.length);
+  images.set(recipe.key, made, 'palette' in made ? made.indices.length : made.data.length);
   return made;
+}
+
+async function makePixels(recipe: ImageRecipe): Promise<PixelImage> {
+  const made = await makeImage(recipe);
+  return 'palette' in made ? expandPalette(made) : made;
 }
 
 async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
   switch (recipe.step) {
     case 'take':
-      return { image: getDrawing(recipe.drawing) };
+      return getDrawing(recipe.drawing);
     case 'scale':
-      return { image: await scaleDrawing(recipe) };
+      return scaleDrawing(recipe);
     case 'decode':
-      return { image: await decode(recipe.file) };
+      return decode(recipe.file);
     case 'place':
-      return { image: (await kernels).place((await makeImage(recipe.of)).image, recipe.canvas, recipe.at) };
+      return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
     case 'blacken':
-      return { image: blacken((await makeImage(recipe.of)).image) };
-    case 'quantize': {
-      const { image } = await makeImage(recipe.of);
-      const indexed = quantizeImage(await kernels, image, recipe.options);
-      return { image: expandPalette(image, indexed), indexed };
-    }
+      return blacken(await makePixels(recipe.of));
+    case 'quantize':
+      return quantizeImage(await kernels, await makePixels(recipe.of), recipe.options);
   }
 }
 
-const outputs: {
-  [Name in keyof RasterOutputs]: (made: MadeImage) => RasterOutputs[Name] | Promise<RasterOutputs[Name]>;
-} = {
-  nothing: () => undefined,
-  size: ({ image }) => ({ width: image.width, height: image.height }),
-  // A copy, as it leaves the worker for good.
-  pixels: ({ image }) => ({ ...image, data: image.data.slice() }),
-  bounds: ({ image }) => findAlphaBounds(image),
-  png: async ({ image, indexed }) => (indexed ? writePalettePng(image, indexed) : writeRgbaPng(await kernels, image)),
-  webp: ({ image }) => writeWebp(image),
-  opaquePng: async ({ image }) => writeOpaquePng(await kernels, image),
+const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise<RasterOutputs[Name]> } = {
+  nothing: async (recipe) => {
+    await makeImage(recipe);
+    return undefined;
+  },
+  size: async (recipe) => {
+    const { width, height } = await makeImage(recipe);
+    return { width, height };
+  },
+  pixels: async (recipe) => {
+    const { width, height, data } = await makePixels(recipe);
+    // A copy, as it leaves the worker for good.
+    return { width, height, data: data.slice() };
+  },
+  bounds: async (recipe) => findAlphaBounds(await makePixels(recipe)),
+  png: async (recipe) => {
+    const made = await makeImage(recipe);
+    return 'palette' in made ? writePalettePng(made) : writeRgbaPng(await kernels, made);
+  },
+  webp: async (recipe) => writeWebp(await makePixels(recipe)),
+  opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
 function getDrawing(id: number): PixelImage {
@@ -119,7 +128,7 @@ async function answer({ id, recipe, output, drawing }: RasterRequest): Promise<v
   const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
     if (drawing) drawings = keepDrawing(drawings, { ...drawing, bytes: drawing.image.data.length });
-    const result = await outputs[output](await makeImage(recipe));
+    const result = await outputs[output](recipe);
     reply({ id, output: result }, findBuffers(result));
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });

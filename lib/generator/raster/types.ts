@@ -22,7 +22,7 @@ export interface PixelBounds {
 /**
  * One finished image. It never changes: `quantized`, `shrunk` and their like give a new raster, the same one for
  * equal arguments. Nothing is computed before it is asked for, everything is computed in the workers and only once, so
- * asking again costs nothing. Rendering errors come out of whichever method is called first.
+ * asking again costs nothing.
  */
 export interface IconRaster {
   readonly width: number;

@@ -61,7 +61,7 @@ export interface PaletteSettings {
   readonly rounds: number;
 }
 
-export interface IndexedImage {
+export interface IndexedImage extends Size {
   /** Colours as little-endian RGBA words; those with alpha come first. */
   readonly palette: Uint32Array;
   readonly indices: Uint8Array;
@@ -108,7 +108,8 @@ export class ImageKernels {
     kernels.choosePalette(pixels, length, settings.maxColors, settings.targetError, settings.rounds);
     const size = kernels.dither(pixels, width, height, indices, work);
     const palette = new Uint32Array(kernels.memory.buffer, kernels.getFileColors(), size).slice();
-    return { palette, indices: this.bytes(indices, length).slice(), error: Math.sqrt(kernels.getPaletteError()) };
+    const error = Math.sqrt(kernels.getPaletteError());
+    return { width, height, palette, indices: this.bytes(indices, length).slice(), error };
   }
 
   /** The whole image drawn at a place on an empty canvas. */

@@ -1,6 +1,5 @@
 // Draws a whole image at a place on an empty canvas, as the page engine's canvases do: between pixels it takes the
 // weighted middle of the four around, and pixels that the image covers in part get that part of it.
-
 import { readPixel, writePixel } from './pixel';
 
 /** The left, top, width and height of the place may lie between pixels. */

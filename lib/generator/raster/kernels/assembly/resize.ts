@@ -1,6 +1,5 @@
 // Scales a square RGBA image down with the Magic Kernel Sharp 2013 filter. Each source row is scaled across once and
 // then added to the few target rows that it touches, so that the intermediate result stays in the processor's cache.
-
 import { readPixel, writePixel } from './pixel';
 
 const REACH: f64 = 2.5;
