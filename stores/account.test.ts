@@ -84,6 +84,13 @@ test('a failure keeps the balance that is known; without one it is told', async 
   expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
 });
 
+test('a failure that says nothing is told in our words', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  installFakeBridge({ 'app.getStatus': sampleStatus(), 'api.request': () => Promise.reject('odd') });
+  await Promise.all([credits().fetchBalance(), plan().fetchSubscription()]);
+  expect([credits().error, plan().error]).toEqual(['Failed to fetch credits', 'Failed to fetch subscription']);
+});
+
 test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
   ['an answer', { credits: 7, subscription: { tier: 100, status: 'active' } }],
   ['"not signed in"', '', 401],

@@ -1,7 +1,7 @@
 /** Which ways to sign in the service offers. The same for every user. */
 import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { describeError } from '@/lib/utils/describe-error';
+import { errorMessage } from '@/desktop/shared/data';
 import { isRecord } from '@/lib/utils/records';
 
 interface Switch {
@@ -44,7 +44,7 @@ export const useAuthConfigStore = create<AuthConfigState & AuthConfigActions>()(
       set({ config: readAuthConfig(await response.json()), isLoading: false, error: null });
     } catch (error) {
       console.error('Failed to fetch auth config:', error);
-      set({ isLoading: false, error: describeError(error) || 'Failed to fetch auth config' });
+      set({ isLoading: false, error: errorMessage(error, 'Failed to fetch auth config') });
     }
   },
   hydrateFromSSR: (config) => {

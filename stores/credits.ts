@@ -1,7 +1,7 @@
 /** The signed-in user's credits, in hundredths. */
 import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { describeError } from '@/lib/utils/describe-error';
+import { errorMessage } from '@/desktop/shared/data';
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId } from './session';
 import { createUserRequest } from './user-request';
@@ -48,7 +48,7 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
         try {
           return known(await loadBalance());
         } catch (error) {
-          return { isLoading: false, error: wasKnown ? null : describeError(error) || 'Failed to fetch credits' };
+          return { isLoading: false, error: wasKnown ? null : errorMessage(error, 'Failed to fetch credits') };
         }
       },
       set,

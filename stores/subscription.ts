@@ -1,7 +1,7 @@
 /** The signed-in user's plan. */
 import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { describeError } from '@/lib/utils/describe-error';
+import { errorMessage } from '@/desktop/shared/data';
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId } from './session';
 import { createUserRequest } from './user-request';
@@ -73,7 +73,7 @@ export const useSubscriptionStore = create<SubscriptionState & SubscriptionActio
           return {
             subscription: null,
             isLoading: false,
-            error: describeError(error) || 'Failed to fetch subscription',
+            error: errorMessage(error, 'Failed to fetch subscription'),
           };
         }
       },

@@ -157,7 +157,7 @@ export const history: UiDictionary['history'] = {
 export const sync: UiDictionary['sync'] = {
   syncing: '동기화 중…',
   pending: '동기화 대기 중',
-  pausedMetered: '종량제 네트워크라 중지됨',
+  pausedMetered: '종량제 네트워크라 일시중지됨',
   failed: '동기화 실패',
   complete: '모두 동기화됨',
   downloadingCount: '다운로드 중: {count}',

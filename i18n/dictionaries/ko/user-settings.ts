@@ -122,7 +122,7 @@ export const userSettings: UiDictionary['userSettings'] = {
       checking: '클라우드 항목 확인 중',
       syncing: '클라우드 데이터 다운로드 중',
       complete: '로컬에 저장됨',
-      paused: '중지됨',
+      paused: '일시중지됨',
       error: '동기화 실패',
       unavailable: '동기화할 수 없음',
       subscriptionRequired: '구독 필요',
@@ -135,7 +135,7 @@ export const userSettings: UiDictionary['userSettings'] = {
     actions: {
       fetchAll: '모두 받기',
       retry: '재시도',
-      pause: '중지',
+      pause: '일시중지',
     },
     failures: '일부 항목에 실패했습니다.',
     eligibility: {
