@@ -66,7 +66,9 @@ const previewShows = (color: string) =>
 const findEdit = () => readdirSync(project).find((name) => /^Kite.*\.glimbra$/.test(name));
 
 test('a guest styles a dropped image, takes a mistake back, and finds the icons in the project', async () => {
-  await click('Continue as Guest');
+  for (const step of ['Continue as Guest', 'Explore Features', 'Continue', 'Continue', 'Create your icon now']) {
+    await click(step);
+  }
   await page.getByText('No Preview Available').waitFor();
 
   await drop(join(pictures, 'Kite.png'));

@@ -2,7 +2,12 @@ export { isAgentModeEnabled } from './agent-mode';
 export { formatCreditUnits } from './credit-units';
 export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPanel';
 export { desktopStatusToSession } from './desktop-session';
-export { CreditsSuccessDialogMount, ShellStoreLoader, SubscriptionLoader } from './loaders';
+export {
+  AuthenticatedSiteNoticeCenter,
+  CreditsSuccessDialogMount,
+  ShellStoreLoader,
+  SubscriptionLoader,
+} from './loaders';
 export { SignOutConfirmDialog } from './on-demand';
 export { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 export { dispatchUserSignOut, onUserSignOut } from './sign-out-event';

@@ -45,3 +45,12 @@ export function ShellStoreLoader() {
 export function CreditsSuccessDialogMount() {
   return null;
 }
+
+export interface AuthenticatedSiteNoticeCenterProps {
+  readonly includeCurrentLegalNotice?: boolean;
+}
+
+/** Will show the signed-in user what the service has to tell. */
+export function AuthenticatedSiteNoticeCenter(_props: AuthenticatedSiteNoticeCenterProps) {
+  return null;
+}

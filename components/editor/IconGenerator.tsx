@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
+import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { DesktopWindowControls } from '@/components/frame';
 import { IconSetWorkspace } from '@/components/iconset';
 import type { DesktopPlatform } from '@/desktop/shared/status';
@@ -13,6 +14,8 @@ import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
 import { DropOverlay } from './import/DropOverlay';
 import { useImageDrop } from './import/use-image-drop';
 import { useImagePaste } from './import/use-image-paste';
+import { TutorialOverlay } from './onboarding/TutorialOverlay';
+import { TutorialProvider } from './onboarding/TutorialProvider';
 import { AccountDialogs, getAccountDialogOpeners } from './screen/AccountDialogs';
 import { AppIconWorkspace } from './screen/AppIconWorkspace';
 import { EditorDialogs, ExportHistory } from './screen/EditorDialogs';
@@ -22,14 +25,13 @@ import { EditorSidebar } from './screen/EditorSidebar';
 import { ImageDialogs } from './screen/ImageDialogs';
 import { Pane } from './screen/Pane';
 import { SidebarContent } from './screen/SidebarContent';
-import { TutorialOverlay, TutorialProvider } from './screen/stand-ins';
 import { TutorialAutoStart } from './screen/TutorialAutoStart';
 import { useCreditsDialog } from './screen/use-credits-dialog';
 import { useEditorAccount } from './screen/use-editor-account';
 import { useImageDialogs } from './screen/use-image-dialogs';
 import { useSignOut } from './screen/use-sign-out';
-import { useWelcome } from './screen/use-welcome';
 import { useWorkspaceMode } from './screen/use-workspace-mode';
+import { Welcome } from './screen/Welcome';
 import { EditorUndo } from './undo/EditorUndo';
 
 export interface IconGeneratorProps {
@@ -70,7 +72,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
   useUnsavedChanges();
-  useWelcome(account, isAppIcon && startsWithAppIcon);
   useLayoutEffect(() => {
     if (initial.initialAuthConfig) useAuthConfigStore.getState().hydrateFromSSR(initial.initialAuthConfig);
   }, [initial.initialAuthConfig]);
@@ -80,6 +81,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
 
   const { user, isSignedIn } = account;
   const userId = user?.id ?? null;
+  const signIn = () => void account.openSignIn();
   return (
     <div className={cn('flex h-dvh flex-col overflow-hidden bg-canvas text-ui', HEADER_HEIGHTS)}>
       <EditorHeader
@@ -102,7 +104,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
               isEmailVerified: user?.emailVerified ?? false,
               initialAIResults: initial.initialAIResults,
               initialAIResultsUserId: initial.session?.user.id ?? null,
-              onSignInClick: account.openSignIn,
+              onSignInClick: signIn,
               onOpenCreditsDialog: credits.openTopup,
             }}
           />
@@ -125,7 +127,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
             sidebarTarget={sidebarSlot}
             tabsInPreview
             userId={userId}
-            onSignIn={account.openSignIn}
+            onSignIn={signIn}
             onCredits={credits.openCredits}
           />
         </Pane>
@@ -136,8 +138,10 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
       <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
+      {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}
       {isAppIcon && !account.isLoading && <TutorialAutoStart isSignedIn={isSignedIn} />}
+      <AuthenticatedSiteNoticeCenter includeCurrentLegalNotice />
       {isDragging && <DropOverlay />}
       {account.isLoading && <EditorLoadingOverlay />}
     </div>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { shouldShowTutorial } from '@/lib/onboarding/tutorial-completion';
-import { useTutorial } from './stand-ins';
+import { useTutorial } from '../onboarding/TutorialProvider';
 
 const DELAY_MS = 500;
 

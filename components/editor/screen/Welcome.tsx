@@ -1,0 +1,27 @@
+import { useEffect } from 'react';
+import { onDemand } from '@/components/ui';
+import { shouldShowPopup } from '@/lib/onboarding/popup-manager';
+import { useInvitationRequired } from '@/stores/auth-config';
+import { useUiStore } from '@/stores/ui';
+import { FlagDialog } from './FlagDialog';
+import type { EditorAccount } from './use-editor-account';
+
+const WelcomeDialog = onDemand(async () => (await import('../onboarding/WelcomeDialog')).WelcomeDialog);
+
+/** Greets newcomers, once. */
+export function Welcome({ account: { user, isLoading, openSignIn } }: { readonly account: EditorAccount }) {
+  const requireInvitation = useInvitationRequired();
+  const userId = user?.id;
+  useEffect(() => {
+    if (isLoading) return;
+    if (shouldShowPopup('welcome', { isLoggedIn: Boolean(userId) })) useUiStore.getState().openDialog('welcome');
+  }, [userId, isLoading]);
+
+  return (
+    <FlagDialog name="welcome">
+      {(control) => (
+        <WelcomeDialog {...control} onLogin={() => openSignIn('signup')} requireInvitation={requireInvitation} />
+      )}
+    </FlagDialog>
+  );
+}
