@@ -122,7 +122,7 @@ export function findPage(profile: string, isWanted: (page: Page) => boolean | Pr
   });
 }
 
-function connect(profile: string): Promise<Browser> {
+async function connect(profile: string): Promise<Browser> {
   const [port] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n');
   return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
 }

@@ -1,12 +1,137 @@
-// The host's life as a user sees it: on a real screen, with a window manager.
-import { afterEach, expect, it } from 'vitest';
-import { endApps, startApp } from './app';
+// The host's life as a user sees it: on a real screen with a window manager and a panel, and without any of it.
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { startBus, type TestBus } from '@/desktop/shell/testing/bus';
+import { click, openMenu, startPanel } from '@/desktop/shell/testing/panel';
+import { windowsOnScreen } from '@/desktop/shell/testing/screen';
+import { type App, type AppOptions, endApps, eventually, startApp } from './app';
 
-afterEach(endApps);
+let bus: TestBus;
+let panel: Awaited<ReturnType<typeof startPanel>>;
 
-it('opens its window, and ends in order', async () => {
+beforeAll(async () => {
+  bus = await startBus();
+  process.env.DBUS_SESSION_BUS_ADDRESS = bus.address; // also for the applications under test
+  panel = await startPanel();
+});
+
+afterAll(async () => {
+  panel.bus.close();
+  await bus.close();
+});
+
+afterEach(async () => {
+  await endApps();
+  panel.items.length = 0;
+});
+
+const countWindows = async (count: number) =>
+  eventually(`there are ${count} windows`, async () => (await windowsOnScreen()).length === count);
+
+async function clickInTray(label: string): Promise<void> {
+  const item = await eventually('there is an icon in the tray', () => panel.items[0]);
+  const entry = (await openMenu(panel.bus, item)).find((one) => one.label === label);
+  if (!entry) throw new Error(`The tray's menu has no "${label}".`);
+  await click(panel.bus, item, entry.id);
+}
+
+/** The second process ends at once. */
+async function startAgain({ folder }: App, options: AppOptions = {}): Promise<void> {
+  const second = startApp({ ...options, folder });
+  expect(await second.exited).toBe(0);
+}
+
+it('opens, hides in the tray when it is closed, and comes back for a link', async () => {
   const app = startApp();
   const page = await app.page();
   expect(await page.evaluate(() => window.glimbra?.app.getStatus())).toMatchObject({ isPackaged: true });
+  await countWindows(1);
+  await eventually('there is an icon in the tray', () => panel.items[0]);
+  const closeLikeUser = ['windowfocus', '--sync', 'key', 'alt+F4'];
+  execFileSync('xdotool', ['search', '--onlyvisible', '--classname', 'renderer.glimbra', ...closeLikeUser]);
+  await countWindows(0);
+
+  await startAgain(app, { args: ['glimbra://open?kind=credits&checkout_id=ch_1'] });
+  await countWindows(1);
+  const paymentReturn = await page.evaluate(() => window.glimbra?.app.consumePendingPaymentReturn());
+  expect(paymentReturn).toEqual({ kind: 'credits', checkoutId: 'ch_1' });
+
+  await clickInTray('Hide Window');
+  await countWindows(0);
+  await clickInTray('Open Glimbra');
+  await countWindows(1);
+  await clickInTray('Exit Glimbra');
+  expect(await app.exited).toBe(0);
+});
+
+it('ends in order when a page asks, and loses nothing that was stored', async () => {
+  const app = startApp();
+  const page = await app.page();
+  await page.evaluate(() => {
+    localStorage.setItem('last', 'words');
+    window.onbeforeunload = () => 'unsaved';
+    window.glimbra?.app.quit();
+  });
+  expect(await app.exited).toBe(0);
+  const next = await startApp({ folder: app.folder }).page();
+  expect(await next.evaluate(() => localStorage.getItem('last'))).toBe('words');
+});
+
+it('starts in the background, and opens its window when it is started again', async () => {
+  const app = startApp({ args: ['--background'] });
+  await eventually('there is an icon in the tray', () => panel.items[0]);
+  expect(await app.hasWindow()).toBe(false);
+  await startAgain(app);
+  await app.page();
+  await countWindows(1);
+});
+
+it('gives up a hidden window after a while, but not with unsaved work in it', async () => {
+  const app = startApp({ env: { GLIMBRA_DESKTOP_HIDDEN_WINDOW_IDLE_MS: '10000' } });
+  const page = await app.page();
+  await page.evaluate(() => {
+    window.onbeforeunload = () => 'unsaved';
+    const saved = () => {
+      window.onbeforeunload = null;
+    };
+    setTimeout(saved, 15_000);
+  });
+  await clickInTray('Hide Window');
+  await new Promise((resolve) => setTimeout(resolve, 12_000));
+  expect(await app.hasWindow()).toBe(true);
+  await eventually('the window is gone', async () => !(await app.hasWindow()));
+  await clickInTray('Open Glimbra');
+  await app.page();
+  await countWindows(1);
+});
+
+it('serves its page without a display, and ends when it is told to', async () => {
+  const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
+  const page = await app.page();
+  expect(await page.evaluate(() => window.glimbra?.app.getStatus())).toMatchObject({ platform: 'linux' });
+  expect(app.output).toBe('No display found: Glimbra runs without a window.\n');
   expect(await app.end()).toBe(0);
+});
+
+it('survives a promise that nobody caught, and ends in order after an exception', async () => {
+  const trouble = `let first = true;
+    process.on('SIGUSR2', () => {
+      if (first) Promise.reject(new Error('a broken promise'));
+      else throw new Error('a bad day');
+      first = false;
+    });`;
+  const app = startApp({ env: { NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(trouble)}` } });
+  const page = await app.page();
+  app.signal('SIGUSR2');
+  await eventually('the host tells of it', () => app.output.includes('a broken promise'));
+  await page.evaluate(() => localStorage.setItem('last', 'words'));
+  app.signal('SIGUSR2');
+  expect(await app.exited).toBe(1);
+  expect(app.output).toContain('a bad day');
+  const log = readFileSync(join(app.folder, 'logs/glimbra-desktop.log'), 'utf8');
+  expect(log).toContain('main.uncaughtException');
+  const next = await startApp({ folder: app.folder }).page();
+  expect(await next.evaluate(() => localStorage.getItem('last'))).toBe('words');
 });

@@ -1,13 +1,9 @@
-import { Variant } from '@jellybrick/dbus-next';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Bus } from './dbus';
 import { images } from './images';
-import { connectAs, startBus, type TestBus } from './testing/bus';
+import { startBus, type TestBus } from './testing/bus';
+import { click, openMenu, startPanel } from './testing/panel';
 import { createTray } from './tray';
-
-const WATCHER = 'org.kde.StatusNotifierWatcher';
-const MENU = { path: '/MenuBar', interface: 'com.canonical.dbusmenu' };
 
 let testBus: TestBus;
 
@@ -17,51 +13,6 @@ beforeAll(async () => {
 });
 
 afterAll(() => testBus.close());
-
-/** Does what a panel does: takes items, reads them and sends clicks. */
-async function startPanel({ isShown = true } = {}) {
-  const bus = await connectAs('session', WATCHER);
-  const items: string[] = [];
-  const take = ([item]: readonly unknown[]) => {
-    items.push(String(item));
-    return undefined;
-  };
-  bus.serve('/StatusNotifierWatcher', {
-    [WATCHER]: {
-      properties: () => ({ IsStatusNotifierHostRegistered: new Variant('b', isShown) }),
-      methods: { RegisterStatusNotifierItem: take },
-    },
-  });
-  return { bus, items };
-}
-
-interface ShownEntry {
-  readonly id: number;
-  readonly label?: unknown;
-  readonly enabled?: unknown;
-  readonly children: readonly ShownEntry[];
-}
-
-function readEntry([id, properties, children]: [number, Record<string, Variant>, Variant[]]): ShownEntry {
-  const shown = children.map(({ value }) => readEntry(value as Parameters<typeof readEntry>[0]));
-  return { id, label: properties.label?.value, enabled: properties.enabled?.value, children: shown };
-}
-
-async function openMenu(bus: Bus, destination: string): Promise<readonly ShownEntry[]> {
-  await bus.call({ ...MENU, destination, member: 'AboutToShow', signature: 'i', body: [0] });
-  const layout = { member: 'GetLayout', signature: 'iias', body: [0, -1, []] };
-  const [, root] = await bus.call({ ...MENU, destination, ...layout });
-  return readEntry(root as Parameters<typeof readEntry>[0]).children;
-}
-
-const click = (bus: Bus, destination: string, id = 0) =>
-  bus.call({
-    ...MENU,
-    destination,
-    member: 'Event',
-    signature: 'isvu',
-    body: [id, 'clicked', new Variant('i', 0), 0],
-  });
 
 test('where nothing shows tray icons there is no tray', async () => {
   const options = { image: images.empty(), tooltip: 'Glimbra' };

@@ -3,7 +3,7 @@ import { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
 import { createTestFolder } from '../store/test-store';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
 import { openAboutWindow } from './about';
-import { bootstrap } from './bootstrap';
+import { startServices } from './start';
 
 const CREDITS = 'glimbra://open?kind=credits&checkout_id=ch_1';
 const SUBSCRIPTION = 'glimbra://open?kind=subscription&checkout_id=ch_2';
@@ -59,7 +59,7 @@ it('does nothing for a second start before its services are there, and opens aft
     shell.app.events.emit('second-instance', { commandLine: ['node', 'main.js', ...(link ? [link] : [])] });
   startAgain();
   startAgain('glimbra://open');
-  await bootstrap(host);
+  await startServices(host);
   expect(shell.windows()).toHaveLength(0);
   startAgain();
   await vi.waitFor(() => expect(shell.windows()).toHaveLength(1));
@@ -83,14 +83,15 @@ it('keeps a sign-in for the service that issued it', async () => {
 
 it('opens its window though the service never answers', async () => {
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockReturnValue(new Promise(() => {}));
-  const { host, shell, window } = await createTestHost();
+  const { host, window } = await createTestHost();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const started = bootstrap(host);
+  const started = startServices(host);
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
-  expect(shell.windows()).toHaveLength(0);
+  expect(window()).toMatchObject({ isVisible: true, isFocused: false });
+  expect(window().page.isLoading).toBe(false);
   vi.advanceTimersByTime(10_000);
   await started;
-  expect(window().isFocused).toBe(true);
+  expect(window().page.isLoading).toBe(true);
 });
 
 it('goes on when the session can not be restored', async () => {

@@ -38,7 +38,7 @@ export async function startHost(shell: Shell): Promise<void> {
 }
 
 /** The window's engine takes longer to start than all services, so it begins before they are even loaded. */
-async function startServices(host: DesktopHost): Promise<void> {
+export async function startServices(host: DesktopHost): Promise<void> {
   if (shouldStartWithMainWindow()) ensureMainWindow(host);
   const { bootstrap } = await import('./bootstrap');
   await bootstrap(host);

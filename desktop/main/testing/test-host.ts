@@ -3,10 +3,9 @@ import { vi } from 'vitest';
 import { FakeShell, type FakeShellOptions, type FakeWindow } from '@/desktop/shell/fake-shell';
 import { configureHost } from '../configuration';
 import { registerAppEvents } from '../lifecycle/app-events';
-import { bootstrap } from '../lifecycle/bootstrap';
 import { closeDesktopServices } from '../lifecycle/graceful-quit';
 import type { DesktopHost } from '../lifecycle/host';
-import { createHost } from '../lifecycle/start';
+import { createHost, startServices } from '../lifecycle/start';
 import type { CreateLocalMcpServer } from '../services/local-mcp-server';
 import { createTestFolder, removeTestStores } from '../store/test-store';
 import { ensureDesktopTray } from '../tray/ensure-tray';
@@ -62,6 +61,6 @@ export async function createTestHost(options: TestHostOptions = {}): Promise<Tes
 
 export async function startTestHost(options?: TestHostOptions): Promise<TestHost> {
   const test = await createTestHost(options);
-  await bootstrap(test.host);
+  await startServices(test.host);
   return test;
 }

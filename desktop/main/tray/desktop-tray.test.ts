@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { MenuItem } from '@/desktop/shell/types';
-import { bootstrap } from '../lifecycle/bootstrap';
+import { startServices } from '../lifecycle/start';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
 import { ensureDesktopTray } from './ensure-tray';
 
@@ -28,7 +28,7 @@ it('shows what can be done', async () => {
       '(Local MCP: Starting), (Copy MCP Endpoint), (Copy MCP Token), -, Exit Glimbra',
   );
 
-  await bootstrap(host);
+  await startServices(host);
   host.localMcpEndpoint = 'http://127.0.0.1:1/mcp';
   tray?.emit('click');
   expect(tray?.menuPopUps).toBe(1);

@@ -51,3 +51,12 @@ export async function answerDialog<Answer>(
   }
   return closed;
 }
+
+/** Ids of the windows on the screen that show a page of ours. */
+export async function windowsOnScreen(): Promise<readonly string[]> {
+  const search = run('xdotool', ['search', '--onlyvisible', '--classname', 'renderer.glimbra']);
+  return search.then(
+    ({ stdout }) => stdout.split('\n').filter(Boolean),
+    () => [], // it fails when it finds nothing
+  );
+}

@@ -1,0 +1,87 @@
+// An agent's tool runs in a page that the user may then want to see. The host runs in this process, as nothing outside of
+// it starts such a tool yet.
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { configureHost } from '@/desktop/main/configuration';
+import { registerAppEvents } from '@/desktop/main/lifecycle/app-events';
+import type { DesktopHost } from '@/desktop/main/lifecycle/host';
+import { createHost, startServices } from '@/desktop/main/lifecycle/start';
+import { createTestSnapshot } from '@/desktop/main/store/test-store';
+import { openMainWindow } from '@/desktop/main/windows/main-window';
+import { createShell } from '@/desktop/shell/shell';
+import { windowsOnScreen } from '@/desktop/shell/testing/screen';
+import { eventually, findPage } from './app';
+
+const dist = resolve(import.meta.dirname, '../dist');
+const folder = mkdtempSync(join(tmpdir(), 'glimbra-tools-'));
+let host: DesktopHost;
+let exited: Promise<number>;
+
+beforeAll(async () => {
+  // A page of ours without an editor: the test answers in its place.
+  process.env.GLIMBRA_DESKTOP_RENDERER_URL = 'glimbra-app://renderer/export-worker/index.html';
+  process.argv = ['node', 'main.js', '--background'];
+  let exit = (_: number) => {};
+  exited = new Promise((done) => {
+    exit = done;
+  });
+  const env = { ...process.env, GLIMBRA_DESKTOP_USER_DATA: folder, GLIMBRA_DESKTOP_TEST_PORT: '1' };
+  const shell = createShell(
+    {
+      name: 'Glimbra',
+      id: 'example.glimbra.test',
+      version: '1.0.0',
+      applicationFolder: dist,
+      icon: '',
+      bridgeScript: readFileSync(join(dist, 'host/bridge.js'), 'utf8'),
+    },
+    { platform: process.platform, env, on: () => {}, exit },
+  );
+  configureHost(shell);
+  host = createHost(shell, null);
+  registerAppEvents(host);
+  await shell.app.whenReady();
+  await startServices(host);
+});
+
+afterAll(async () => {
+  host.shell.app.quit();
+  expect(await exited).toBe(0);
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** What the editor's page does when it has loaded. */
+async function beEditor(): Promise<void> {
+  const page = await findPage(join(folder, 'engine/main'), (one) =>
+    one.evaluate(() => 'glimbra' in window && document.readyState === 'complete'),
+  );
+  await page.evaluate(async (snapshot) => {
+    const { editor, mcp } = window.glimbra ?? {};
+    await editor?.setCurrentSnapshot(snapshot);
+    editor?.onSnapshotUpdated(({ currentSourceImageUrl }) => {
+      document.title = String(currentSourceImageUrl);
+    });
+    mcp?.onToolCall(async ({ arguments: { image } }) => {
+      await editor?.setCurrentSnapshot({ ...snapshot, currentSourceImageUrl: String(image) });
+      return { content: [{ type: 'text', text: 'done' }] };
+    });
+    await mcp?.markReady();
+  }, createTestSnapshot({}));
+}
+
+it('works unseen, and then shows the user what an agent has made', async () => {
+  const call = host.rendererTools.callTool('paint', { image: 'glimbra-local://material/made' });
+  await beEditor();
+  expect(await call).toEqual({ content: [{ type: 'text', text: 'done' }] });
+  expect(await windowsOnScreen()).toEqual([]);
+
+  await openMainWindow(host);
+  await eventually('there is a window', async () => (await windowsOnScreen()).length === 1);
+  await beEditor();
+  const isCarried = () => host.store?.getCurrentEditorSnapshot()?.currentSourceImageUrl;
+  await eventually('the editor has its state back', () => isCarried() === 'glimbra-local://material/made');
+  const page = await findPage(join(folder, 'engine/main'), () => true);
+  expect(await eventually('the page was told', async () => (await page.title()).includes('made'))).toBe(true);
+});
