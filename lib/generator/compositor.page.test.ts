@@ -86,8 +86,14 @@ describe('the drawing', () => {
 describe('files', () => {
   test('have the size times the scale in the requested format', async () => {
     const options = normalizeProcessingOptions({});
-    const webp = await generateIconPNG(red, 180, options, 2, 'webp');
-    expect([webp.type, (await readPixels(webp)).width]).toEqual(['image/webp', 360]);
+    const webp = await generateIconPNG(paintArea('red', 200, 100), 180, options, 2, 'webp');
+    const pixels = await readPixels(webp);
+    expect([webp.type, pixels.width, pixels.at(180, 20)[3], pixels.at(180, 180)[3]]).toEqual([
+      'image/webp',
+      360,
+      0,
+      255,
+    ]);
     expect((await readPixels(await generateIconPNG(red, 1024, options, 2))).width).toBe(2048);
   });
 

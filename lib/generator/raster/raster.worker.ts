@@ -13,7 +13,6 @@ import {
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
-  type Size,
 } from './recipes';
 import { getSharpening } from './sharpening';
 
@@ -92,10 +91,12 @@ async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { s
 
 async function decode(file: Blob): Promise<PixelImage> {
   const bitmap = await createImageBitmap(file);
-  const context = createContext(bitmap);
+  const { width, height } = bitmap;
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get 2D context');
   context.drawImage(bitmap, 0, 0);
   bitmap.close();
-  return context.getImageData(0, 0, context.canvas.width, context.canvas.height);
+  return context.getImageData(0, 0, width, height);
 }
 
 function blacken({ data, width, height }: PixelImage): PixelImage {
@@ -104,17 +105,13 @@ function blacken({ data, width, height }: PixelImage): PixelImage {
   return { width, height, data: black };
 }
 
-async function writeWebp(image: PixelImage): Promise<FileBytes> {
-  const context = createContext(image);
-  context.putImageData(new ImageData(image.data, image.width, image.height), 0, 0);
-  const file = await context.canvas.convertToBlob({ type: 'image/webp', quality: WEBP_QUALITY });
+async function writeWebp({ data, width, height }: PixelImage): Promise<FileBytes> {
+  const canvas = new OffscreenCanvas(width, height);
+  // Putting the pixels on a 2D canvas would wait for the page's thread, which may have much to do.
+  const bitmap = await createImageBitmap(new ImageData(data, width, height));
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+  const file = await canvas.convertToBlob({ type: 'image/webp', quality: WEBP_QUALITY });
   return { bytes: new Uint8Array(await file.arrayBuffer()), type: file.type };
-}
-
-function createContext({ width, height }: Size): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('Failed to get 2D context');
-  return context;
 }
 
 /** What can be handed over instead of copied. */

@@ -37,7 +37,7 @@ const IDLE_MS = 30_000;
 
 /** Rough costs in milliseconds. */
 const START_COST = 30;
-const SEND_COST = 10;
+const SEND_COST = 20;
 const JOB_COST = 6;
 const COST_PER_PIXEL = 1e-4;
 
