@@ -2,6 +2,7 @@
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { DesktopStatus } from '@/desktop/shared/status';
+import type { UpdateStatus } from '@/desktop/shared/updates';
 
 /** A guest's status, or with a user id that of a signed-in user. */
 export function sampleStatus({ userId, ...given }: Partial<DesktopStatus> & { userId?: string } = {}): DesktopStatus {
@@ -62,6 +63,31 @@ export function sampleMaterial(given: Partial<DesktopMaterial> = {}): DesktopMat
     syncedAt: null,
     generationMeta: null,
     details: {},
+    ...given,
+  };
+}
+
+/** An installed application that may look for updates. */
+export function sampleUpdateStatus(given: Partial<UpdateStatus> = {}): UpdateStatus {
+  return {
+    compatibility: { minimumVersion: null, required: false, checkedAt: null, error: false },
+    phase: 'idle',
+    currentVersion: '0.22.2',
+    availableVersion: null,
+    releaseName: null,
+    releaseDate: null,
+    releaseNotes: null,
+    progress: null,
+    error: null,
+    feedUrl: null,
+    autoDownload: false,
+    isPackaged: true,
+    canCheck: true,
+    canDownload: false,
+    canInstall: false,
+    lastCheckedAt: null,
+    lastInstallResult: null,
+    updatedAt: 1_767_225_600_000,
     ...given,
   };
 }

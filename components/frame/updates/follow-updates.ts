@@ -14,7 +14,7 @@ export function followUpdates(
     (status) => {
       if (!hasEnded) onFirstStatus(status);
     },
-    (error) => console.warn('[Updates] Failed to read the update status:', error),
+    () => {}, // the next change will tell
   );
   return () => {
     hasEnded = true;

@@ -1,0 +1,173 @@
+import { StrictMode, useState } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { IconGeneratorProps } from '@/components/editor';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/samples.page';
+import type { DesktopStatus } from '@/desktop/shared/status';
+import { useEditorStore } from '@/stores/editor';
+import { useSessionStore } from '@/stores/session';
+import { RootLayout } from '../layout/RootLayout';
+import { DesktopShell } from './DesktopShell';
+
+/** Says who works in it, and on how many images it found when it opened. */
+function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
+  const [images] = useState(() => useEditorStore.getState().uploadedImages.length);
+  return <main>{`${initialWorkspaceMode} editor of ${session?.user.id ?? 'a guest'} with ${images} images`}</main>;
+}
+vi.mock('@/components/editor', () => ({ IconGenerator: Editor }));
+
+const unknown = (hasDeviceCredential: boolean): DesktopStatus => {
+  const status = sampleStatus();
+  return { ...status, auth: { ...status.auth, mode: 'unknown', hasDeviceCredential } };
+};
+
+const start = async (answers: FakeAnswers, isStrict = true) => {
+  const host = installFakeBridge({
+    'app.prewarmSignIn': undefined,
+    'app.consumePendingAboutOpenRequest': false,
+    'app.consumePendingPaymentReturn': null,
+    'updates.consumeInstallResult': null,
+    ...answers,
+  });
+  const shell = (
+    <RootLayout>
+      <DesktopShell initialPresets={[]} suppressInitialLoadingScreen />
+    </RootLayout>
+  );
+  await render(isStrict ? <StrictMode>{shell}</StrictMode> : shell);
+  return host;
+};
+
+const shows = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible();
+const isShown = (text: string) => page.getByText(text).query() !== null;
+const WAY_IN = 'Continue as Guest';
+const address = location.href;
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  useSessionStore.getState().reset();
+  useEditorStore.getState().resetEditor();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  history.replaceState(null, '', address);
+});
+
+test('the host is asked six times for its status, with growing waits, before the way in is shown without it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const getStatus = () => Promise.reject(new Error('The host is still starting'));
+  const host = await start({ 'app.getStatus': getStatus }, false);
+  const calls = () => host.calls('app.getStatus').length;
+  for (const [index, wait] of [120, 300, 480, 660, 840].entries()) {
+    await vi.advanceTimersByTimeAsync(wait - 1);
+    expect(calls()).toBe(index + 1);
+    expect(isShown(WAY_IN)).toBe(false);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(calls()).toBe(index + 2);
+  }
+  await shows(WAY_IN);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(calls()).toBe(6);
+  expect(host.calls('app.prewarmSignIn')).toEqual([]);
+});
+
+test('a stored session is restored once, behind the startup screen', async () => {
+  const answer = Promise.withResolvers<DesktopStatus>();
+  const host = await start({ 'app.getStatus': unknown(true), 'app.restoreSession': () => answer.promise });
+  await vi.waitFor(() => expect(host.calls('app.restoreSession')).toHaveLength(1));
+  expect(isShown(WAY_IN)).toBe(false);
+  answer.resolve(sampleStatus({ userId: 'ada' }));
+  await shows('app-icon editor of ada with 0 images');
+
+  host.send('app.onStatusUpdated', unknown(true));
+  await shows(WAY_IN);
+  expect(host.calls('app.restoreSession')).toHaveLength(1);
+});
+
+test('what the host tells while a session is being restored counts more than how that ends', async () => {
+  const answer = Promise.withResolvers<DesktopStatus>();
+  const host = await start({ 'app.getStatus': unknown(true), 'app.restoreSession': () => answer.promise });
+  await vi.waitFor(() => expect(host.calls('app.restoreSession')).toHaveLength(1));
+  host.send('app.onStatusUpdated', sampleStatus());
+  answer.resolve(sampleStatus({ userId: 'ada' }));
+  await shows('app-icon editor of a guest with 0 images');
+  expect(useSessionStore.getState()).toMatchObject({ session: null, isPending: false, hasInitialized: true });
+});
+
+test('a guest takes the work into an account; nobody finds the work of another user', async () => {
+  const host = await start({ 'app.getStatus': unknown(false), 'app.continueAsGuest': sampleStatus() });
+  await page.getByRole('button', { name: WAY_IN }).click();
+  await shows('app-icon editor of a guest with 0 images');
+  useEditorStore.getState().addUploadedImage({ id: 'mat_1', file: null, preview: 'glimbra-local://material/mat_1' });
+
+  const steps: readonly [DesktopStatus, string][] = [
+    [unknown(false), WAY_IN],
+    [sampleStatus({ userId: 'ada' }), 'app-icon editor of ada with 1 images'],
+    [unknown(false), WAY_IN],
+    [sampleStatus({ userId: 'ada' }), 'app-icon editor of ada with 1 images'],
+    [unknown(false), WAY_IN],
+    [sampleStatus({ userId: 'bob' }), 'app-icon editor of bob with 0 images'],
+  ];
+  for (const [status, text] of steps) {
+    host.send('app.onStatusUpdated', status);
+    await shows(text);
+  }
+});
+
+test('a revoked device leads back to the way in, and the user is told why', async () => {
+  const host = await start({ 'app.getStatus': sampleStatus({ userId: 'ada' }) });
+  await shows('app-icon editor of ada with 0 images');
+  host.send('app.onStatusUpdated', unknown(false));
+  host.send('app.onAuthRevoked', { title: 'Signed out of Glimbra', message: 'This device was removed.' });
+  await shows('This device was removed.');
+  await shows(WAY_IN);
+  expect(useSessionStore.getState().session).toBeNull();
+});
+
+test('the next sign-in is prepared once the status has come to rest', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const host = await start({ 'app.getStatus': sampleStatus() });
+  await shows('app-icon editor of a guest with 0 images');
+  await vi.advanceTimersByTimeAsync(600);
+  host.send('app.onStatusUpdated', sampleStatus());
+  await new Promise(requestAnimationFrame);
+  await vi.advanceTimersByTimeAsync(650);
+  expect(host.calls('app.prewarmSignIn')).toHaveLength(0);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(host.calls('app.prewarmSignIn')).toHaveLength(1);
+});
+
+test('a payment waits for the user who made it, and is written into the address once', async () => {
+  history.replaceState(null, '', '?workspace=iconset&subscription_success=true&checkout_id=old');
+  const pending = [{ kind: 'credits', checkoutId: 'one' } as const];
+  const host = await start({
+    'app.getStatus': sampleStatus(),
+    'app.consumePendingPaymentReturn': () => pending.pop() ?? null,
+  });
+  await shows('iconset editor of a guest with 0 images');
+  expect(host.calls('app.consumePendingPaymentReturn')).toEqual([]);
+
+  host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
+  await expect.poll(() => location.search).toBe('?workspace=iconset&checkout_id=one&credits_success=true');
+  host.send('app.onPaymentReturn', { kind: 'subscription', checkoutId: 'two' });
+  expect(location.search).toBe('?workspace=iconset&checkout_id=two&subscription_success=true');
+});
+
+test('the About dialog stays open when the screen behind it changes, and looks for updates once', async () => {
+  const host = await start({
+    'app.getStatus': unknown(false),
+    'updates.getStatus': sampleUpdateStatus(),
+    'updates.check': sampleUpdateStatus({ phase: 'not-available' }),
+  });
+  await shows(WAY_IN);
+  host.send('app.onOpenAboutRequested');
+  await shows('v0.22.2 (build 32.1)');
+  host.send('app.onStatusUpdated', sampleStatus());
+  await shows('app-icon editor of a guest with 0 images');
+  await shows('v0.22.2 (build 32.1)');
+  await vi.waitFor(() => expect(host.calls('updates.check')).toHaveLength(1));
+});

@@ -1,0 +1,115 @@
+import { StrictMode } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { DesktopUpdatesPanel, DesktopUpdateToast } from '@/components/frame';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/samples.page';
+import type { UpdateInstallResult } from '@/desktop/shared/updates';
+import { RootLayout } from './RootLayout';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const shows = (text: string) => expect.element(page.getByText(text, { exact: true }).first()).toBeVisible();
+
+beforeEach(() => localStorage.clear());
+
+const start = async (content: React.ReactNode, answers: FakeAnswers = {}) => {
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus(),
+    'updates.getStatus': sampleUpdateStatus(),
+    'updates.consumeInstallResult': null,
+    'updates.install': undefined,
+    ...answers,
+  });
+  const page = (toast: React.ReactNode) => (
+    <StrictMode>
+      <RootLayout>{toast}</RootLayout>
+    </StrictMode>
+  );
+  const { rerender } = await render(page(content));
+  return { host, show: (next: React.ReactNode) => rerender(page(next)) };
+};
+
+test('an update is looked for, loaded and installed in the panel, which says what goes wrong', async () => {
+  const { host } = await start(<DesktopUpdatesPanel />, {
+    'updates.check': sampleUpdateStatus({ phase: 'error', error: 'The feed is broken.' }),
+    'updates.download': sampleUpdateStatus({ phase: 'downloading' }),
+  });
+  await shows('Not checked yet');
+  await button('Check for Updates').click();
+  await shows('The feed is broken.');
+  host.answer('updates.check', () => Promise.reject(new Error('')));
+  await button('Check for Updates').click();
+  await shows('Update action failed.');
+
+  host.send(
+    'updates.onStatusUpdated',
+    sampleUpdateStatus({ phase: 'available', availableVersion: '1.2.0', canDownload: true }),
+  );
+  await shows('Version 1.2.0 is available.');
+  await button('Download update').click();
+  const progress = { percent: 49.6, transferred: 1536, total: 10240, bytesPerSecond: 9 };
+  host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'downloading', progress }));
+  await shows('50% · 1.5 KB of 10 KB');
+  host.send(
+    'updates.onStatusUpdated',
+    sampleUpdateStatus({ phase: 'downloading', progress: { ...progress, total: 0 } }),
+  );
+  await shows('50%');
+  expect(button('Check for Updates').query()).toBeNull();
+
+  host.send(
+    'updates.onStatusUpdated',
+    sampleUpdateStatus({ phase: 'downloaded', canDownload: true, canInstall: true }),
+  );
+  await button('Restart & Install').click();
+  await expect.element(button('Restart & Install')).toBeDisabled();
+  expect(button('Download update').query()).toBeNull();
+  expect(host.calls('updates.install')).toHaveLength(1);
+});
+
+test('a version that the service no longer takes is said so until it is replaced', async () => {
+  const compatibility = { minimumVersion: '2.0.0', required: true, checkedAt: 1, error: false };
+  const { host } = await start(<DesktopUpdateToast />, {
+    'updates.getStatus': sampleUpdateStatus({ compatibility, phase: 'downloaded', canInstall: true }),
+    'updates.install': () => Promise.reject(new Error('The disk is full')),
+  });
+  const description =
+    'Update to 2.0.0 or later to continue AI generation and purchases. Local editing and export remain available.';
+  await expect.element(page.getByRole('region', { name: 'Update required' })).toHaveTextContent(description);
+  expect(page.getByText('Update ready').query()).toBeNull();
+  await button('Restart & Install').click();
+  await shows('The update could not be completed. Check your connection and try again, or download the installer.');
+
+  host.send('updates.onStatusUpdated', sampleUpdateStatus());
+  await expect.element(page.getByRole('region', { name: 'Update required' })).not.toBeInTheDocument();
+});
+
+test('the end of the last install is told once, and each new version once, but not over the About dialog', async () => {
+  const results: UpdateInstallResult[] = [
+    { status: 'failed', fromVersion: '1.0.0', targetVersion: '1.1.0', startedAt: 1, checkedAt: 2 },
+  ];
+  const { host, show } = await start(<DesktopUpdateToast />, {
+    'updates.consumeInstallResult': () => results.pop() ?? null,
+  });
+  await shows('Glimbra is still on the previous version. Try installing version 1.1.0 again.');
+
+  const downloaded = (availableVersion: string) => {
+    const status = sampleUpdateStatus({ phase: 'downloaded', availableVersion, canInstall: true });
+    host.answer('updates.getStatus', status);
+    host.send('updates.onStatusUpdated', status);
+  };
+  await show(<DesktopUpdateToast suppressToast />);
+  downloaded('1.1.0');
+  expect(page.getByText('Update ready').query()).toBeNull();
+  await show(<DesktopUpdateToast />);
+  await shows('Update ready');
+  await button('Restart & Update').click();
+  expect(host.calls('updates.install')).toHaveLength(1);
+
+  await vi.waitFor(() => expect(page.getByText('Update ready').query()).toBeNull());
+  downloaded('1.1.0');
+  expect(page.getByText('Update ready').query()).toBeNull();
+  downloaded('1.2.0');
+  await shows('Update ready');
+});

@@ -1,0 +1,2 @@
+// Runs before each file of page tests. They have no graphics card: dialogs then open ten times as fast.
+document.documentElement.setAttribute('data-slow-graphics', '');

@@ -1,0 +1,67 @@
+import { StrictMode } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleStatus } from '@/desktop/bridge/samples.page';
+import { useToast } from '@/stores/toast';
+import { DesktopLoginPanel } from './DesktopLoginPanel';
+
+const onStatusChange = vi.fn();
+const signIn = page.getByRole('button', { name: 'Sign in with Glimbra' });
+const waiting = page.getByRole('button', { name: 'Waiting for browser...' });
+
+function Toasts() {
+  return <p>{useToast().toasts.map(({ title, description }) => `${title}: ${description}`)}</p>;
+}
+
+const start = async () => {
+  const host = installFakeBridge({
+    'app.signInWithGlimbra': sampleStatus(),
+    'app.prewarmSignIn': undefined,
+    'app.openExternal': undefined,
+  });
+  await render(
+    <StrictMode>
+      <Toasts />
+      <DesktopLoginPanel onStatusChange={onStatusChange} />
+    </StrictMode>,
+  );
+  return host;
+};
+
+beforeEach(() => {
+  onStatusChange.mockClear();
+});
+
+test('while the browser is open the panel waits, until the host tells how it ended', async () => {
+  const host = await start();
+  await signIn.click();
+  await expect.element(waiting).toBeDisabled();
+  await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeDisabled();
+  host.send('app.onSignInFailed', 'Desktop browser sign in was CANCELED');
+  await expect.element(signIn).toBeEnabled();
+  expect(page.getByText('Sign in failed').query()).toBeNull();
+
+  await signIn.click();
+  host.send('app.onSignInFailed', 'Desktop browser sign in expired');
+  await expect.element(page.getByText('Sign in failed: Desktop browser sign in expired')).toBeVisible();
+  expect(host.calls('app.prewarmSignIn')).toHaveLength(2);
+
+  await signIn.click();
+  await expect.element(waiting).toBeDisabled();
+  const status = sampleStatus({ userId: 'ada' });
+  host.send('app.onSignInCompleted', status);
+  await expect.element(page.getByText('Signed in: Glimbra App is connected to your account.')).toBeVisible();
+  expect(onStatusChange).toHaveBeenLastCalledWith(status);
+});
+
+test('without the service the user learns so, and the web site opens in the browser', async () => {
+  const host = await start();
+  host.answer('app.signInWithGlimbra', () => Promise.reject(new TypeError('fetch failed')));
+  await signIn.click();
+  await expect.element(page.getByText('The Glimbra service can’t be reached.')).toBeVisible();
+  await expect.element(signIn).toBeEnabled();
+  await page.getByRole('button', { name: 'Help' }).click();
+  expect(host.calls('app.openExternal')).toEqual([['https://glimbra.example/#faq']]);
+});

@@ -1,0 +1,112 @@
+import { StrictMode } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
+import { TestLanguage } from '@/i18n/TestLanguage';
+import { shouldShowTutorial } from '@/lib/onboarding/tutorial-completion';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/test-session';
+import { placeCard } from './place-card';
+import { TutorialOverlay } from './TutorialOverlay';
+import { TutorialProvider, useTutorial } from './TutorialProvider';
+
+const STORAGE_KEY = 'glimbra-tutorial-state';
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const shows = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible();
+
+beforeEach(() => {
+  localStorage.clear();
+  useSessionStore.getState().reset();
+});
+
+function Start() {
+  const { startTutorial } = useTutorial();
+  return (
+    <button type="button" onClick={startTutorial}>
+      Start
+    </button>
+  );
+}
+
+/** An editor with these parts on show, and one that is there but hidden. */
+const Editor = ({ parts }: { readonly parts: readonly string[] }) => (
+  <StrictMode>
+    <TestLanguage>
+      <TutorialProvider>
+        <Start />
+        {parts.map((part) => (
+          <div key={part} data-tutorial-id={`tutorial-${part}`} style={{ width: 200, height: 40 }} />
+        ))}
+        <div data-tutorial-id="tutorial-export-options" style={{ width: 9, height: 9, visibility: 'hidden' }} />
+        <TutorialOverlay />
+      </TutorialProvider>
+    </TestLanguage>
+  </StrictMode>
+);
+
+test('it leads through the parts that are there, and finishing is remembered', async () => {
+  const parts = ['materials-panel', 'preview-panel', 'platform-selector', 'export-button'];
+  const { rerender } = await render(<Editor parts={parts} />);
+  await button('Start').click();
+  await shows('Step 1 of 4');
+  await shows('Upload Your Image');
+  await expect.element(button('Previous')).toBeDisabled();
+  await button('Next').click();
+  await shows('Preview Your Icon');
+
+  // It has come since the start: visited all the same, but not counted.
+  await rerender(<Editor parts={[...parts, 'style-editor']} />);
+  await button('Next').click();
+  await shows('Customize Your Style');
+  await shows('Step 1 of 4');
+  await rerender(<Editor parts={parts} />);
+
+  await button('Next').click();
+  await button('Next').click();
+  await shows('Generate Icons');
+  await button('Previous').click();
+  await shows('Select Target Platforms');
+  await button('Next').click();
+  expect(shouldShowTutorial()).toBe(true);
+  await button('Finish').click();
+  expect(page.getByRole('dialog').query()).toBeNull();
+  expect(shouldShowTutorial()).toBe(false);
+  expect(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '')).toEqual({
+    completedVersion: 1,
+    completedAt: expect.any(Number),
+  });
+});
+
+test('a signed-in user who skips it is spared it on other devices, too', async () => {
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': ({ method }) => sampleAnswer(method === 'POST' ? {} : { preferences: {} }),
+  });
+  useSessionStore.getState().hydrateFromSSR(sampleSession('ada'));
+  await render(<Editor parts={[]} />);
+  await vi.waitFor(() => expect(host.calls('api.request')).toHaveLength(1));
+  await button('Start').click();
+  await button('Skip tutorial').click();
+  await vi.waitFor(() => expect(host.calls('api.request')).toHaveLength(2));
+  const saved = localStorage.getItem(STORAGE_KEY);
+
+  localStorage.clear();
+  useSessionStore.getState().clearSession();
+  await new Promise(requestAnimationFrame);
+  host.answer('api.request', sampleAnswer({ preferences: { tutorial_completed: saved } }));
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  await vi.waitFor(() => expect(shouldShowTutorial()).toBe(false));
+});
+
+test.each([
+  ['bottom', { x: 500, y: 100, width: 200, height: 50 }, { left: 440, top: 166 }],
+  ['right', { x: 0, y: 48, width: 600, height: 400 }, { left: 616, top: 158 }],
+  ['left', { x: 700, y: 100, width: 300, height: 380 }, { left: 364, top: 200 }],
+  ['top', { x: 0, y: 0, width: 50, height: 50 }, { left: 16, top: 16 }],
+  ['bottom', { x: 900, y: 700, width: 100, height: 60 }, { left: 664, top: 524 }],
+] as const)('a card at the %s stands beside its part, inside the window', (position, hole, place) => {
+  expect(placeCard(position, hole, { width: 1000, height: 720 })).toEqual(place);
+  expect(placeCard(position, hole, { width: 300, height: 150 })).toEqual({ left: 16, top: 16 });
+});

@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { clearPopupStatesOnLogout, createPopupManager, markPopupSeen, shouldShowPopup } from './popup-manager';
+
+const RECORD = 'glimbra-popup-states';
+const guest = { isLoggedIn: false };
+const user = { isLoggedIn: true };
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('a guest is welcomed until the dialog was finished once, also after signing out', () => {
+  expect([shouldShowPopup('welcome', guest), shouldShowPopup('welcome', user), shouldShowPopup('welcome')]).toEqual([
+    true,
+    false,
+    true,
+  ]);
+  localStorage.setItem(RECORD, JSON.stringify({ schemaVersion: 2, popups: { welcome: { seenVersion: 9 } } }));
+  expect(shouldShowPopup('welcome', guest)).toBe(true);
+
+  vi.spyOn(Date, 'now').mockReturnValue(1234);
+  markPopupSeen('welcome');
+  expect(JSON.parse(localStorage.getItem(RECORD) ?? '')).toEqual({
+    schemaVersion: 1,
+    popups: { welcome: { seenVersion: 1, completedAt: 1234 } },
+  });
+  clearPopupStatesOnLogout();
+  expect(sessionStorage.length).toBe(0);
+  expect(shouldShowPopup('welcome', guest)).toBe(false);
+});
+
+test('one popup has its turn at a time, the most important first, and a new version brings it back', () => {
+  const rule = { version: 1, priority: 1, condition: 'always', clearOnLogout: false } as const;
+  const createManager = (tipsVersion: number) =>
+    createPopupManager({
+      tips: { ...rule, version: tipsVersion },
+      news: { ...rule, clearOnLogout: true },
+      offer: { ...rule, priority: 9, condition: 'logged-in-only' },
+    });
+  const popups = createManager(1);
+  const turn = (manager = popups, context = guest) =>
+    (['tips', 'news', 'offer'] as const).filter((name) => manager.shouldShowPopup(name, context));
+
+  expect([turn(), turn(popups, user)]).toEqual([['tips'], ['offer']]);
+  popups.markPopupSeen('tips');
+  expect(turn()).toEqual([]); // not twice in a session
+  sessionStorage.clear();
+  expect(turn()).toEqual(['news']);
+  popups.markPopupSeen('news');
+  sessionStorage.clear();
+  expect([turn(), turn(createManager(2))]).toEqual([[], ['tips']]);
+  popups.clearPopupStatesOnLogout();
+  expect(turn()).toEqual(['news']);
+});
+
+test('without room in web storage the dialog can still be left', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  markPopupSeen('welcome');
+  expect(warn.mock.calls[0]?.[0]).toBe('[PopupManager] Failed to save popup state to localStorage');
+});
