@@ -18,7 +18,7 @@ export function EmptyState({ title, description, media = <Keylines />, action, c
       <div>
         <h3 className="font-semibold text-body text-fg">{title}</h3>
         {description && (
-          <p className="mx-auto mt-0.5 max-w-65 text-balance text-fg-muted text-ui leading-4.5">{description}</p>
+          <p className="mx-auto mt-0.5 max-w-65 text-pretty text-fg-muted text-ui leading-4.5">{description}</p>
         )}
       </div>
       {action}

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { cn } from '@/lib/utils/cn';
 import type { PreviewBackground } from '@/stores/ui';
 import { EditorFileMenu } from '../edit-files/EditorFileMenu';
 import { GradientHandles } from './GradientHandles';
@@ -82,7 +83,10 @@ export function ImagePreview(props: ImagePreviewProps) {
         <PreviewContextMenu {...actions}>
           <div
             ref={area}
-            className="flex h-full overflow-auto p-8 transition-[max-height] duration-(--duration-size)"
+            className={cn(
+              'flex h-full overflow-auto p-8 transition-[max-height] duration-(--duration-size)',
+              mode === 'png' && selectedPresets.length > 0 && 'mt-auto', // a list ends at the panel below it
+            )}
             style={{ maxHeight: `calc(100dvh - ${HEADS + aiGeneratorHeight}px)` }}
           >
             {mode === 'css' ? (
