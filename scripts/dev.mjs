@@ -1,15 +1,17 @@
 // Starts the application on the development server: pages reload by themselves. One process, so both end together.
-import { ensureBuild } from './setup/build.mjs';
 import { ensurePackages } from './setup/packages.mjs';
 import { root } from './setup/root.mjs';
 import { ensureBrowser } from './setup/system.mjs';
 
 ensurePackages();
 ensureBrowser();
-ensureBuild(); // the bridge script runs as built
-const { createServer } = await import('vite');
-const server = await createServer({ configFile: `${root}/vite.config.ts` });
+const { createBuilder, createServer } = await import('vite');
+const configFile = `${root}/vite.config.ts`;
+// Pages get their bridge from a script that the host hands to the engine: it has to be one file.
+const builder = await createBuilder({ configFile, logLevel: 'warn' });
+if (builder.environments.bridge) await builder.build(builder.environments.bridge);
+const server = await createServer({ configFile });
 await server.listen();
 process.env.GLIMBRA_DESKTOP_DEV = '1';
-process.env.GLIMBRA_DESKTOP_RENDERER_URL ??= `http://127.0.0.1:${server.config.server.port}/desktop`;
+process.env.GLIMBRA_DESKTOP_RENDERER_URL ??= new URL('desktop', server.resolvedUrls.local[0]).href;
 await server.ssrLoadModule(`${root}/desktop/main/main.ts`);
