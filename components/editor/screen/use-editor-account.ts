@@ -1,9 +1,9 @@
 /** Who works in the editor, and the way to sign in for actions that need an account. */
 import { useCallback, useEffect, useState } from 'react';
+import { showSignedInToast, showSignInFailure } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { describeError } from '@/lib/utils/describe-error';
 import { type PageSession, type PageUser, useAuthSession } from '@/stores/session';
-import { toast } from '@/stores/toast';
 import type { AuthMode } from '@/stores/ui';
 import { useCanSyncToCloud } from '../import/cloud-access';
 
@@ -57,7 +57,7 @@ function useBrowserSignIn(isSignedIn: boolean) {
     () =>
       getDesktopBridge()?.app.onSignInFailed((message) => {
         setIsWaiting(false);
-        reportFailure(message);
+        showSignInFailure(message);
       }),
     [],
   );
@@ -70,25 +70,15 @@ function useBrowserSignIn(isSignedIn: boolean) {
       const { auth } = await bridge.app.signInWithGlimbra({ initialMode: mode });
       if (auth.mode !== 'signed-in') return;
       setIsWaiting(false);
-      toast({
-        title: 'Signed in',
-        description: 'Glimbra App is connected to your account.',
-        variant: 'success',
-      });
+      showSignedInToast();
     } catch (error) {
       bridge.app
         .prewarmSignIn()
         .catch((failure) => console.warn('[IconGenerator] Failed to prewarm Desktop sign in:', failure));
       setIsWaiting(false);
-      reportFailure(describeError(error) || 'Please try again.');
+      showSignInFailure(describeError(error) || 'Please try again.');
     }
   }, []);
 
   return { isWaitingForSignIn: isWaiting, openSignIn };
-}
-
-/** Whoever closes the sign-in page knows it. */
-function reportFailure(message: string): void {
-  if (/canceled/i.test(message)) return;
-  toast({ title: 'Sign in failed', description: message, variant: 'destructive' });
 }
