@@ -24,7 +24,7 @@ const next = (window: ShellWindow, event: keyof WindowEvents) =>
 const onScreen = () =>
   run('sh', '-c', 'xdotool search --onlyvisible --classname renderer.glimbra || true').split('\n').filter(Boolean);
 /** Machines that run tests are busy. */
-const until = <Value>(check: () => Value | Promise<Value>) => vi.waitFor(check, { timeout: 20_000 });
+const until = <Value>(check: () => Value | Promise<Value>, timeout = 20_000) => vi.waitFor(check, { timeout });
 const press = (keys: string) => run('xdotool', 'key', keys);
 
 /** A page that counts on, tells how often it was loaded, and knows whether it still draws. */
@@ -179,10 +179,18 @@ test('a close is the host’s to refuse, then the user’s', async () => {
   const window = await getWindow();
   const refuse = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
   const stopRefusing = window.on('close', refuse);
-  press('alt+F4');
-  await until(() => expect(refuse).toHaveBeenCalledTimes(1));
-  press('alt+F4');
-  await until(() => expect(refuse).toHaveBeenCalledTimes(2));
+  // A second request gets lost while the engine still deals with the first.
+  const closeByKeys = () =>
+    vi.waitFor(
+      () => {
+        const before = refuse.mock.calls.length;
+        press('alt+F4');
+        return until(() => expect(refuse.mock.calls.length).toBeGreaterThan(before), 3000);
+      },
+      { timeout: 20_000, interval: 500 },
+    );
+  await closeByKeys();
+  await closeByKeys();
   expect(window.isDestroyed).toBe(false);
 
   stopRefusing();

@@ -1,4 +1,4 @@
-// Finds a display that a browser could open its window on.
+// Knows the displays that a browser could open its window on.
 import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { X11 } from './x11';
@@ -6,10 +6,18 @@ import { X11 } from './x11';
 /** `none` runs the same page without a window. */
 export type Display = 'x11' | 'wayland' | 'native' | 'none';
 
-export interface DisplaySearch {
+export interface System {
   readonly platform: NodeJS.Platform;
   readonly env: Readonly<Record<string, string | undefined>>;
-  readonly hasX11?: () => Promise<boolean>;
+}
+
+/** Those worth trying, best first. Only X11 can really hide a window, so it comes first under Wayland too. */
+export function listDisplays({ platform, env }: System): readonly Display[] {
+  if (platform === 'darwin' || platform === 'win32') return ['native'];
+  const displays: Display[] = [];
+  if (env.DISPLAY) displays.push('x11');
+  if (env.WAYLAND_DISPLAY) displays.push('wayland');
+  return displays;
 }
 
 async function answersX11(): Promise<boolean> {
@@ -18,14 +26,15 @@ async function answersX11(): Promise<boolean> {
   return x11 !== null;
 }
 
-/** The displays that answer, best first. Only X11 can really hide a window, so it comes first under Wayland too. */
-export async function findDisplays({ platform, env, hasX11 = answersX11 }: DisplaySearch): Promise<readonly Display[]> {
-  if (platform === 'darwin' || platform === 'win32') return ['native'];
-  const displays: Display[] = [];
-  if (env.DISPLAY && (await hasX11())) displays.push('x11');
-  const socket = resolve(env.XDG_RUNTIME_DIR ?? '/run', env.WAYLAND_DISPLAY ?? 'none');
-  if (env.WAYLAND_DISPLAY && existsSync(socket)) displays.push('wayland');
-  return displays;
+/** Whether one of them answers. */
+export async function hasDisplay(system: System, hasX11 = answersX11): Promise<boolean> {
+  const displays = listDisplays(system);
+  const { XDG_RUNTIME_DIR: folder = '/run', WAYLAND_DISPLAY: socket = '' } = system.env;
+  return (
+    displays.includes('native') ||
+    (displays.includes('wayland') && existsSync(resolve(folder, socket))) ||
+    (displays.includes('x11') && (await hasX11()))
+  );
 }
 
 export function displayFlags(display: Display): readonly string[] {

@@ -3,15 +3,16 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import { PAGE_HOST } from '../page/protocol';
 import type { Size } from '../types';
-import { type Browser, type BrowserExit, launchBrowser, StartFailure } from './browser';
-import { type Display, type DisplaySearch, findDisplays } from './display';
+import { type Browser, type BrowserExit, type BrowserOptions, launchBrowser, StartFailure } from './browser';
+import { BrowserEnded } from './devtools';
+import { type Display, listDisplays, type System } from './display';
 import { type DownloadOptions, saveDownloads } from './downloads';
 import type { PageTarget } from './page-navigation';
 import type { PageServer } from './page-server';
 import type { RequestHooks } from './request-hook';
 
 export interface EngineServices {
-  readonly system: DisplaySearch;
+  readonly system: System;
   readonly findBrowser: () => string | undefined;
   readonly pageServer: PageServer;
   readonly requestHooks: RequestHooks;
@@ -24,6 +25,8 @@ export interface EngineOptions {
   readonly startAddress: string;
   readonly size: Size;
   readonly isHidden: boolean;
+  /** Gives up a start that is under way. Don't use it on an engine that runs. */
+  readonly abandoned: AbortSignal;
 }
 
 export interface Engine {
@@ -39,12 +42,16 @@ const PROFILE_LIMIT_MS = 5000;
 const PROFILE_RETRY_MS = 250;
 
 /** The browser of a host that was killed holds its profile for a moment longer. */
-async function launchWhenFree(options: Parameters<typeof launchBrowser>[0]): Promise<Browser> {
+async function launchWhenFree(options: BrowserOptions & { readonly abandoned: AbortSignal }): Promise<Browser> {
   for (const start = Date.now(); ; await wait(PROFILE_RETRY_MS)) {
     try {
       return await launchBrowser(options);
     } catch (error) {
-      const mayRetry = error instanceof StartFailure && error.isProfileInUse && Date.now() - start < PROFILE_LIMIT_MS;
+      const mayRetry =
+        error instanceof StartFailure &&
+        error.isProfileInUse &&
+        !options.abandoned.aborted &&
+        Date.now() - start < PROFILE_LIMIT_MS;
       if (!mayRetry) throw error;
     }
   }
@@ -64,9 +71,10 @@ async function launch(services: EngineServices, options: EngineOptions): Promise
       opensTestPort: services.opensTestPort,
     });
   if (options.isHidden) return start('none');
-  for (const display of await findDisplays(services.system)) {
+  for (const display of listDisplays(services.system)) {
     const browser = await start(display).catch(() => null);
     if (browser) return browser;
+    options.abandoned.throwIfAborted();
   }
   console.log('No display found: Glimbra runs without a window.');
   return start('none');
@@ -87,9 +95,20 @@ function findPage(browser: Browser): Promise<Protocol.Target.TargetInfo> {
   });
 }
 
+/** The user closed the window before it could show our page. */
+export class ClosedAtStart extends Error {}
+
 /** Resolves when the window shows its empty start page. */
 export async function openEngine(services: EngineServices, options: EngineOptions): Promise<Engine> {
   const browser = await launch(services, options);
+  return attach(browser, services).catch(async (error) => {
+    const hasEnded = error instanceof BrowserEnded || error instanceof StartFailure;
+    await browser.close();
+    throw hasEnded && (await browser.exited).code === 0 ? new ClosedAtStart() : error;
+  });
+}
+
+async function attach(browser: Browser, services: EngineServices): Promise<Engine> {
   const { devTools, display, processId, exited } = browser;
   const [page] = await Promise.all([
     findPage(browser),

@@ -1,29 +1,42 @@
 // Keeps track of the engines that run. Two of them can't share a profile, also not for the moment that one needs to end.
 import { type Engine, type EngineOptions, type EngineServices, openEngine } from './engine';
 
+interface OpenOptions extends Omit<EngineOptions, 'isHidden' | 'abandoned'> {
+  /** Asked when the engine's turn has come. */
+  readonly isHidden: () => boolean;
+}
+
 export class Engines {
   readonly #profiles = new Map<string, Promise<unknown>>();
-  readonly #opening = new Set<Promise<Engine>>();
-
+  readonly #running = new Set<Engine>();
+  readonly #abandon = new AbortController();
   /** The application ends, and its engines with it. */
   isClosing = false;
 
   constructor(readonly services: EngineServices) {}
 
-  /** `isHidden` is asked when the engine's turn has come. */
-  open({ isHidden, ...options }: Omit<EngineOptions, 'isHidden'> & { isHidden: () => boolean }): Promise<Engine> {
+  async open({ isHidden, ...options }: OpenOptions): Promise<Engine> {
     const before = this.#profiles.get(options.profileFolder);
-    const opening = Promise.resolve(before).then(() => openEngine(this.services, { ...options, isHidden: isHidden() }));
+    const opening = this.#open(before, { ...options, isHidden });
     const ended = opening.then((engine) => engine.exited).catch(() => {});
     this.#profiles.set(options.profileFolder, ended);
-    this.#opening.add(opening);
-    ended.then(() => this.#opening.delete(opening));
     return opening;
   }
 
-  /** Also those that are about to open. */
   async closeAll(): Promise<void> {
     this.isClosing = true;
-    await Promise.allSettled([...this.#opening].map(async (opening) => (await opening).close()));
+    await Promise.all([...this.#running].map((engine) => engine.close()));
+    this.#abandon.abort();
+    await Promise.all(this.#profiles.values());
+  }
+
+  async #open(before: Promise<unknown> | undefined, { isHidden, ...options }: OpenOptions): Promise<Engine> {
+    if (before) await before;
+    const { signal: abandoned } = this.#abandon;
+    abandoned.throwIfAborted();
+    const engine = await openEngine(this.services, { ...options, isHidden: isHidden(), abandoned });
+    this.#running.add(engine);
+    engine.exited.then(() => this.#running.delete(engine));
+    return engine;
   }
 }

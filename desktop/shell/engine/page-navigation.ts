@@ -32,6 +32,8 @@ export class PageNavigation {
   #wantedUrl = '';
   /** The engine shows a page of its own: the window's empty one, or why a load failed. */
   #isAway = true;
+  /** Going back would lead to such a page. */
+  #hasAwayHistory = true;
   /** How many loads of the host are under way. Nobody is asked about them. */
   #loads = 0;
   /** Where the page goes with the host's consent. */
@@ -49,16 +51,17 @@ export class PageNavigation {
     if (this.#target) this.#navigate(this.#target);
   }
 
-  /** Goes on in an engine that shows its start page. */
-  async attach(target: PageTarget): Promise<void> {
+  /** Goes on in an engine that shows its start page. `prepared` resolves when that is ready for ours. */
+  async attach(target: PageTarget, prepared: Promise<unknown>): Promise<void> {
     const { session } = target;
     this.#isAway = true;
+    this.#hasAwayHistory = true;
     session.on('Page.frameNavigated', ({ frame }) => this.#frameNavigated(frame));
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === target.id) this.#moveTo(url, { isSameDocument: true });
     });
     session.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (frameId === target.id) this.isLoading = true;
+      if (frameId === target.id && !this.#isAway) this.isLoading = true;
     });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== target.id || this.#isAway) return;
@@ -74,10 +77,7 @@ export class PageNavigation {
       if (!result) this.#allowedUrl = '';
     });
     session.on('Fetch.requestPaused', (request) => this.#decideRequest(target, request));
-    await Promise.all([
-      session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
-    ]);
+    await prepared;
     this.#target = target;
     if (this.#wantedUrl) await this.#navigate(target);
   }
@@ -127,8 +127,6 @@ export class PageNavigation {
     try {
       const { errorText = '' } = await session.send('Page.navigate', { url: this.options.addresses.toEngine(url) });
       this.#failure = errorText;
-      // Going back must not lead to an empty page.
-      if (!errorText) session.send('Page.resetNavigationHistory').catch(() => {});
     } catch (error) {
       if (error instanceof Error && !(error instanceof BrowserEnded)) this.#fail(error.message, url);
     } finally {
@@ -145,6 +143,7 @@ export class PageNavigation {
     if (parentId || url.startsWith(`${PAGE_ORIGIN}${SHELL_PATH}`)) return;
     this.#allowedUrl = '';
     this.#isAway = unreachableUrl !== undefined;
+    this.#hasAwayHistory ||= this.#isAway;
     this.#failedUrl = unreachableUrl ? this.options.addresses.toHost(unreachableUrl) : '';
     if (!unreachableUrl) this.#moveTo(url + urlFragment, { isSameDocument: false });
   }
@@ -154,7 +153,6 @@ export class PageNavigation {
     this.options.events.emit('navigated', { url: this.url, isSameDocument });
   }
 
-  /** The engine asks before a window closes only when the user has done something in the page, or seems to have. */
   #loaded(session: DevToolsSession): void {
     if (this.#failedUrl) {
       // Told only now: an answer to it that loads another page would give way to the engine's own page.
@@ -163,9 +161,11 @@ export class PageNavigation {
     if (this.#isAway) return;
     this.isLoading = false;
     this.options.events.emit('loaded');
+    if (this.#hasAwayHistory) session.send('Page.resetNavigationHistory').catch(() => {});
+    this.#hasAwayHistory = false;
     const nextFrame = 'new Promise(requestAnimationFrame)';
     session
-      .send('Runtime.evaluate', { expression: nextFrame, userGesture: true, awaitPromise: true })
+      .send('Runtime.evaluate', { expression: nextFrame, awaitPromise: true })
       .then(this.options.onPainted, () => {});
   }
 
@@ -186,8 +186,11 @@ export class PageNavigation {
     const isSent = this.#loads > 0;
     const isLeaving = isSent || this.#isAskingUser || this.#allowedUrl !== '';
     if (type === 'beforeunload' && !isLeaving) {
-      answer(false);
-      this.options.onCloseAsked();
+      // Told when the page runs again: a load that comes before would get stuck.
+      const runsAgain = () => session.send('Runtime.evaluate', { expression: '0' });
+      answer(false)
+        .then(runsAgain)
+        .then(this.options.onCloseAsked, () => {});
     } else if (isSent || !this.options.isOnScreen()) {
       answer(type === 'beforeunload');
     }

@@ -133,6 +133,9 @@ export class HostPage implements ShellPage, PageEnd {
 
   connected(): void {
     this.tellWantedKeys();
+    // The engine asks before it closes a window only when the user has done something in the page, or seems to have.
+    const gesture = { expression: '0', userGesture: true };
+    this.#target?.session.send('Runtime.evaluate', gesture).catch(() => {});
   }
 
   /** The page asks about these keys only, as each question holds it up. */
@@ -150,13 +153,15 @@ export class HostPage implements ShellPage, PageEnd {
     watchConsole(target.session, (message) => {
       this.#events.emit('console', { ...message, source: this.options.addresses.toHost(message.source) });
     });
-    await Promise.all([
+    const prepared = Promise.all([
       target.session.send('Page.enable'),
+      target.session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#script() }),
+      target.session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      target.session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
       target.session.send('Runtime.enable'),
       target.session.send('Log.enable'),
-      target.session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#script() }),
     ]);
-    await this.#navigation.attach(target);
+    await this.#navigation.attach(target, prepared);
   }
 
   /** The engine has ended, or died. */

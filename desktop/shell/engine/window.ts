@@ -4,8 +4,8 @@ import { Emitter } from '../emitter';
 import { setNativeWindowId } from '../native-id';
 import type { PageReport } from '../page/protocol';
 import type { ShellWindow, WindowEvents, WindowOptions } from '../types';
-import { findDisplays } from './display';
-import type { Engine } from './engine';
+import { hasDisplay } from './display';
+import { ClosedAtStart, type Engine } from './engine';
 import type { Engines } from './engines';
 import { watchHeartbeat } from './heartbeat';
 import { HostPage, type HostPageOptions } from './page';
@@ -147,7 +147,10 @@ export class HostWindow implements ShellWindow {
       size: { width, height },
       isHidden: () => !this.isVisible,
     });
-    const engine = await opening.catch((error) => this.#fail(error));
+    const engine = await opening.catch((error) => {
+      if (error instanceof ClosedAtStart) this.#closedUnasked();
+      else if (!engines.isClosing) this.#fail(error);
+    });
     if (!engine) return;
     if (this.isDestroyed) return engine.close();
     this.#engine = engine;
@@ -187,18 +190,19 @@ export class HostWindow implements ShellWindow {
   /** Nobody told the engine to end. */
   async #ended(code: number | null, reason: string): Promise<void> {
     const hadDisplay = this.#leaveEngine()?.display !== 'none';
-    const lostDisplay = hadDisplay && !(await this.#hasDisplay());
+    const lostDisplay = hadDisplay && !(await hasDisplay(this.services.engines.services.system));
     if (this.isDestroyed) return;
     if (lostDisplay) return this.#do(() => this.#open());
-    if (code === 0) {
-      // The user was quicker than the page, which could not object yet.
-      if (this.#isAskingUser || this.#mayClose()) this.#finish();
-      else this.#do(() => this.#open());
-      return;
-    }
+    if (code === 0) return this.#closedUnasked();
     this.services.onEngineGone({ reason, exitCode: code });
     if (this.#mayRevive()) this.#do(() => this.#open());
     else this.#fail(new Error(`The page engine ended ${MAX_DEATHS} times within a minute (${reason}).`));
+  }
+
+  /** The user was quicker than the page, which could not object yet. */
+  #closedUnasked(): void {
+    if (this.#isAskingUser || this.#mayClose()) this.#finish();
+    else this.#do(() => this.#open());
   }
 
   /** Once more, but not for ever. */
@@ -228,14 +232,10 @@ export class HostWindow implements ShellWindow {
     return this.#engine !== null && this.#engine.display !== 'none' && !this.#isOffScreen;
   }
 
-  async #hasDisplay(): Promise<boolean> {
-    return (await findDisplays(this.services.engines.services.system)).length > 0;
-  }
-
   async #appear(): Promise<void> {
     if (!this.isVisible || !this.#engine) return;
     if (this.#engine.display === 'none') {
-      if (!(await this.#hasDisplay())) return;
+      if (!(await hasDisplay(this.services.engines.services.system))) return;
       this.#events.emit('reopen');
       await this.#leaveEngine()?.close();
       await this.#open();

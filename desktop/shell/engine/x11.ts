@@ -2,7 +2,7 @@
 // getting too small, and leave it out of the task bar.
 /// <reference path="./x11-package.d.ts" />
 import { setTimeout as wait } from 'node:timers/promises';
-import x11, { type Answer, type Client, type Display } from 'x11';
+import type { Answer, Client, Display } from 'x11';
 import type { Size } from '../types';
 
 const CONNECT_LIMIT_MS = 2000;
@@ -29,7 +29,8 @@ export class X11 {
   }
 
   /** Null without a server that answers. */
-  static connect(): Promise<X11 | null> {
+  static async connect(): Promise<X11 | null> {
+    const { default: x11 } = await import('x11'); // while the browser starts
     const connected = new Promise<X11 | null>((resolve) => {
       x11.createClient({ shm: false }, (error, display) => {
         resolve(error ? null : new X11(display));
