@@ -75,6 +75,11 @@ test('the host is asked six times for its status, with growing waits, before the
   expect(host.calls('app.prewarmSignIn')).toEqual([]);
 });
 
+test('in a browser the page says where it belongs', async () => {
+  await render(<DesktopShell initialPresets={[]} />, { wrapper: RootLayout });
+  await shows('Desktop bridge unavailable');
+});
+
 test('a stored session is restored once, behind the startup screen', async () => {
   const answer = Promise.withResolvers<DesktopStatus>();
   const host = await start({ 'app.getStatus': unknown(true), 'app.restoreSession': () => answer.promise });

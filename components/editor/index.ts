@@ -18,7 +18,6 @@ export * from './import/use-image-drop';
 export * from './import/use-image-paste';
 export { TutorialOverlay } from './onboarding/TutorialOverlay';
 export { TutorialProvider, useTutorial } from './onboarding/TutorialProvider';
-export { WelcomeDialog, type WelcomeDialogProps } from './onboarding/WelcomeDialog';
 export * from './platforms/PlatformSelector';
 export * from './platforms/platform-names';
 export * from './preview/PreviewPanel';
