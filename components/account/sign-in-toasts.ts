@@ -19,7 +19,7 @@ export function showSignInFailure(message: string): void {
     title: 'Sign in failed',
     description:
       message === NO_CONNECTION
-        ? 'The Glimbra service can’t be reached. Check your connection, or continue as Guest.'
+        ? 'The Glimbra service can’t be reached. Everything on this device works without it.'
         : message,
     variant: 'destructive',
   });
