@@ -64,6 +64,7 @@ export function ImagePreview(props: ImagePreviewProps) {
   const ground = findGround(props.previewBackground);
   const actions = useImageActions(props);
   const gradientLayer = onChange && findGradientLayer(options, props.selectedBackgroundLayerId);
+  const showsTiles = mode === 'png' && selectedPresets.length > 0;
   const stage = { scale, isReady: size.width > 0 && size.height > 0, background: ground.stage };
 
   return (
@@ -83,11 +84,8 @@ export function ImagePreview(props: ImagePreviewProps) {
         <PreviewContextMenu {...actions}>
           <div
             ref={area}
-            className={cn(
-              'flex h-full overflow-auto p-8 transition-[max-height] duration-(--duration-size)',
-              mode === 'png' && selectedPresets.length > 0 && 'mt-auto', // a list ends at the panel below it
-            )}
-            style={{ maxHeight: `calc(100dvh - ${HEADS + aiGeneratorHeight}px)` }}
+            className="flex h-full overflow-auto p-8 transition-[max-height] duration-(--duration-size)"
+            style={showsTiles ? undefined : { maxHeight: `calc(100dvh - ${HEADS + aiGeneratorHeight}px)` }}
           >
             {mode === 'css' ? (
               <Stage {...stage}>

@@ -11,7 +11,8 @@ export interface PreviewGround {
   readonly swatch: string;
 }
 
-const guide = `${APPLE_GRID_BACKGROUND_COLOR} url("${createAppleGridGuideDataUrl()}") center / cover`;
+const guideUrl = createAppleGridGuideDataUrl();
+const guide = (size: string) => `${APPLE_GRID_BACKGROUND_COLOR} url("${guideUrl}") center / ${size}`;
 
 /** What may lie behind the preview. It never gets into a render. */
 export const PREVIEW_GROUNDS: readonly [PreviewGround, ...PreviewGround[]] = [
@@ -25,7 +26,8 @@ export const PREVIEW_GROUNDS: readonly [PreviewGround, ...PreviewGround[]] = [
   { value: 'white', key: 'white', ...everywhere('#ffffff') },
   { value: 'black', key: 'black', ...everywhere('#000000') },
   { value: 'gray', key: 'gray', ...everywhere('#888888') },
-  { value: 'apple-grid', key: 'appleGrid', ...everywhere(guide) },
+  // The whole guide would be nothing but lines in a small swatch.
+  { value: 'apple-grid', key: 'appleGrid', ...everywhere(guide('cover')), swatch: guide('80px') },
 ];
 
 export function findGround(background: PreviewBackground = 'transparent'): PreviewGround {
