@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { chromium } from 'playwright-core';
-import { build, preview } from 'vite';
+import { build, type PluginOption, preview } from 'vite';
 import { findBrowser } from '../../desktop/shell/find-browser.mjs';
 
 const root = resolve(import.meta.dirname, '../..');
@@ -20,11 +20,14 @@ export interface BenchPage {
 }
 
 /** Opens a page with the module at `path`, given from the repository's root. */
-export async function openPage(path: string): Promise<BenchPage> {
+export async function openPage(path: string, plugins: PluginOption[] = []): Promise<BenchPage> {
+  // The benchmark itself was loaded for development.
+  process.env.NODE_ENV = 'production';
   const outDir = await mkdtemp(join(tmpdir(), 'glimbra-bench-'));
   await build({
     configFile: false,
     root,
+    plugins,
     publicDir: false,
     logLevel: 'error',
     resolve: { tsconfigPaths: true },

@@ -1,9 +1,8 @@
-import { useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { cn } from '@/lib/utils/cn';
 import type { PreviewBackground } from '@/stores/ui';
-import { EditorFileMenu } from '../edit-files/EditorFileMenu';
 import { GradientHandles } from './GradientHandles';
 import { findGradientLayer } from './gradient-handles';
 import { LiveIcon } from './LiveIcon';
@@ -70,13 +69,13 @@ export function ImagePreview(props: ImagePreviewProps) {
   return (
     <div className="flex h-full min-w-0 flex-col">
       <PreviewToolbar
-        fileMenu={!props.hideFileMenu && <EditorFileMenu {...props} />}
+        imagePreview={imagePreview}
+        actions={actions}
+        hideFileMenu={props.hideFileMenu ?? false}
         mode={mode}
         onModeChange={props.onModeChange}
         ground={ground}
         onBackgroundChange={props.onPreviewBackgroundChange}
-        edit={actions.edit}
-        ai={actions.ai}
         zoom={zoom}
         onZoomChange={setZoom}
       />
@@ -115,5 +114,6 @@ export function ImagePreview(props: ImagePreviewProps) {
 function useZoom(image: string) {
   const [zoomed, setZoomed] = useState({ image, zoom: 100 });
   const zoom = zoomed.image === image ? zoomed.zoom : 100;
-  return [zoom, (next: number) => setZoomed({ image, zoom: next })] as const;
+  const setZoom = useCallback((next: number) => setZoomed({ image, zoom: next }), [image]);
+  return [zoom, setZoom] as const;
 }

@@ -1,0 +1,25 @@
+// The editor with a 4096-pixel picture: how smoothly a slider drags, and how soon the platforms' icons follow.
+import tailwindcss from '@tailwindcss/vite';
+import { getPresetNames } from '@/lib/generator/presets';
+import { offlineIconsPlugin } from '../build/offline-icons';
+import { openPage } from './page';
+
+const STYLES = [
+  ['plain', 'iconScale', {}],
+  ['soft shadow', 'iconScale', { shadow: { enabled: true, type: 'soft' } }],
+  ['long shadow', 'iconRotation', { shadow: { enabled: true, type: 'long' } }],
+  ['glass', 'iconScale', { shadow: { enabled: false }, liquidGlass: { enabled: true } }],
+] as const;
+
+export async function run(): Promise<void> {
+  const page = await openPage('scripts/bench/editor.page.ts', [tailwindcss(), offlineIconsPlugin()]);
+  await page.run('openEditor', 4096);
+  for (const [name, field, style] of STYLES) {
+    const { still, dragged } = await page.run<Record<'still' | 'dragged', number>>('countFrames', field, style);
+    console.log(`  slider, ${name.padEnd(12)} ${dragged.toFixed(0)} frames a second (still: ${still.toFixed(0)})`);
+  }
+  await page.run('countFrames', 'iconScale', { liquidGlass: { enabled: false } });
+  console.log(`  icons of ios         ${(await page.run<number>('timeTiles', ['ios'])).toFixed(0)} ms (goal 300)`);
+  console.log(`  icons of all         ${(await page.run<number>('timeTiles', getPresetNames())).toFixed(0)} ms`);
+  await page.close();
+}

@@ -1,0 +1,128 @@
+// The editor's preview and style panel with a large picture, for the editor benchmark.
+import { createElement as create, useMemo } from 'react';
+import { createRoot } from 'react-dom/client';
+import styles from '@/app/root.css?inline';
+import { PreviewPanel, StyleEditor } from '@/components/editor';
+import { TooltipProvider } from '@/components/ui';
+import { TestLanguage } from '@/i18n/TestLanguage';
+import { getAllPresets } from '@/lib/generator/presets';
+import { useEditorStore } from '@/stores/editor';
+
+function Editor({ image }: { readonly image: string }) {
+  const editor = useEditorStore();
+  const style = { processingOptions: editor.processingOptions, selectedBackgroundLayerId: 'default' };
+  const { selectedPresets } = editor;
+  const presets = useMemo(
+    () => getAllPresets().filter(({ name }) => selectedPresets.includes(name)),
+    [selectedPresets],
+  );
+  return create(
+    'div',
+    { style: { display: 'flex', height: '100vh' } },
+    create(
+      'div',
+      { style: { flex: 1, minWidth: 0 } },
+      create(PreviewPanel, {
+        ...style,
+        imagePreview: image,
+        selectedPresets: presets,
+        aiGeneratorHeight: 300,
+        onProcessingOptionsChange: editor.setProcessingOptions,
+      }),
+    ),
+    create(StyleEditor, {
+      ...style,
+      onChange: editor.setProcessingOptions,
+      onSelectedBackgroundLayerChange: () => {},
+      onPositionChange: () => {},
+    }),
+  );
+}
+
+/** Opens a picture of `side` pixels; resolves when it can be edited. */
+export async function openEditor(side: number): Promise<void> {
+  document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
+  const root = document.body.appendChild(document.createElement('div'));
+  const image = URL.createObjectURL(await paintPicture(side));
+  const editor = create(TooltipProvider, null, create(Editor, { image }));
+  createRoot(root).render(create(TestLanguage, null, editor));
+  await waitFor(() => findPictures().some(({ complete, naturalWidth }) => complete && naturalWidth > 0));
+  await pause(3000);
+}
+
+/** Frames in a second while the style changes with each of them, and while nothing does. */
+export async function countFrames(field: 'iconScale' | 'iconRotation', style: object) {
+  const { setProcessingOptions } = useEditorStore.getState();
+  setProcessingOptions({ ...useEditorStore.getState().processingOptions, ...style });
+  await pause(1500);
+  const still = await runFrames(() => {});
+  const dragged = await runFrames((frame) => {
+    const { processingOptions } = useEditorStore.getState();
+    setProcessingOptions({ ...processingOptions, [field]: 60 + (frame % 60) });
+  });
+  return { still, dragged };
+}
+
+/** Milliseconds from a change of the style until all pictures of the platforms show it. */
+export async function timeTiles(presets: readonly string[]): Promise<number> {
+  useEditorStore.getState().setSelectedPresets(presets);
+  document.querySelector<HTMLElement>('[aria-label="Render"]')?.click();
+  const count = getAllPresets()
+    .filter(({ name }) => presets.includes(name))
+    .reduce((sum, { sizes }) => {
+      return sum + Math.min(20, new Set(sizes.map(({ width, height }) => `${width}x${height}`)).size);
+    }, 0);
+  const areThere = () => {
+    const pictures = findPictures();
+    return pictures.length === count && pictures.every(({ complete }) => complete);
+  };
+  await waitFor(areThere);
+  const times: number[] = [];
+  for (const iconScale of [80, 85, 90]) {
+    const start = performance.now();
+    useEditorStore.getState().updateIconScale(iconScale);
+    await waitFor(() => findPictures().length === 0);
+    await waitFor(areThere);
+    times.push(performance.now() - start);
+  }
+  return Math.min(...times);
+}
+
+function findPictures(): HTMLImageElement[] {
+  return [...document.querySelectorAll('img')];
+}
+
+async function runFrames(change: (frame: number) => void): Promise<number> {
+  const start = performance.now();
+  let frames = 0;
+  while (performance.now() - start < 2000) {
+    change(frames++);
+    await nextFrame();
+  }
+  return (frames / (performance.now() - start)) * 1000;
+}
+
+async function waitFor(isDone: () => boolean): Promise<void> {
+  while (!isDone()) await nextFrame();
+}
+
+function nextFrame(): Promise<unknown> {
+  return new Promise((resolve) => requestAnimationFrame(resolve));
+}
+
+function pause(milliseconds: number): Promise<unknown> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}
+
+/** A picture with as much detail as a generated one. */
+async function paintPicture(side: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(side, side);
+  const context = canvas.getContext('2d');
+  for (let spot = 0; context && spot < 4000; spot++) {
+    context.fillStyle = `hsl(${spot * 7} 80% 50% / 0.4)`;
+    context.beginPath();
+    context.arc((spot * 9301) % side, (spot * 49_297) % side, side / 30, 0, 7);
+    context.fill();
+  }
+  return canvas.convertToBlob();
+}
