@@ -88,7 +88,7 @@ export function ImagePreview(props: ImagePreviewProps) {
           >
             {mode === 'css' ? (
               <Stage {...stage}>
-                <LiveIcon picture={picture} options={options} density={density} loadSource={loadSource} />
+                <LiveIcon picture={picture} options={options} density={density} />
                 {onChange && gradientLayer && (
                   <GradientHandles layer={gradientLayer} options={options} onChange={onChange} />
                 )}

@@ -12,12 +12,11 @@ interface LiveIconProps {
   readonly picture: LivePicture | null;
   readonly options: ProcessingOptions;
   readonly density: number;
-  readonly loadSource: () => Promise<string>;
 }
 
 /** The icon's scene as page elements: it follows every change at once. */
-export function LiveIcon({ picture, options, density, loadSource }: LiveIconProps) {
-  const glass = useGlassImages(options, picture !== null && options.liquidGlass.enabled, loadSource);
+export function LiveIcon({ picture, options, density }: LiveIconProps) {
+  const glass = useGlassImages(options, picture?.url);
   const scene = useMemo(() => {
     const { enabled, type } = options.shadow;
     return createIconScene(options, STAGE_SIDE, {

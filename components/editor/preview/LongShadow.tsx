@@ -19,7 +19,13 @@ export function LongShadow({ picture, options, density }: LongShadowProps) {
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
     context?.clearRect(0, 0, pixels, pixels);
-    context?.drawImage(paintLongShadow(picture, options, DRAWING_SIDE, pixels), 0, 0);
-  }, [picture, options, pixels]);
+    if (context) paintLongShadow(context, picture, options, DRAWING_SIDE);
+  }, [picture, pixels, ...listParts(options)]);
   return <canvas ref={canvas} width={pixels} height={pixels} className="size-full" />;
+}
+
+/** What of a style the shadow depends on: it rests while something else is dragged. */
+function listParts(options: ProcessingOptions) {
+  const { shadow, iconScale, iconRotation, iconOffset, iconShape, iconBorderRadius, iconAdjustments } = options;
+  return [shadow, iconScale, iconRotation, iconOffset, iconShape, iconBorderRadius, iconAdjustments.opacity];
 }

@@ -1,20 +1,16 @@
 import { useState } from 'react';
+import { createLiquidGlassMasks } from '@/lib/generator/apple-icon';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { nameGlassImages } from '@/lib/generator/scene/icon-scene';
 import type { SceneImages } from '@/lib/generator/scene/types';
 import { STAGE_SIDE } from './stage-size';
 import { useLatestJob } from './use-latest-job';
 
 type GlassImages = Omit<SceneImages, 'source'>;
 
-/**
- * What the glass treatment of the live preview is made of, or null. The last images stay until the next are ready.
- * `loadSource` changes with the image.
- */
-export function useGlassImages(
-  options: ProcessingOptions,
-  isWanted: boolean,
-  loadSource: () => Promise<string>,
-): GlassImages | null {
+/** What the glass treatment of the live preview is made of, or null. The last images stay until the next are ready. */
+export function useGlassImages(options: ProcessingOptions, source: string | undefined): GlassImages | null {
+  const isWanted = options.liquidGlass.enabled && source !== undefined;
   const [images, setImages] = useState<GlassImages | null>(null);
   if (!isWanted && images) setImages(null);
 
@@ -22,12 +18,6 @@ export function useGlassImages(
     async (signal) => {
       if (!isWanted) return;
       try {
-        const [source, { createLiquidGlassMasks }, { nameGlassImages }] = await Promise.all([
-          loadSource(),
-          import('@/lib/generator/apple-icon'),
-          import('@/lib/generator/scene/icon-scene'),
-        ]);
-        if (signal.aborted) return;
         const masks = await createLiquidGlassMasks(source, STAGE_SIDE, options.liquidGlass.intensity, options);
         if (!signal.aborted) setImages(nameGlassImages(masks));
       } catch (error) {
@@ -35,7 +25,7 @@ export function useGlassImages(
         if (!signal.aborted) setImages(null);
       }
     },
-    [options, isWanted, loadSource],
+    [options, source],
   );
   return images;
 }

@@ -2,7 +2,6 @@
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import type { ProcessingOptions } from '../processing-options';
-import { findAlphaBounds } from '../raster/alpha-bounds';
 import { getShapePath } from '../shapes';
 import { drawFitted } from './fitted-picture';
 import { getLongShadowCopies } from './shadows';
@@ -14,45 +13,50 @@ export async function drawLongShadow(
   size: number,
 ): Promise<string | undefined> {
   if (getLongShadowCopies(options, size).length === 0) return undefined;
-  const trail = paintLongShadow(await loadPicture(source, 'Failed to load image'), options, size);
-  return readAsDataUrl(await trail.convertToBlob());
+  const trail = createContext(size);
+  paintLongShadow(trail, await loadPicture(source, 'Failed to load image'), options, size);
+  return readAsDataUrl(await trail.canvas.convertToBlob());
 }
 
-/** The shadow as it falls on a canvas of `size`, painted on one of `pixels`. */
+/** Paints the shadow that falls on a drawing of `size` over the whole of a canvas, which may be smaller. */
 export function paintLongShadow(
+  trail: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
   picture: HTMLImageElement,
   options: ProcessingOptions,
   size: number,
-  pixels = size,
-): OffscreenCanvas {
+): void {
   const copies = getLongShadowCopies(options, size);
-  const trail = createContext(pixels);
-  const silhouette = drawSilhouette(picture, options, pixels, `rgb(${copies[0]?.rgb})`);
-  const side = silhouette.canvas.width;
-  const bounds = findAlphaBounds(silhouette.getImageData(0, 0, side, side));
-  if (bounds) {
-    const { left, top, width, height } = bounds;
-    const startX = left + (pixels - side) / 2 + (options.iconOffset.x / 100) * pixels;
-    const startY = top + (pixels - side) / 2 + (options.iconOffset.y / 100) * pixels;
-    const unit = pixels / size;
-    for (const { x, y, alpha } of copies) {
-      trail.globalAlpha = alpha;
-      const at = [startX + x * unit, startY + y * unit, width, height] as const;
-      trail.drawImage(silhouette.canvas, left, top, width, height, ...at);
-    }
+  const pixels = trail.canvas.width;
+  // A canvas would be copied for each use.
+  const silhouette = drawSilhouette(picture, options, pixels, `rgb(${copies[0]?.rgb})`).transferToImageBitmap();
+  const startX = (pixels - silhouette.width) / 2 + (options.iconOffset.x / 100) * pixels;
+  const startY = (pixels - silhouette.height) / 2 + (options.iconOffset.y / 100) * pixels;
+  // At whole pixels: nobody sees the difference in a trail, and it takes a fifth of the time.
+  trail.imageSmoothingEnabled = false;
+  for (const { x, y, alpha } of copies) {
+    trail.globalAlpha = alpha;
+    trail.drawImage(silhouette, startX + (x * pixels) / size, startY + (y * pixels) / size);
   }
-  return trail.canvas;
+  silhouette.close();
 }
 
-/** The icon scaled, turned and in its shape, all in one colour, in the middle of a canvas that holds it whole. */
-function drawSilhouette(picture: HTMLImageElement, options: ProcessingOptions, size: number, color: string) {
-  const { iconScale, iconRotation, iconShape, iconBorderRadius } = options;
-  // Room for the corners, whichever way it is turned.
-  const side = 2 * Math.ceil((size * iconScale * Math.SQRT1_2) / 100 + 1);
-  const context = createContext(side);
-  context.translate(side / 2, side / 2);
+/** The icon scaled, turned and in its shape, all in one colour, on a canvas that just holds it. */
+function drawSilhouette(
+  picture: HTMLImageElement,
+  { iconScale, iconRotation, iconShape, iconBorderRadius }: ProcessingOptions,
+  size: number,
+  color: string,
+): OffscreenCanvas {
+  const angle = (iconRotation * Math.PI) / 180;
+  const [across, along] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const { naturalWidth, naturalHeight } = picture;
+  const fit = (size * iconScale) / 100 / Math.max(naturalWidth, naturalHeight);
+  const width = 2 * Math.ceil((fit * (naturalWidth * across + naturalHeight * along)) / 2 + 1);
+  const height = 2 * Math.ceil((fit * (naturalWidth * along + naturalHeight * across)) / 2 + 1);
+  const context = createContext(width, height);
+  context.translate(width / 2, height / 2);
   context.scale(iconScale / 100, iconScale / 100);
-  context.rotate((iconRotation * Math.PI) / 180);
+  context.rotate(angle);
   context.translate(-size / 2, -size / 2);
   const outline = new Path2D();
   outline.addPath(new Path2D(getShapePath(iconShape, iconBorderRadius)), new DOMMatrix().scale(size));
@@ -61,11 +65,11 @@ function drawSilhouette(picture: HTMLImageElement, options: ProcessingOptions, s
   context.globalCompositeOperation = 'source-in';
   context.fillStyle = color;
   context.fillRect(0, 0, size, size);
-  return context;
+  return context.canvas;
 }
 
-function createContext(size: number): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true });
+function createContext(width: number, height = width): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('Failed to get 2D context');
   return context;
 }
