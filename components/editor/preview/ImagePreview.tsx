@@ -1,7 +1,6 @@
 import { useCallback, useRef, useState } from 'react';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
-import { cn } from '@/lib/utils/cn';
 import type { PreviewBackground } from '@/stores/ui';
 import { GradientHandles } from './GradientHandles';
 import { findGradientLayer } from './gradient-handles';

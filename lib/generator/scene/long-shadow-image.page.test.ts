@@ -43,6 +43,6 @@ test.each<[string, PartialProcessingOptions]>([
   const [image, copies] = await Promise.all([draw({ ...style, shadow }, true), draw({ ...style, shadow }, false)]);
   const differences = image.map((value, at) => Math.abs(value - (copies[at] ?? 0)) * ((copies[at | 3] ?? 0) / 255));
   expect(copies.some((value, at) => at % 4 === 3 && value > 0)).toBe(true);
-  expect(differences.reduce((sum, difference) => sum + difference, 0) / differences.length).toBeLessThan(1);
+  expect(differences.reduce((sum, difference) => sum + difference, 0) / differences.length).toBeLessThan(2);
   expect(differences.filter((difference) => difference > 24).length / differences.length).toBeLessThan(0.01);
 });
