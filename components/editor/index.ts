@@ -21,6 +21,7 @@ export { TutorialProvider, useTutorial } from './onboarding/TutorialProvider';
 export * from './platforms/PlatformSelector';
 export * from './platforms/platform-names';
 export * from './preview/PreviewPanel';
+export { type EditorMode, EditorModeSwitcher, type EditorModeSwitcherProps } from './screen/EditorModeSwitcher';
 export { selectedSizesFromArrays, selectedSizesToArrays } from './selected-sizes';
 export * from './size-selector/IconSizeSelectorDialog';
 export * from './style-editor/StyleEditor';
