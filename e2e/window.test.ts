@@ -96,13 +96,17 @@ test('keys reach the host, then the menu, then the page', async () => {
   window.page.on('key', (event) => {
     if (event.key === 'F9') event.preventDefault();
   });
+  running.shell.messaging.handle('connect', () => 'connected'); // by then the page knows which keys to ask about
+  const connected = running.nextReport();
+  window.page.load(
+    running.addPage(`<script>
+      onkeydown = ({ key, defaultPrevented }) => report([key, defaultPrevented]);
+      transport.call('connect').then(report);
+    </script>`),
+  );
+  await Promise.all([next(window, 'focus'), connected]);
   const keys: unknown[] = [];
   running.shell.messaging.listen('report', (_, key) => keys.push(key));
-  window.page.load(
-    running.addPage(`<script>onkeydown = ({ key, defaultPrevented }) => report([key, defaultPrevented]);</script>`),
-  );
-  await next(window, 'focus');
-  await until(() => expect(window.page.isLoading).toBe(false));
   for (const key of ['F9', 'ctrl+q', 'ctrl+n', 'a']) press(key);
   await until(() => expect(keys.at(-1)).toEqual(['a', false]));
   expect(keys).toEqual([

@@ -1,4 +1,5 @@
 // Keeps track of the engines that run. Two of them can't share a profile, also not for the moment that one needs to end.
+import { rm } from 'node:fs/promises';
 import { type Engine, type EngineOptions, type EngineServices, openEngine } from './engine';
 
 interface OpenOptions extends Omit<EngineOptions, 'isHidden' | 'abandoned'> {
@@ -10,6 +11,7 @@ export class Engines {
   readonly #profiles = new Map<string, Promise<unknown>>();
   readonly #running = new Set<Engine>();
   readonly #abandon = new AbortController();
+  #cleanUp: Promise<void> | undefined;
   /** The application ends, and its engines with it. */
   isClosing = false;
 
@@ -31,7 +33,9 @@ export class Engines {
   }
 
   async #open(before: Promise<unknown> | undefined, { isHidden, ...options }: OpenOptions): Promise<Engine> {
-    if (before) await before;
+    // Only now is it sure that no other instance is at work in the same folder.
+    this.#cleanUp ??= rm(this.services.downloads.folder, { recursive: true, force: true });
+    await Promise.all([before, this.#cleanUp]);
     const { signal: abandoned } = this.#abandon;
     abandoned.throwIfAborted();
     const engine = await openEngine(this.services, { ...options, isHidden: isHidden(), abandoned });
