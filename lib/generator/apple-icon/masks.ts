@@ -6,7 +6,8 @@ import { loadPicture } from '@/lib/utils/image/load-picture';
 import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity, normalizeIconAdjustments } from '../icon-adjustments';
 import { getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { findAlphaBounds } from '../raster/alpha-bounds';
-import { drawFitted } from '../scene/fitted-picture';
+import { drawFitted, type Picture } from '../scene/fitted-picture';
+import type { GlassImageName } from '../scene/types';
 import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
 import { GRADIENT_MASKS, type GradientFill, type GradientMaskName } from './gradient-masks';
 import { getGlassStrength } from './overlay-layers';
@@ -35,6 +36,9 @@ interface Measures {
 }
 
 type Context = OffscreenCanvasRenderingContext2D;
+
+/** By the names that the scene uses. */
+export type GlassCanvases = Readonly<Record<GlassImageName, OffscreenCanvas>>;
 
 const cache = new BoundedCache<Promise<LiquidGlassMasks>>({ maxEntries: 8, maxBytes: 33_554_432, ttlMs: 60_000 });
 
@@ -116,23 +120,16 @@ async function drawMasks(
   options: ProcessingOptions,
 ): Promise<LiquidGlassMasks> {
   const source = await loadPicture(sourceUrl, 'Failed to load image for Liquid Glass mask generation');
-  const visible = drawVisibleSource(source, size, options);
-  const bounds = findAlphaBounds(visible.getImageData(0, 0, size, size));
-  const centre: readonly [number, number] = bounds
-    ? [bounds.left + bounds.width / 2, bounds.top + bounds.height / 2]
-    : [size / 2, size / 2];
-  const extent = bounds ? Math.min(bounds.width, bounds.height) : undefined;
-  const rim = drawRimMask(visible, size, measures, centre, extent);
-  const light = (kind: GradientMaskName) => writeDataUrl(drawGradientMask(rim, size, kind));
+  const images = paintImages(source, size, measures, options);
   const [visibleSource, rimMask, topRim, specular, undershine, ambient, frosted, refracted] = await Promise.all([
-    writeDataUrl(visible),
-    writeDataUrl(rim),
-    light('top-rim'),
-    light('specular'),
-    light('undershine'),
-    light('ambient'),
-    writeDataUrl(drawFrosted(visible, size, measures, centre)),
-    writeDataUrl(drawRefracted(visible, size, measures, centre)),
+    writeDataUrl(images['glass-source']),
+    writeDataUrl(images.rim),
+    writeDataUrl(images['top-rim']),
+    writeDataUrl(images.specular),
+    writeDataUrl(images.undershine),
+    writeDataUrl(images.ambient),
+    writeDataUrl(images.frosted),
+    writeDataUrl(images.refracted),
   ]);
   return {
     sourceDataUrl: visibleSource,
@@ -146,7 +143,32 @@ async function drawMasks(
   };
 }
 
-function drawVisibleSource(source: HTMLImageElement, size: number, options: ProcessingOptions): Context {
+/** The masks as canvases, for drawings that need no file of them. */
+export function paintGlassImages(picture: Picture, options: ProcessingOptions, size: number): GlassCanvases {
+  return paintImages(picture, size, measureGlass(size, options.liquidGlass.intensity), options);
+}
+
+function paintImages(source: Picture, size: number, measures: Measures, options: ProcessingOptions): GlassCanvases {
+  const visible = drawVisibleSource(source, size, options);
+  const bounds = findAlphaBounds(visible.getImageData(0, 0, size, size));
+  const centre: readonly [number, number] = bounds
+    ? [bounds.left + bounds.width / 2, bounds.top + bounds.height / 2]
+    : [size / 2, size / 2];
+  const extent = bounds ? Math.min(bounds.width, bounds.height) : undefined;
+  const rim = drawRimMask(visible, size, measures, centre, extent);
+  return {
+    'glass-source': visible.canvas,
+    rim: rim.canvas,
+    'top-rim': drawGradientMask(rim, size, 'top-rim').canvas,
+    specular: drawGradientMask(rim, size, 'specular').canvas,
+    undershine: drawGradientMask(rim, size, 'undershine').canvas,
+    ambient: drawGradientMask(rim, size, 'ambient').canvas,
+    frosted: drawFrosted(visible, size, measures, centre).canvas,
+    refracted: drawRefracted(visible, size, measures, centre).canvas,
+  };
+}
+
+function drawVisibleSource(source: Picture, size: number, options: ProcessingOptions): Context {
   const fitted = createContext(size, 'Failed to get base Liquid Glass source context');
   fitted.filter = getIconAdjustmentsFilter(options.iconAdjustments);
   fitted.globalAlpha = getIconAdjustmentsOpacity(options.iconAdjustments);
@@ -272,6 +294,6 @@ function createContext(size: number, message: string): Context {
   return context;
 }
 
-async function writeDataUrl({ canvas }: Context): Promise<string> {
+async function writeDataUrl(canvas: OffscreenCanvas): Promise<string> {
   return readAsDataUrl(await canvas.convertToBlob());
 }

@@ -1,13 +1,16 @@
 // Draws scenes. All sizes up to 1024 pixels are scaled from one drawing, so each is drawn once and kept for a while.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { createLiquidGlassMasks } from '../apple-icon/masks';
+import { paintGlassImages } from '../apple-icon/masks';
 import type { ProcessingOptions } from '../processing-options';
 import { pickDrawnOptions } from '../render-keys';
 import { getDrawnStyle } from '../scene/drawn-style';
-import { createIconScene, nameGlassImages } from '../scene/icon-scene';
+import { createIconScene } from '../scene/icon-scene';
 import { drawLongShadow } from '../scene/long-shadow-image';
 import { writeSceneMarkup } from '../scene/markup';
+import { isPlain, listBackgrounds, type PaintedScene, paintElement } from '../scene/paint-scene';
+import type { IconScene, SceneElement } from '../scene/types';
+import { getSourcePicture, identifySource, type Source } from './source-pictures';
 import type { IconRaster } from './types';
 
 export interface Drawing {
@@ -19,26 +22,16 @@ export interface Drawing {
 
 const drawings = new BoundedCache<Promise<Drawing>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
 
-interface Source {
-  readonly id: number;
-  readonly text: string;
-  /** Fails for a picture that can't be shown: a scene would just leave it out. */
-  readonly check: Promise<unknown>;
-}
-
-/** Sources are long texts: they are compared here once instead of in every key. */
-const sources: Source[] = [];
-const MAX_SOURCES = 8;
 let lastId = 0;
 
 /** The scene of a style at `size` pixels. Equal requests share one drawing. */
 export function drawIcon(source: string, options: ProcessingOptions, size: number): Promise<Drawing> {
-  const { id, check } = identifySource(source);
+  const identified = identifySource(source);
   const style = getDrawnStyle(options);
-  const key = `${id}:${size}:${JSON.stringify(pickDrawnOptions(style))}`;
+  const key = `${identified.id}:${size}:${JSON.stringify(pickDrawnOptions(style))}`;
   const known = drawings.get(key);
   if (known) return known;
-  const drawing = Promise.all([drawInTurn(() => drawScene(source, style, size)), check]).then(([image]) => {
+  const drawing = drawInTurn(() => drawScene(identified, style, size)).then((image) => {
     return { id: ++lastId, image, rasters: new Map() };
   });
   drawings.set(key, drawing, size * size * 4);
@@ -55,23 +48,34 @@ function drawInTurn(draw: () => Promise<ImageData>): Promise<ImageData> {
   return turn;
 }
 
-async function drawScene(source: string, options: ProcessingOptions, size: number): Promise<ImageData> {
-  const { enabled, intensity } = options.liquidGlass;
-  const [masks, shadow] = await Promise.all([
-    enabled ? createLiquidGlassMasks(source, size, intensity, options) : undefined,
-    drawLongShadow(source, options, size),
+async function drawScene(source: Source, options: ProcessingOptions, size: number): Promise<ImageData> {
+  const picture = await getSourcePicture(source, size * Math.max(1, options.iconScale / 100));
+  const { shadow, liquidGlass } = options;
+  const shadowImage = shadow.enabled && shadow.type === 'long';
+  const { clipPaths, elements } = createIconScene(options, size, { glass: liquidGlass.enabled, shadowImage });
+  const plain = elements.filter(isPlain);
+  const painted = elements.filter((element) => !isPlain(element));
+  const [layers, ...backgrounds] = await Promise.all([
+    plain.length > 0 && loadMarkup({ clipPaths, elements: plain }, size),
+    ...listBackgrounds(painted).map(async (background) => {
+      const style = { position: 'absolute', inset: '0', background } as const;
+      const box: SceneElement = { key: background, kind: 'box', style, children: [] };
+      return [background, await loadMarkup({ clipPaths: [], elements: [box] }, size)] as const;
+    }),
   ]);
-  const scene = createIconScene(options, size, { glass: masks !== undefined, shadowImage: shadow !== undefined });
-  const images = { source, ...(masks && nameGlassImages(masks)), ...(shadow && { 'long-shadow': shadow }) };
-  return drawMarkup(writeSceneMarkup(scene, size, images), size);
-}
-
-async function drawMarkup(markup: string, size: number): Promise<ImageData> {
-  const image = await loadPicture(`data:image/svg+xml;base64,${btoa(markup)}`, 'Failed to load SVG image');
-  const context = new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('Failed to get 2D context');
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(image, 0, 0, size, size);
+  const context = createContext(size);
+  if (layers) context.drawImage(layers, 0, 0, size, size);
+  const scene: PaintedScene = {
+    size,
+    clipPaths,
+    pictures: {
+      source: picture,
+      ...(liquidGlass.enabled && paintGlassImages(picture, options, size)),
+      ...(shadowImage && { 'long-shadow': drawLongShadow(picture, options, size) }),
+    },
+    backgrounds: new Map(backgrounds),
+  };
+  for (const element of painted) paintElement(context, element, scene);
   try {
     return context.getImageData(0, 0, size, size);
   } catch {
@@ -80,11 +84,14 @@ async function drawMarkup(markup: string, size: number): Promise<ImageData> {
   }
 }
 
-function identifySource(text: string): Source {
-  const known = sources.find((source) => source.text === text);
-  if (known) return known;
-  const source = { id: ++lastId, text, check: loadPicture(text, 'Failed to load image') };
-  sources.push(source);
-  if (sources.length > MAX_SOURCES) sources.shift();
-  return source;
+/** What the page engine makes of boxes without pictures. */
+function loadMarkup(scene: IconScene, size: number): Promise<HTMLImageElement> {
+  const markup = writeSceneMarkup(scene, size, {});
+  return loadPicture(`data:image/svg+xml;base64,${btoa(markup)}`, 'Failed to load SVG image');
+}
+
+function createContext(size: number): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get 2D context');
+  return context;
 }

@@ -1,6 +1,14 @@
+export type Picture = HTMLImageElement | ImageBitmap | OffscreenCanvas;
+
+export function measurePicture(picture: Picture): { readonly width: number; readonly height: number } {
+  if (!('naturalWidth' in picture)) return picture;
+  return { width: picture.naturalWidth, height: picture.naturalHeight };
+}
+
 /** Draws a picture whole and as large as fits, in the middle of a square. */
-export function drawFitted(context: OffscreenCanvasRenderingContext2D, picture: HTMLImageElement, size: number): void {
-  const fit = size / Math.max(picture.naturalWidth, picture.naturalHeight);
-  const [width, height] = [picture.naturalWidth * fit, picture.naturalHeight * fit];
+export function drawFitted(context: OffscreenCanvasRenderingContext2D, picture: Picture, size: number): void {
+  const natural = measurePicture(picture);
+  const fit = size / Math.max(natural.width, natural.height);
+  const [width, height] = [natural.width * fit, natural.height * fit];
   context.drawImage(picture, (size - width) / 2, (size - height) / 2, width, height);
 }

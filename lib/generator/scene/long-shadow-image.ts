@@ -1,27 +1,20 @@
 // Draws a long shadow as one image. A hundred masked elements would keep the page engine busy for a second.
-import { readAsDataUrl } from '@/lib/utils/image/data-url';
-import { loadPicture } from '@/lib/utils/image/load-picture';
 import type { ProcessingOptions } from '../processing-options';
 import { getShapePath } from '../shapes';
-import { drawFitted } from './fitted-picture';
+import { drawFitted, measurePicture, type Picture } from './fitted-picture';
 import { getLongShadowCopies } from './shadows';
 
-/** A data URL of the shadow, not yet clipped to any layer; nothing when the style has none. */
-export async function drawLongShadow(
-  source: string,
-  options: ProcessingOptions,
-  size: number,
-): Promise<string | undefined> {
-  if (getLongShadowCopies(options, size).length === 0) return undefined;
+/** The shadow on a canvas of its own, not yet clipped to any layer. */
+export function drawLongShadow(picture: Picture, options: ProcessingOptions, size: number): OffscreenCanvas {
   const trail = createContext(size);
-  paintLongShadow(trail, await loadPicture(source, 'Failed to load image'), options, size);
-  return readAsDataUrl(await trail.canvas.convertToBlob());
+  paintLongShadow(trail, picture, options, size);
+  return trail.canvas;
 }
 
 /** Paints the shadow that falls on a drawing of `size` over the whole of a canvas, which may be smaller. */
 export function paintLongShadow(
   trail: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
-  picture: HTMLImageElement,
+  picture: Picture,
   options: ProcessingOptions,
   size: number,
 ): void {
@@ -42,17 +35,17 @@ export function paintLongShadow(
 
 /** The icon scaled, turned and in its shape, all in one colour, on a canvas that just holds it. */
 function drawSilhouette(
-  picture: HTMLImageElement,
+  picture: Picture,
   { iconScale, iconRotation, iconShape, iconBorderRadius }: ProcessingOptions,
   size: number,
   color: string,
 ): OffscreenCanvas {
   const angle = (iconRotation * Math.PI) / 180;
   const [across, along] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  const { naturalWidth, naturalHeight } = picture;
-  const fit = (size * iconScale) / 100 / Math.max(naturalWidth, naturalHeight);
-  const width = 2 * Math.ceil((fit * (naturalWidth * across + naturalHeight * along)) / 2 + 1);
-  const height = 2 * Math.ceil((fit * (naturalWidth * along + naturalHeight * across)) / 2 + 1);
+  const natural = measurePicture(picture);
+  const fit = (size * iconScale) / 100 / Math.max(natural.width, natural.height);
+  const width = 2 * Math.ceil((fit * (natural.width * across + natural.height * along)) / 2 + 1);
+  const height = 2 * Math.ceil((fit * (natural.width * along + natural.height * across)) / 2 + 1);
   const context = createContext(width, height);
   context.translate(width / 2, height / 2);
   context.scale(iconScale / 100, iconScale / 100);

@@ -4,7 +4,7 @@ import type { IconScene, SceneClipPath, SceneElement, SceneImages } from './type
 const SVG = 'http://www.w3.org/2000/svg';
 const XHTML = 'http://www.w3.org/1999/xhtml';
 
-export function writeSceneMarkup(scene: IconScene, size: number, images: SceneImages): string {
+export function writeSceneMarkup(scene: IconScene, size: number, images: Partial<SceneImages>): string {
   const box = `position:relative;width:${size}px;height:${size}px;overflow:hidden`;
   return [
     `<svg xmlns="${SVG}" width="${size}" height="${size}" viewBox="0 0 ${size} ${size}">`,
@@ -23,7 +23,7 @@ function writeClipPath({ id, path, transform }: SceneClipPath): string {
 }
 
 /** One rule for each use of an image: its text is long, and several elements may show it. */
-function writeImageRules(images: SceneImages): string {
+function writeImageRules(images: Partial<SceneImages>): string {
   return Object.entries(images)
     .map(
       ([name, url]) => `.mask-${name}{mask:${writeFittedImage(url)}}.fill-${name}{background:${writeFittedImage(url)}}`,
@@ -36,9 +36,9 @@ export function writeFittedImage(url: string): string {
   return `url("${escapeCssString(url)}") center / contain no-repeat`;
 }
 
-function writeElement(element: SceneElement, images: SceneImages): string {
+function writeElement(element: SceneElement, images: Partial<SceneImages>): string {
   const style = escapeXml(writeStyle(element.style));
-  if (element.kind === 'image') return `<img src="${escapeXml(images.source)}" style="${style}" alt=""/>`;
+  if (element.kind === 'image') return `<img src="${escapeXml(images.source ?? '')}" style="${style}" alt=""/>`;
   const classes = [element.mask && `mask-${element.mask}`, element.fill && `fill-${element.fill}`].filter(Boolean);
   const named = classes.length > 0 ? ` class="${classes.join(' ')}"` : '';
   return `<div${named} style="${style}">${element.children.map((child) => writeElement(child, images)).join('')}</div>`;

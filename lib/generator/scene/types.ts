@@ -2,18 +2,12 @@
 // tree as page elements, so that both agree on every rule.
 import type { CSSProperties } from 'react';
 
-/** The images that a scene refers to: the source, what the glass treatment made of it, and a shadow drawn before. */
-export type SceneImageName =
-  | 'source'
-  | 'glass-source'
-  | 'rim'
-  | 'top-rim'
-  | 'specular'
-  | 'undershine'
-  | 'ambient'
-  | 'frosted'
-  | 'refracted'
-  | 'long-shadow';
+/** What the glass treatment made of the source. */
+export type GlassImageName =
+  'glass-source' | 'rim' | 'top-rim' | 'specular' | 'undershine' | 'ambient' | 'frosted' | 'refracted';
+
+/** The images that a scene refers to. A long shadow is one when it was drawn before. */
+export type SceneImageName = 'source' | GlassImageName | 'long-shadow';
 
 export type SceneImages = { readonly source: string } & Readonly<Partial<Record<SceneImageName, string>>>;
 
