@@ -1,4 +1,4 @@
-// From the start of the application to its first content on the screen, beside an empty application window of the same
+// From the start of the application until its editor is on the screen, beside an empty application window of the same
 // engine; and what the host keeps in memory while no window is open.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -41,7 +41,9 @@ export async function run(): Promise<void> {
 async function timeApp(folder: string): Promise<number> {
   const start = Date.now();
   const app = startApp({ folder });
-  const time = (await firstContent(await app.page())) - start;
+  const page = await app.page();
+  const time = (await timeOfContent(page, 'button')) - start;
+  await page.evaluate('glimbra.app.continueAsGuest()'); // from the second start on, the editor comes at once
   await app.end();
   return time;
 }
@@ -59,17 +61,21 @@ async function timeEmptyWindow(profileFolder: string): Promise<number> {
     opensTestPort: true,
   });
   const page = await findPage(profileFolder, (one) => one.url().startsWith('data:'));
-  const time = (await firstContent(page)) - start;
+  const time = (await timeOfContent(page, 'body')) - start;
   await browser.close();
   return time;
 }
 
-/** As the page itself noted it, so that watching doesn't count. */
-const firstContent = (page: Page): Promise<number> =>
+/** When the page had drawn its largest part, as it noted itself: so watching doesn't count. */
+const timeOfContent = (page: Page, awaited: string): Promise<number> =>
   page.evaluate(`(async () => {
-    const find = () => performance.getEntriesByName('first-contentful-paint')[0];
-    while (!find()) await new Promise((resolve) => setTimeout(resolve, 20));
-    return performance.timeOrigin + find().startTime;
+    const draw = () => new Promise(requestAnimationFrame);
+    while (!document.querySelector('${awaited}')) await draw();
+    let time = 0;
+    const note = (list) => { time = list.getEntries().at(-1).startTime; };
+    new PerformanceObserver(note).observe({ type: 'largest-contentful-paint', buffered: true });
+    while (!time) await draw();
+    return performance.timeOrigin + time;
   })()`);
 
 async function measureIdleHost(folder: string): Promise<number> {
