@@ -41,8 +41,8 @@ export async function run(): Promise<void> {
 async function timeApp(folder: string): Promise<number> {
   const start = Date.now();
   const app = startApp({ folder });
-  const page = await app.page();
-  const time = (await timeOfContent(page, 'button')) - start;
+  const page = await findPage(join(folder, 'engine/main'), () => true);
+  const time = (await waitFor(page, CLICKABLE)) - start;
   await page.evaluate('glimbra.app.continueAsGuest()'); // from the second start on, the editor comes at once
   await app.end();
   return time;
@@ -61,22 +61,23 @@ async function timeEmptyWindow(profileFolder: string): Promise<number> {
     opensTestPort: true,
   });
   const page = await findPage(profileFolder, (one) => one.url().startsWith('data:'));
-  const time = (await timeOfContent(page, 'body')) - start;
+  const time = (await waitFor(page, PAINTED)) - start;
   await browser.close();
   return time;
 }
 
-/** When the page had drawn its largest part, as it noted itself: so watching doesn't count. */
-const timeOfContent = (page: Page, awaited: string): Promise<number> =>
-  page.evaluate(`(async () => {
-    const draw = () => new Promise(requestAnimationFrame);
-    while (!document.querySelector('${awaited}')) await draw();
-    let time = 0;
-    const note = (list) => { time = list.getEntries().at(-1).startTime; };
-    new PerformanceObserver(note).observe({ type: 'largest-contentful-paint', buffered: true });
-    while (!time) await draw();
-    return performance.timeOrigin + time;
-  })()`);
+/** A button is there, and nothing lies over it. */
+const CLICKABLE = `[...document.querySelectorAll('button')].some((button) => {
+  const { x, y, width, height } = button.getBoundingClientRect();
+  return button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+})`;
+const PAINTED = `performance.getEntriesByType('paint').length > 0`;
+
+/** The moment at which the page first saw the condition hold. */
+async function waitFor(page: Page, condition: string): Promise<number> {
+  const time = await page.waitForFunction(`${condition} && performance.timeOrigin + performance.now()`);
+  return Number(await time.jsonValue());
+}
 
 async function measureIdleHost(folder: string): Promise<number> {
   const app = startApp({ folder: join(folder, 'app'), args: ['--background'] });
