@@ -1,5 +1,5 @@
 /** The user's images as the local store hands them out. Times are milliseconds since 1970. */
-import type { IconSetSpec } from '@/lib/icon-set/spec';
+import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import type { StorageNamespace } from './status';
 
 /** How an AI image was asked for. */

@@ -1,5 +1,5 @@
 import type { GenerationMeta } from '@/desktop/shared/materials';
-import { parseIconSetSpec } from '@/lib/icon-set/spec';
+import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
 import { parseStored } from './stored-json';
 

@@ -1,7 +1,7 @@
 // The user's images: what pages and tools ask about them and change in them.
 import type { DesktopMaterial, GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import type { IconSetItemEdits } from '@/lib/icon-set/spec';
+import type { IconSetItemEdits } from '@/lib/icon-set/icon-set-spec';
 import { now } from '../storage-helpers';
 import type { AssetFiles } from './asset-files';
 import { atomically, type Connection, prepareOnce } from './database';

@@ -3,7 +3,7 @@
 import type { JsonData } from '@/desktop/shared/data';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest } from '@/desktop/shared/sync';
-import type { IconSetItemEdits } from '@/lib/icon-set/spec';
+import type { IconSetItemEdits } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
 import { generateId, now } from '../storage-helpers';
 import { assertExpectedNamespace } from './account';

@@ -3,7 +3,7 @@ import { createDesktopExportFilteringSummary, filterDesktopExportPath } from './
 import type { DesktopExportFilterContext } from './types';
 
 const context: DesktopExportFilterContext = {
-  outputDirectory: '/work/app',
+  outputDirectory: '/home/ada/app',
   detections: [
     {
       preset: 'macos',

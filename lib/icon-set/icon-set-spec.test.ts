@@ -9,7 +9,7 @@ import {
   mergeIconSetAnimations,
   parseIconSetSpec,
   sliceIconSetSheetSpec,
-} from './spec';
+} from './icon-set-spec';
 
 const plain = { version: 1, name: 'Tools', icons: ['Home', 'Gear'], appearance: 'monochrome' } as const;
 const animation = { icons: ['Home'], prompt: 'spin', frameCount: 8, frameDurationMs: 100 };
