@@ -12,7 +12,7 @@ export interface IconSetAnimationSettings {
 }
 
 export interface IconSetAnimation extends IconSetAnimationSettings {
-  /** Names of the animated icons, as they stand in the spec. */
+  /** Names of the animated icons, as the set lists them. */
   readonly icons: readonly string[];
   /** Settings of single icons, by icon name. */
   readonly overrides?: Readonly<Record<string, IconSetAnimationSettings>>;
