@@ -115,6 +115,12 @@ it('serves its page without a display, and ends when it is told to', async () =>
   expect(await app.end()).toBe(0);
 });
 
+it('ends and says why when it can not start', async () => {
+  const app = startApp({ env: { GLIMBRA_DESKTOP_API_TARGET: 'nowhere' } });
+  expect(await app.exited).toBe(0);
+  expect(app.output).toContain('Failed to start Glimbra: Error: GLIMBRA_DESKTOP_API_TARGET must be one of');
+});
+
 it('survives a promise that nobody caught, and ends in order after an exception', async () => {
   const trouble = `let first = true;
     process.on('SIGUSR2', () => {

@@ -20,7 +20,8 @@ export function registerAppEvents(host: DesktopHost): void {
     else open();
   });
   app.on('all-windows-closed', () => {
-    if (canKeepRunningInTray(host)) return;
+    // Without a tray, the windows of agents' work come and go in a host that was started in the background.
+    if (canKeepRunningInTray(host) || !host.hasOpenedMainWindow) return;
     if (!isDesktopPackaged() || !host.desktopTray) requestGracefulQuit(host);
     else if (app.platform !== 'darwin') app.quit();
   });

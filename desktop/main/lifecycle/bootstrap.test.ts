@@ -65,6 +65,18 @@ it('does nothing for a second start before its services are there, and opens aft
   await vi.waitFor(() => expect(shell.windows()).toHaveLength(1));
 });
 
+it('comes back at a click on the dock', async () => {
+  const { shell, window } = await startTestHost({ platform: 'darwin' });
+  window().close();
+  expect(window().isVisible).toBe(false);
+  shell.app.events.emit('activate');
+  await vi.waitFor(() => expect(window().isVisible).toBe(true));
+  shell.app.events.emit('open-link', CREDITS);
+  await vi.waitFor(() => expect(window().page.isLoading).toBe(true));
+  window().page.finishLoading();
+  expect(window().page.sent.at(-1)?.channel).toBe('desktop:app:payment-return');
+});
+
 it('keeps a sign-in for the service that issued it', async () => {
   const folder = createTestFolder();
   const start = async () => {

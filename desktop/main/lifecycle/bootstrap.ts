@@ -13,7 +13,7 @@ import { DesktopStore } from '../store/desktop-store';
 import { ensureRendererUrl, openMainWindow } from '../windows/main-window';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { quitDesktopApp } from './graceful-quit';
-import { type DesktopHost, getMainWindow } from './host';
+import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { startLocalMcpServer } from './local-mcp';
 import {
   consumePendingAboutOpenRequest,
@@ -58,6 +58,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   host.isStoreReady = true;
 
   await restoreSession(remoteApi);
+  if (isEnding(host)) return;
   remoteApi.startAuthMaintenance();
   if (host.createMcpServer && !(await startLocalMcpServer(host))) {
     console.warn('[Desktop] Local MCP server did not start during bootstrap; background retries are scheduled.');

@@ -41,6 +41,8 @@ export interface DesktopHost extends HostParts {
   mainWindow: ShellWindow | null;
   /** The user has seen it, so its page may hold work of theirs. */
   isMainWindowOpenedByUser: boolean;
+  /** Until the user has seen a window, none that closes is a reason to end. */
+  hasOpenedMainWindow: boolean;
   canCleanupHiddenMainWindow: boolean;
   hiddenMainWindowCleanupTimer: NodeJS.Timeout | null;
   activeRendererToolCalls: number;
@@ -86,6 +88,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   currentRendererUrl: null,
   mainWindow: null,
   isMainWindowOpenedByUser: false,
+  hasOpenedMainWindow: false,
   canCleanupHiddenMainWindow: false,
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,

@@ -53,6 +53,15 @@ it('is one window, however many ask for it at once', async () => {
   expect(shell.windows()).toHaveLength(1);
 });
 
+it('is not missed by a background host without a tray, whose hidden windows come and go', async () => {
+  const { host, shell, window } = await startTestHost({ args: ['--background'], hasTray: false });
+  shell.createWindow({ title: 'Worker', width: 1, height: 1, profile: 'worker' }).destroy();
+  expect(host.isQuitting).toBe(false);
+  await openMainWindow(host);
+  window().close();
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+});
+
 it('opens nothing during a quit', async () => {
   const { host, shell } = await startTestHost({ args: ['--background'] });
   host.isQuitting = true;

@@ -93,6 +93,7 @@ function createMainWindow(host: DesktopHost, { showOnReady = true }: MainWindowO
   registerDesktopExternalNavigation(host.shell, window);
   registerDesktopWindowLogging(window);
   followMainWindow(host, window);
+  host.hasOpenedMainWindow ||= showOnReady;
   host.mainWindow = window;
   host.desktopTray?.refreshMenu();
   return window;
@@ -122,6 +123,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     host.desktopTray?.refreshMenu();
   });
   window.on('show', () => {
+    host.hasOpenedMainWindow = true;
     cancelHiddenMainWindowCleanup(host);
     host.desktopTray?.refreshMenu();
   });
