@@ -10,7 +10,7 @@ import { type PreviewMode, PreviewToolbar } from './PreviewToolbar';
 import { findGround } from './preview-backgrounds';
 import { RenderedViews } from './RenderedViews';
 import { Stage } from './Stage';
-import { fitStage } from './stage-size';
+import { fitStage, STAGE_SIDE } from './stage-size';
 import { useClientSize } from './use-client-size';
 import { type ImageActionProps, useImageActions } from './use-image-actions';
 import { useLivePicture } from './use-live-picture';
@@ -37,9 +37,6 @@ export interface ImagePreviewProps extends ImageActionProps {
 
 const NO_PRESETS: readonly PlatformPreset[] = [];
 
-/** Sharp enough for an icon that is scaled up to twice its size. */
-const PICTURE_SIDE = 1024;
-
 /** What stands above and below the area in which the preview scrolls. */
 const HEADS = 64 + 56;
 
@@ -56,8 +53,8 @@ export function ImagePreview(props: ImagePreviewProps) {
   const size = useClientSize(area);
   const [zoom, setZoom] = useZoom(imagePreview);
   const scale = (zoom / 100) * fitStage(size);
-  const density = scale * window.devicePixelRatio > 1 ? 2 : 1;
-  const picture = useLivePicture(imagePreview, PICTURE_SIDE * density);
+  const density = scale * window.devicePixelRatio;
+  const picture = useLivePicture(imagePreview, (STAGE_SIDE * density * options.iconScale) / 100);
   const loadSource = useSourceDataUrl(imagePreview);
   const ground = findGround(props.previewBackground);
   const actions = useImageActions(props);

@@ -9,13 +9,13 @@ const DRAWING_SIDE = 1024;
 interface LongShadowProps {
   readonly picture: HTMLImageElement;
   readonly options: ProcessingOptions;
-  /** Canvas pixels for each pixel of the stage. */
+  /** Pixels on the screen for each pixel of the stage. */
   readonly density: number;
 }
 
 export function LongShadow({ picture, options, density }: LongShadowProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const pixels = STAGE_SIDE * density;
+  const pixels = STAGE_SIDE * (density > 1 ? 2 : 1);
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
     context?.clearRect(0, 0, pixels, pixels);

@@ -18,7 +18,8 @@ export function SceneElements({ elements, ...rest }: SceneElementsProps) {
 function Element({ element, images, shadow }: Omit<SceneElementsProps, 'elements'> & { element: SceneElement }) {
   const { kind, mask, fill, children } = element;
   if (kind === 'image') {
-    return images.source && <img src={images.source} alt="" draggable={false} style={element.style} />;
+    // Decoded in place, or another copy of the picture would leave a gap for a frame.
+    return images.source && <img src={images.source} alt="" decoding="sync" draggable={false} style={element.style} />;
   }
   const style: CSSProperties = {
     ...element.style,

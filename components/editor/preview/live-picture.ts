@@ -1,4 +1,5 @@
-// Loads the picture that the live preview shows, and keeps it small enough to be drawn sixty times a second.
+// Loads the picture that the live preview shows, and makes smaller copies of it: the page engine draws only few of the
+// pixels of a picture that it shows much smaller than it is, and takes long over a large one.
 import { resolveDesktopDisplayImage } from '@/lib/images/desktop-images';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 
@@ -10,6 +11,9 @@ export interface LivePicture {
 }
 
 const RETRY_DELAYS = [500, 1000, 2000];
+
+/** Halving keeps every pixel in the picture. */
+const COPY_SIDES = [1024, 512, 256, 128];
 
 /** Tries four times; `onFailure` hears of each failure. */
 export async function loadWithRetries(
@@ -38,23 +42,33 @@ async function load(address: string): Promise<LivePicture | null> {
   }
 }
 
-/** The picture with at most `pixels` each way, decoded outside the page's thread; null when it is small enough. */
-export async function shrinkPicture({ url, element }: LivePicture, pixels: number): Promise<LivePicture | null> {
-  const { naturalWidth, naturalHeight } = element;
-  const scale = pixels / Math.max(naturalWidth, naturalHeight);
-  if (scale >= 1) return null;
-  const file = await (await fetch(url)).blob();
-  const bitmap = await createImageBitmap(file, {
-    resizeWidth: Math.max(1, Math.round(naturalWidth * scale)),
-    resizeHeight: Math.max(1, Math.round(naturalHeight * scale)),
-    resizeQuality: 'high',
-  });
+/** Smaller copies, the largest first. The picture itself is decoded once, outside the page's thread. */
+export async function copyPicture({ url, element }: LivePicture): Promise<LivePicture[]> {
+  const side = measureSide(element);
+  const copies: Promise<LivePicture>[] = [];
+  let last: ImageBitmapSource = await (await fetch(url)).blob();
+  for (const smaller of COPY_SIDES.filter((copy) => copy < side)) {
+    last = await createImageBitmap(last, {
+      resizeWidth: Math.max(1, Math.round((element.naturalWidth * smaller) / side)),
+      resizeHeight: Math.max(1, Math.round((element.naturalHeight * smaller) / side)),
+      resizeQuality: 'high',
+    });
+    copies.push(savePicture(last));
+  }
+  return Promise.all(copies);
+}
+
+async function savePicture(bitmap: ImageBitmap): Promise<LivePicture> {
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
-  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+  canvas.getContext('2d')?.drawImage(bitmap, 0, 0);
   const objectUrl = URL.createObjectURL(await canvas.convertToBlob());
-  const small = await loadPicture(objectUrl, 'Failed to load image');
-  await small.decode();
-  return { url: objectUrl, element: small, objectUrl };
+  const element = await loadPicture(objectUrl, 'Failed to load image');
+  await element.decode();
+  return { url: objectUrl, element, objectUrl };
+}
+
+export function measureSide({ naturalWidth, naturalHeight }: HTMLImageElement): number {
+  return Math.max(naturalWidth, naturalHeight);
 }
 
 export function releasePicture(picture: LivePicture | null): void {

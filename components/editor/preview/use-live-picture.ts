@@ -1,45 +1,42 @@
 import { useEffect, useState } from 'react';
-import { type LivePicture, loadWithRetries, releasePicture, shrinkPicture } from './live-picture';
+import { copyPicture, type LivePicture, loadWithRetries, measureSide, releasePicture } from './live-picture';
 
-/** The picture at `address`, with no more pixels than needed. The last one stays until the next has loaded. */
-export function useLivePicture(address: string | null, pixels: number): LivePicture | null {
-  const [original, setOriginal] = useOwnedPicture();
-  const [small, setSmall] = useOwnedPicture();
-  const [smallOf, setSmallOf] = useState<LivePicture | null>(null);
+const NO_COPIES: readonly LivePicture[] = [];
+
+/**
+ * The picture at `address`, or a copy that still has `side` pixels each way. The last picture stays until the next has
+ * loaded.
+ */
+export function useLivePicture(address: string, side: number): LivePicture | null {
+  const [original, setOriginal] = useState<LivePicture | null>(null);
+  const [copies, setCopies] = useState(NO_COPIES);
 
   useEffect(() => {
-    if (address === null) return setOriginal(null);
     const loading = new AbortController();
-    loadWithRetries(address, loading.signal, () => !loading.signal.aborted && setOriginal(null)).then((picture) => {
+    const { signal } = loading;
+    loadWithRetries(address, signal, () => setOriginal(null)).then((picture) => {
       if (picture) setOriginal(picture);
     });
     return () => loading.abort();
-  }, [address, setOriginal]);
+  }, [address]);
 
   useEffect(() => {
     if (!original) return;
     let isCurrent = true;
-    shrinkPicture(original, pixels).then(
-      (picture) => {
-        if (!isCurrent) return releasePicture(picture);
-        setSmall(picture);
-        setSmallOf(original);
-      },
+    copyPicture(original).then(
+      (made) => (isCurrent ? setCopies(made) : made.forEach(releasePicture)),
       // Vector drawings, and pictures of other sites, are shown as they are.
       () => {},
     );
     return () => {
       isCurrent = false;
+      setCopies(NO_COPIES);
     };
-  }, [original, pixels, setSmall]);
+  }, [original]);
 
-  return (original && smallOf === original && small) || original;
-}
+  // Addresses are released when nothing shows them any more.
+  useEffect(() => () => releasePicture(original), [original]);
+  useEffect(() => () => copies.forEach(releasePicture), [copies]);
 
-/** A picture whose address is released as soon as another takes its place. */
-function useOwnedPicture() {
-  const state = useState<LivePicture | null>(null);
-  const [picture] = state;
-  useEffect(() => () => releasePicture(picture), [picture]);
-  return state;
+  return copies.findLast(({ element }) => measureSide(element) >= side) ?? original;
 }

@@ -10,5 +10,7 @@ export function drawFitted(context: OffscreenCanvasRenderingContext2D, picture: 
   const natural = measurePicture(picture);
   const fit = size / Math.max(natural.width, natural.height);
   const [width, height] = [natural.width * fit, natural.height * fit];
+  // Anything less would leave out pixels of a picture that is drawn much smaller.
+  context.imageSmoothingQuality = 'medium';
   context.drawImage(picture, (size - width) / 2, (size - height) / 2, width, height);
 }
