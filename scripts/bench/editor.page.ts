@@ -63,6 +63,8 @@ export async function countFrames(field: 'iconScale' | 'iconRotation', style: ob
   return { still, dragged };
 }
 
+let lastScale = 70;
+
 /** Milliseconds from a change of the style until all pictures of the platforms show it. */
 export async function timeTiles(presets: readonly string[]): Promise<number> {
   useEditorStore.getState().setSelectedPresets(presets);
@@ -78,14 +80,15 @@ export async function timeTiles(presets: readonly string[]): Promise<number> {
   };
   await waitFor(areThere);
   const times: number[] = [];
-  for (const iconScale of [80, 85, 90]) {
+  for (let run = 0; run < 5; run++) {
     const start = performance.now();
-    useEditorStore.getState().updateIconScale(iconScale);
+    // A style that was never drawn, or caches would answer.
+    useEditorStore.getState().updateIconScale(++lastScale);
     await waitFor(() => findPictures().length === 0);
     await waitFor(areThere);
     times.push(performance.now() - start);
   }
-  return Math.min(...times);
+  return times.sort((a, b) => a - b)[2] ?? 0;
 }
 
 function findPictures(): HTMLImageElement[] {

@@ -29,7 +29,8 @@ export function LiveIcon({ picture, options, density }: LiveIconProps) {
       <SceneClipPaths paths={scene.clipPaths} />
       <SceneElements
         elements={scene.elements}
-        images={{ source: picture?.url, ...glass }}
+        source={picture?.url}
+        glass={glass}
         shadow={picture && <LongShadow picture={picture.element} options={options} density={density} />}
       />
     </div>

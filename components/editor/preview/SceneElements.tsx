@@ -1,11 +1,12 @@
 import type { CSSProperties, ReactNode } from 'react';
-import { writeFittedImage } from '@/lib/generator/scene/markup';
-import type { SceneClipPath, SceneElement, SceneImages } from '@/lib/generator/scene/types';
+import type { SceneClipPath, SceneElement } from '@/lib/generator/scene/types';
+import type { GlassImages } from './use-glass-images';
 
 export interface SceneElementsProps {
   readonly elements: readonly SceneElement[];
-  /** Without a source, the icon itself is left out. */
-  readonly images: Partial<SceneImages>;
+  /** Address of the picture; without one, the icon itself is left out. */
+  readonly source: string | undefined;
+  readonly glass: GlassImages | null;
   /** Stands for the image of a long shadow. */
   readonly shadow: ReactNode;
 }
@@ -15,21 +16,22 @@ export function SceneElements({ elements, ...rest }: SceneElementsProps) {
   return elements.map((element) => <Element key={element.key} element={element} {...rest} />);
 }
 
-function Element({ element, images, shadow }: Omit<SceneElementsProps, 'elements'> & { element: SceneElement }) {
+function Element({ element, ...scene }: Omit<SceneElementsProps, 'elements'> & { element: SceneElement }) {
   const { kind, mask, fill, children } = element;
+  const { source, glass, shadow } = scene;
   if (kind === 'image') {
     // Decoded in place, or another copy of the picture would leave a gap for a frame.
-    return images.source && <img src={images.source} alt="" decoding="sync" draggable={false} style={element.style} />;
+    return source && <img src={source} alt="" decoding="sync" draggable={false} style={element.style} />;
   }
   const style: CSSProperties = {
     ...element.style,
-    ...(mask && images[mask] && { mask: writeFittedImage(images[mask]) }),
-    ...(fill && images[fill] && { background: writeFittedImage(images[fill]) }),
+    ...(mask && { mask: glass?.[mask] }),
+    ...(fill && { background: glass?.[fill] }),
   };
   return (
     <div style={style}>
       {fill === 'long-shadow' && shadow}
-      <SceneElements elements={children} images={images} shadow={shadow} />
+      <SceneElements elements={children} {...scene} />
     </div>
   );
 }
