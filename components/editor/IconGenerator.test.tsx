@@ -83,6 +83,17 @@ test('each workspace is built on its first visit and keeps its state; the way ba
   expect([location.search, history.length]).toEqual(['?other=1&workspace=iconset&iconset=mat_1', steps]);
 });
 
+test('on the other side the style editor begins anew', async () => {
+  const { button, screen } = await start();
+  editor().addUploadedImage({ id: 'mat_1', file: null, preview: '/logo.png' });
+  await button('Enable Shadow').click();
+  const blur = screen.getByRole('slider', { name: 'Blur Radius' });
+  await expect.element(blur).toBeVisible();
+  await button('Move to left').click();
+  await expect.element(button('Move to right')).toBeVisible();
+  await expect.element(blur).not.toBeInTheDocument();
+});
+
 test('while icon sets are shown, the editor takes neither keys nor files, and no file replaces the page', async () => {
   const { button, host } = await start();
   editor().updateIconScale(80);

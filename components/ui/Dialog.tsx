@@ -22,12 +22,20 @@ export function DialogContent({
   overlayClassName,
   className,
   children,
+  onOpenAutoFocus,
   ...props
 }: DialogContentProps) {
   return (
     <Toolkit.Portal>
       <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
-      <Toolkit.Content className={cn(dialogLook.panel, className)} {...props}>
+      <Toolkit.Content
+        className={cn(dialogLook.panel, className)}
+        onOpenAutoFocus={(event) => {
+          onOpenAutoFocus?.(event);
+          if (event.defaultPrevented) beginTabbingAt(event.currentTarget);
+        }}
+        {...props}
+      >
         <SpotlightBackdrop intensity="subtle" className="-z-1" />
         <InDialog value={true}>{children}</InDialog>
         {!hideCloseButton && (
@@ -42,6 +50,13 @@ export function DialogContent({
       </Toolkit.Content>
     </Toolkit.Portal>
   );
+}
+
+/** Where nothing in a dialog takes the focus, the first Tab would lead to the page behind it. */
+function beginTabbingAt(panel: EventTarget | null): void {
+  if (!(panel instanceof HTMLElement)) return;
+  panel.focus({ preventScroll: true });
+  panel.blur();
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {

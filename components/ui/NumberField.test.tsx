@@ -59,6 +59,14 @@ test('a negative number can be typed key by key', async () => {
   await expect.element(field).toHaveValue('-20');
 });
 
+test('so can a negative angle, that goes round', async () => {
+  const { field, values } = await show(100, wrapped);
+  await userEvent.click(field);
+  await userEvent.keyboard('-35{Tab}');
+  expect(values).toEqual([0, 357, 325]);
+  await expect.element(field).toHaveValue('325');
+});
+
 test('arrows step, Shift steps by ten, Enter leaves the field', async () => {
   const { field, values } = await show(100, lenient);
   await userEvent.click(field);

@@ -41,7 +41,10 @@ export function NumberField({
   const rules = { min, max, outside, badText };
   const [draft, setDraft] = useState<string | null>(null);
   // An unfinished entry ("-", "12.") stays as typed while it already stands for the value; otherwise the value shows.
-  const unfinished = draft !== null && badText !== 'ignore' && (leadingInteger(draft) ?? 0) === value;
+  // So does a negative one that goes round: after "-3" for 357° a second digit still belongs to the 3.
+  const goesRound = outside === 'wrap' && draft?.startsWith('-');
+  const read = (text: string) => (goesRound ? readNumber(text, rules) : (leadingInteger(text) ?? 0));
+  const unfinished = draft !== null && badText !== 'ignore' && read(draft) === value;
 
   const type = (text: string) => {
     setDraft(text);

@@ -77,6 +77,14 @@ test('a hue chosen for a grey serves the next pick', async () => {
   expect(colors.at(-1)).toBe('#FF00FFFF');
 });
 
+test('the hue slider stays at its far end, which is red like the near one', async () => {
+  const { colors, hue } = await show('#FF0022FF');
+  hue.element().focus();
+  await userEvent.keyboard('{End}');
+  expect(colors).toEqual(['#FF0000FF']);
+  await expect.element(hue).toHaveAttribute('aria-valuenow', '360');
+});
+
 test('typed colours count after a pause and stay as typed until the field is left', async () => {
   const { colors, code, screen } = await show('#11223380');
   await screen.getByRole('radio', { name: 'RGB' }).click();
@@ -98,6 +106,13 @@ test('a text that is no colour is dropped, and visiting the field changes nothin
   await code.click();
   await userEvent.tab();
   expect(colors).toEqual([]);
+});
+
+test.each(['null', '""', '"#12"'])('what is no colour, as %s, counts as black', async (value) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { colors, alpha } = await show(JSON.parse(value));
+  await alpha.fill('50');
+  expect(colors).toEqual(['#00000080']);
 });
 
 test('the alpha field clamps, and without alpha controls the alpha stays', async () => {

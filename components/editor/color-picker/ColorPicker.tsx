@@ -20,13 +20,15 @@ export interface ColorPickerProps {
 }
 
 export const ColorPicker = memo(function ColorPicker({
-  value,
+  value: given,
   onChange,
   showAlpha = true,
   mode = 'popover',
   label,
   className,
 }: ColorPickerProps) {
+  // Styles from other programs may hold anything here.
+  const value = typeof given === 'string' ? given : '';
   const picker = usePicker(value, onChange);
   const body = <PickerBody picker={picker} value={value} showAlpha={showAlpha} />;
   if (mode === 'inline') {

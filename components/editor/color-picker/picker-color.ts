@@ -20,9 +20,11 @@ export function readPickerColor(hexa: string, picked: PickedTone): PickerColor |
   if (Number.isNaN(alpha)) return null;
   const digits = /^#?([\da-f]{6})/i.exec(hexa)?.[1] ?? '000000';
   const { hue, saturation, lightness } = hexToHsl(`#${digits}`);
+  // Red lies at both ends of the hue slider, whose knob stays where it was led.
+  const sameRed = hue === 0 && picked.hue === 360;
   const blackOrWhite = lightness <= NEARLY_NOTHING || lightness >= 100 - NEARLY_NOTHING;
   return {
-    hue: blackOrWhite || saturation <= NEARLY_NOTHING ? picked.hue : hue,
+    hue: sameRed || blackOrWhite || saturation <= NEARLY_NOTHING ? picked.hue : hue,
     saturation: blackOrWhite ? picked.saturation : saturation,
     lightness,
     alpha,

@@ -1,5 +1,5 @@
 import { ChevronRight, X } from 'lucide-react';
-import { useId } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { Button, IconButton } from '@/components/ui';
 import { fillPlaceholders, type UiDictionary, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
@@ -18,15 +18,20 @@ export function TutorialStepCard({ step, place, isMoving }: TutorialStepCardProp
   const { t } = useLanguage();
   const { totalSteps, visualStepNumber, nextStep, prevStep, skipTutorial } = useTutorial();
   const titleId = useId();
+  const card = useRef<HTMLElement>(null);
+  // The keyboard works where the light is, not in the dimmed editor.
+  useEffect(() => card.current?.focus({ preventScroll: true }), []);
   const isLast = visualStepNumber === totalSteps;
 
   return (
     <section
+      ref={card}
+      tabIndex={-1}
       role="dialog"
       aria-labelledby={titleId}
       style={{ ...place, width: CARD_SIZE.width, minHeight: CARD_SIZE.height }}
       className={cn(
-        'fixed z-(--z-scrim) flex animate-card-in flex-col rounded-float bg-float p-3.5 shadow-menu',
+        'fixed z-(--z-scrim) flex animate-card-in flex-col rounded-float bg-float p-3.5 shadow-menu outline-none',
         isMoving && 'transition-[left,top] duration-400 ease-move',
       )}
     >

@@ -28,7 +28,16 @@ async function goToLastStep() {
 
 test('the tour goes on and back, can only be left at its end, and starts anew the next time', async () => {
   installFakeBridge();
-  const { rerender } = await render(dialog(true), { wrapper: TestLanguage });
+  const tour = (open: boolean) => (
+    <>
+      <button type="button">Behind</button>
+      {dialog(open)}
+    </>
+  );
+  const { rerender } = await render(tour(true), { wrapper: TestLanguage });
+  expect(document.activeElement).toBe(document.body);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(button('Explore Features')).toHaveFocus();
   await goToLastStep();
   await button('Go to step 2').click();
   await expect.element(page.getByText('Flexible Styling')).toBeVisible();
@@ -44,8 +53,8 @@ test('the tour goes on and back, can only be left at its end, and starts anew th
   expect(onLogin).not.toHaveBeenCalled();
   expect(shouldShowPopup('welcome')).toBe(false);
 
-  await rerender(dialog(false));
-  await rerender(dialog(true));
+  await rerender(tour(false));
+  await rerender(tour(true));
   await expect.element(page.getByText('Welcome to Glimbra')).toBeVisible();
 });
 

@@ -1,6 +1,6 @@
 import { StrictMode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
@@ -53,7 +53,7 @@ test('it leads through the parts that are there, and finishing is remembered', a
   await shows('Step 1 of 4');
   await shows('Upload Your Image');
   await expect.element(button('Previous')).toBeDisabled();
-  await button('Next').click();
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
   await shows('Preview Your Icon');
 
   // It has come since the start: visited all the same, but not counted.

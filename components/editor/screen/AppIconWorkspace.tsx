@@ -34,8 +34,8 @@ export function AppIconWorkspace({ presets, imageDialogs, generator }: AppIconWo
   const hasImage = useCurrentPreviewUrl() !== null;
   const position = useUiStore(({ styleEditorPosition }) => styleEditorPosition);
   const setPosition = useStyleEditorPosition(generator.isSignedIn);
-  // With its key it keeps what it holds when it moves to the other side.
-  const styleEditor = hasImage && <StyleColumn key="style" position={position} onPositionChange={setPosition} />;
+  // On the other side it begins anew: only cards whose effect is on are open.
+  const styleEditor = hasImage && <StyleColumn key={position} position={position} onPositionChange={setPosition} />;
   return (
     <div className="flex min-w-0 flex-1">
       {position === 'left' && styleEditor}
