@@ -49,7 +49,7 @@ const FLAGS = [
   '--disable-sync',
   '--disable-background-networking',
   '--disable-component-update',
-  '--disable-features=Translate',
+  '--disable-features=Translate,OverscrollHistoryNavigation', // a swipe doesn't leave the page
   '--force-dark-mode', // or the window flashes white before its first picture
   '--enable-features=OverlayScrollbar', // it takes no room from what it scrolls
   '--disable-auto-reload', // a page that could not be loaded is the host's matter

@@ -38,6 +38,8 @@ export class PageNavigation {
   #loads = 0;
   /** Where the page goes with the host's consent. */
   #allowedUrl = '';
+  /** The engine leaves the page, and nobody in it asked for that: a load, a reload, a step back. */
+  #isLeaving = false;
   #isAskingUser = false;
   /** Why the last load failed, and whose failure the engine shows. */
   #failure = '';
@@ -60,11 +62,16 @@ export class PageNavigation {
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === target.id) this.#moveTo(url, { isSameDocument: true });
     });
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === target.id && !/sameDocument$/i.test(navigationType)) this.#isLeaving = true;
+    });
     session.on('Page.frameStartedLoading', ({ frameId }) => {
       if (frameId === target.id && !this.#isAway) this.isLoading = true;
     });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId !== target.id || this.#isAway) return;
+      if (frameId !== target.id) return;
+      this.#isLeaving = false;
+      if (this.#isAway) return;
       this.isLoading = false;
       this.#allowedUrl = ''; // what was allowed came to nothing, as when it turned out to be a download
     });
@@ -173,6 +180,7 @@ export class PageNavigation {
     { id, session }: PageTarget,
     { requestId, frameId, request }: Protocol.Fetch.RequestPausedEvent,
   ): void {
+    if (frameId === id) this.#isLeaving = false; // the page has let go
     const isDecided = frameId !== id || this.#loads > 0 || request.url === this.#allowedUrl;
     const decision =
       isDecided || this.mayNavigate(request.url)
@@ -183,17 +191,18 @@ export class PageNavigation {
 
   #answerDialog(session: DevToolsSession, type: Protocol.Page.DialogType): void {
     const answer = (accept: boolean) => session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    const isSent = this.#loads > 0;
-    const isLeaving = isSent || this.#isAskingUser || this.#allowedUrl !== '';
-    if (type === 'beforeunload' && !isLeaving) {
-      // Told when the page runs again: a load that comes before would get stuck.
+    const asksUser = type !== 'beforeunload' || this.#isAskingUser || this.#allowedUrl !== '';
+    if (this.#isLeaving || this.#loads > 0) {
+      answer(type === 'beforeunload');
+    } else if (!asksUser) {
+      // Someone closes the window. Told when the page runs again: a load that comes before would get stuck.
       const runsAgain = () => session.send('Runtime.evaluate', { expression: '0' });
       answer(false)
         .then(runsAgain)
         .then(this.options.onCloseAsked, () => {});
-    } else if (isSent || !this.options.isOnScreen()) {
+    } else if (!this.options.isOnScreen()) {
       answer(type === 'beforeunload');
     }
-    // All others are the page's own questions. The engine puts them to the user.
+    // The engine puts all others to the user.
   }
 }

@@ -12,8 +12,10 @@ const BROWSER_KEYS = [
   ...['d', 'e', 'f', 'arrowleft', 'arrowright', 'home'].map((key) => `alt ${key}`),
   ...['f1', 'f3', 'f6', 'f7', 'shift escape', 'shift f6'],
 ];
-const RELOAD_KEYS = ['mod r', 'mod shift r', 'f5', 'shift f5'];
-const TOOL_KEYS = ['mod shift i', 'mod shift j', 'mod shift c', 'f12'];
+const DEVELOPER_KEYS = [
+  ...['mod r', 'mod shift r', 'f5', 'shift f5'],
+  ...['mod shift i', 'mod shift j', 'mod shift c', 'f12'],
+];
 
 function nameOf({ key, alt, control, meta, shift }: Shortcut): string {
   const parts = [(control || meta) && 'mod', alt && 'alt', shift && 'shift', key];
@@ -37,7 +39,7 @@ export interface KeyReporter {
 }
 
 export function reportKeys({ ticket, isForDevelopers }: ShellSettings): KeyReporter {
-  const browserKeys = new Set([...BROWSER_KEYS, ...RELOAD_KEYS, ...(isForDevelopers ? [] : TOOL_KEYS)]);
+  const browserKeys = new Set([...BROWSER_KEYS, ...(isForDevelopers ? [] : DEVELOPER_KEYS)]);
   let wanted: WantedKeys = [];
 
   addEventListener(
@@ -50,9 +52,7 @@ export function reportKeys({ ticket, isForDevelopers }: ShellSettings): KeyRepor
         event.preventDefault();
         event.stopImmediatePropagation();
       } else if (browserKeys.has(name)) {
-        // A page that reloads itself says so. When the browser reloads it, that looks as if its window closed.
-        const reloads = isForDevelopers && RELOAD_KEYS.includes(name);
-        replaceDefault(event, reloads ? () => location.reload() : undefined);
+        replaceDefault(event);
       }
     },
     { capture: true },

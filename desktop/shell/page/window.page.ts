@@ -13,6 +13,11 @@ export function reportWindow(socket: PageSocket): void {
     if (!(event.target instanceof Element && event.target.closest(TEXT_FIELDS))) event.preventDefault();
   });
 
+  // The mouse's back and forward buttons would leave the page, and with it what isn't saved.
+  addEventListener('mouseup', (event) => {
+    if (event.button > 2) event.preventDefault();
+  });
+
   // A file that is dropped beside the places for it would replace the page.
   addEventListener('dragover', (event) => {
     if (event.defaultPrevented) return;
