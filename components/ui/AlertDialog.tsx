@@ -6,6 +6,7 @@ import { DialogFooter, DialogHeader } from './Dialog';
 import { InDialog } from './in-dialog';
 import { dialogLook } from './look';
 import { SpotlightBackdrop } from './SpotlightBackdrop';
+import { useDialogFocus } from './use-dialog-focus';
 
 export const AlertDialog = Toolkit.Root;
 export const AlertDialogTrigger = Toolkit.Trigger;
@@ -19,10 +20,11 @@ export interface AlertDialogContentProps extends ComponentProps<typeof Toolkit.C
 
 /** A question that must be answered: no cross, and clicks outside don't close it. */
 export function AlertDialogContent({ overlayClassName, className, children, ...props }: AlertDialogContentProps) {
+  const focus = useDialogFocus(props);
   return (
     <Toolkit.Portal>
       <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
-      <Toolkit.Content className={cn(dialogLook.panel, 'max-w-110', className)} {...props}>
+      <Toolkit.Content className={cn(dialogLook.panel, 'max-w-110', className)} {...props} {...focus}>
         <SpotlightBackdrop intensity="subtle" className="-z-1" />
         <InDialog value={true}>{children}</InDialog>
       </Toolkit.Content>

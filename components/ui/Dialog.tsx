@@ -5,6 +5,7 @@ import { cn } from '@/lib/utils/cn';
 import { InDialog } from './in-dialog';
 import { dialogLook } from './look';
 import { SpotlightBackdrop } from './SpotlightBackdrop';
+import { useDialogFocus } from './use-dialog-focus';
 
 export const Dialog = Toolkit.Root;
 export const DialogTrigger = Toolkit.Trigger;
@@ -22,20 +23,13 @@ export function DialogContent({
   overlayClassName,
   className,
   children,
-  onOpenAutoFocus,
   ...props
 }: DialogContentProps) {
+  const focus = useDialogFocus(props);
   return (
     <Toolkit.Portal>
       <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
-      <Toolkit.Content
-        className={cn(dialogLook.panel, className)}
-        onOpenAutoFocus={(event) => {
-          onOpenAutoFocus?.(event);
-          if (event.defaultPrevented) beginTabbingAt(event.currentTarget);
-        }}
-        {...props}
-      >
+      <Toolkit.Content className={cn(dialogLook.panel, className)} {...props} {...focus}>
         <SpotlightBackdrop intensity="subtle" className="-z-1" />
         <InDialog value={true}>{children}</InDialog>
         {!hideCloseButton && (
@@ -50,13 +44,6 @@ export function DialogContent({
       </Toolkit.Content>
     </Toolkit.Portal>
   );
-}
-
-/** Where nothing in a dialog takes the focus, the first Tab would lead to the page behind it. */
-function beginTabbingAt(panel: EventTarget | null): void {
-  if (!(panel instanceof HTMLElement)) return;
-  panel.focus({ preventScroll: true });
-  panel.blur();
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -103,6 +104,41 @@ test('a dialog takes the focus, keeps it, and gives it back', async () => {
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard('{Escape}');
   await expect.element(trigger).toHaveFocus();
+});
+
+test('a dialog without a trigger gives the focus back to the button, or to the menu it was opened from', async () => {
+  function Opened() {
+    const [open, setOpen] = useState(false);
+    return (
+      <>
+        <Button onClick={() => setOpen(true)}>Open</Button>
+        <DropdownMenu>
+          <DropdownMenuTrigger>Menu</DropdownMenuTrigger>
+          <DropdownMenuContent>
+            <DropdownMenuItem onSelect={() => setOpen(true)}>Rename</DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+        <Dialog open={open} onOpenChange={setOpen}>
+          <DialogContent>
+            <DialogTitle>Name</DialogTitle>
+            <DialogDescription>Dialog</DialogDescription>
+            <Button>Save</Button>
+          </DialogContent>
+        </Dialog>
+      </>
+    );
+  }
+  await render(<Opened />);
+  const button = (name: string) => page.getByRole('button', { name });
+  await button('Open').click();
+  await expect.element(button('Save')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(button('Open')).toHaveFocus();
+
+  await userEvent.keyboard('{Tab}{Enter}{Enter}');
+  await expect.element(button('Save')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(button('Menu')).toHaveFocus();
 });
 
 test('without its cross a dialog still closes on Escape, unless the caller says no', async () => {

@@ -72,10 +72,11 @@ function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
     value: typedSize,
     onChange: (event: { target: HTMLInputElement }) => setTypedSize(event.target.value),
     onBlur: applySize,
-    onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
-      if (event.key !== 'Enter') return;
+    // Enter takes the size first, so that its name can be seen; once more, it adds the size.
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || typedSize === String(size)) return;
       event.preventDefault();
-      event.currentTarget.blur();
+      applySize();
     },
     className: 'w-20',
     inputClassName: 'text-right tabular-nums',

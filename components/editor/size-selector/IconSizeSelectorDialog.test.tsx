@@ -47,7 +47,7 @@ test('adds a custom size once, chosen from the start, and takes it away again', 
   await width.fill('100');
   await userEvent.keyboard('{Enter}');
   await expect.element(fileName).toHaveValue('icon-100x100');
-  pressButton('Add Size');
+  await userEvent.keyboard('{Enter}');
   await expect.element(screen.getByText('10/10 selected')).toBeVisible();
   expect(custom).toEqual({ web: [{ name: 'icon-100x100', width: 100, height: 100 }] });
 
