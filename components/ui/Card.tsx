@@ -42,7 +42,8 @@ export function Card({
     className,
   );
   const choice = { type: 'button', 'aria-pressed': selected, disabled, onClick: onSelect } as const;
-  const name = <Ellipsis className="relative font-medium text-fg text-ui">{title}</Ellipsis>;
+  const isMarked = checkMark && selected;
+  const name = <Ellipsis className={cn('relative font-medium text-fg text-ui', isMarked && 'mr-3')}>{title}</Ellipsis>;
   const more = (
     <>
       {badges && (
@@ -59,7 +60,7 @@ export function Card({
       )}
     </>
   );
-  const mark = checkMark && selected && (
+  const mark = isMarked && (
     <span className="pointer-events-none absolute top-1.25 right-1.25 flex size-3.5 items-center justify-center rounded-full bg-primary text-on-primary">
       <Check className="size-2.5" strokeWidth={3} />
     </span>

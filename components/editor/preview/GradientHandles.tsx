@@ -18,6 +18,8 @@ export function GradientHandles({ layer, options, onChange }: GradientHandlesPro
     onChange(aimGradient(options, layer, box, x, y));
   });
   const start = (event: PointerEvent<HTMLDivElement>) => {
+    // Who opens the menu doesn't want another gradient.
+    if (event.button === 2) return;
     event.preventDefault();
     event.stopPropagation();
     const box = event.currentTarget.getBoundingClientRect();

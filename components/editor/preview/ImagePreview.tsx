@@ -109,6 +109,7 @@ export function ImagePreview(props: ImagePreviewProps) {
 /** Each image starts at 100 %. */
 function useZoom(image: string) {
   const [zoomed, setZoomed] = useState({ image, zoom: 100 });
+  if (zoomed.image !== image) setZoomed({ image, zoom: 100 });
   const zoom = zoomed.image === image ? zoomed.zoom : 100;
   const setZoom = useCallback((next: number) => setZoomed({ image, zoom: next }), [image]);
   return [zoom, setZoom] as const;

@@ -47,6 +47,8 @@ test('fits the stage into its area, zooms in steps, and starts each image at 100
   await expect.element(zoomOut).toBeDisabled();
   await screen.rerender(<Editor height={320} imagePreview={paintArea('blue')} />);
   await expect.element(screen.getByText('100%')).toBeVisible();
+  await screen.rerender(<Editor height={320} />);
+  await expect.element(screen.getByText('100%')).toBeVisible();
   expect(screen.getByRole('button', { name: 'Reset Zoom' }).query()).toBeNull();
 });
 
@@ -61,6 +63,8 @@ test('a drag anywhere on the selected layer aims its gradient, also beyond its e
   const handles = screen.container.querySelector('[data-gradient-handles]');
   const { x = 0, y = 0 } = handles?.getBoundingClientRect() ?? {};
   const at = (dx: number, dy: number) => ({ clientX: x + dx, clientY: y + dy, bubbles: true, cancelable: true });
+  handles?.dispatchEvent(new PointerEvent('pointerdown', { ...at(200, 390), button: 2 }));
+  expect(style.backgroundLayers[0]?.angle).toBe(0);
   handles?.dispatchEvent(new PointerEvent('pointerdown', at(200, 390)));
   await expect.poll(() => style.backgroundLayers[0]?.angle).toBe(180);
   window.dispatchEvent(new PointerEvent('pointermove', at(-50, 200)));
@@ -87,8 +91,8 @@ test('renders each platform size once, and anew after a change', async () => {
 
   await screen.rerender(<Editor selectedPresets={[createPreset('web', 32)]} />);
   await expect.poll(listPictures).toEqual([]);
-  await expect.poll(() => listPictures()[0]?.[1], { timeout: 10_000 }).toBe(32);
   await expect(fetch(String(large?.[0]))).rejects.toThrow();
+  await expect.poll(() => listPictures()[0]?.[1], { timeout: 10_000 }).toBe(32);
 });
 
 test('offers in toolbar and context menu what it is given, and nothing without an image', async () => {

@@ -57,7 +57,9 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
     };
   }, [made]);
 
-  return made?.for.every((change, index) => change === changes[index]) ? made.renders : null;
+  const isCurrent = made?.for.every((change, index) => change === changes[index]);
+  if (made && !isCurrent) setMade(null);
+  return isCurrent ? (made?.renders ?? null) : null;
 }
 
 function listSizes(presets: readonly PlatformPreset[]) {
