@@ -1,8 +1,8 @@
 // Encrypts secrets with a random key. The system's keyring holds it, or a file of the owner where there is none.
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { closeSync, fsyncSync, linkSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { Entry } from '@napi-rs/keyring';
 import type { SecretStorage } from './types';
 
 export interface SecretStorageOptions {
@@ -26,6 +26,8 @@ const KEYRING = 1;
 const FILE = 2;
 
 function systemKeyring(appId: string): Keyring {
+  // Loaded here, as the first window doesn't wait for secrets.
+  const { Entry }: typeof import('@napi-rs/keyring') = createRequire(import.meta.url)('@napi-rs/keyring');
   // Without a named store the package would fall back to one that is empty after a restart.
   const entry = () => new Entry(appId, 'secret-storage-key', { linux: { store: 'secret-service' } });
   return {

@@ -1,6 +1,6 @@
 import type { Plugin } from 'vite';
 
-const PACKAGES = ['@jellybrick/dbus-next', '@napi-rs/keyring', 'better-sqlite3', 'ws', 'x11'];
+const PACKAGES = ['@jellybrick/dbus-next', 'better-sqlite3', 'ws', 'x11'];
 const PREFIX = '\0require:';
 
 /**

@@ -108,16 +108,20 @@ export async function openEngine(services: EngineServices, options: EngineOption
   });
 }
 
+async function attachToPage(browser: Browser): Promise<PageTarget> {
+  const { targetId } = await findPage(browser);
+  const { sessionId } = await browser.devTools.send('Target.attachToTarget', { targetId, flatten: true });
+  return { id: targetId, browser: browser.devTools, session: browser.devTools.session(sessionId) };
+}
+
 async function attach(browser: Browser, services: EngineServices): Promise<Engine> {
   const { devTools, display, processId, exited } = browser;
-  const [page] = await Promise.all([
-    findPage(browser),
+  const [target] = await Promise.all([
+    attachToPage(browser),
     devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] }),
     services.requestHooks.addBrowser(devTools),
     saveDownloads(devTools, services.downloads),
   ]);
   exited.then(() => services.requestHooks.removeBrowser(devTools));
-  const { sessionId } = await devTools.send('Target.attachToTarget', { targetId: page.targetId, flatten: true });
-  const target = { id: page.targetId, browser: devTools, session: devTools.session(sessionId) };
   return { display, processId, exited, target, close: () => browser.close() };
 }
