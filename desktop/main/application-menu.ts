@@ -1,4 +1,4 @@
-// The application's menu: a menu bar on macOS, elsewhere at least its shortcuts.
+// The application's menu. On Windows and Linux it shows when the user presses Alt or F10; its shortcuts always work.
 import type { MenuItem, Shell, ShellWindow } from '@/desktop/shell/types';
 import { DEFAULT_REMOTE_API_BASE_URL, DESKTOP_APP_NAME, shouldEnableDesktopDevTools } from './configuration';
 import { openDesktopExternalUrl } from './external-navigation';

@@ -6,7 +6,7 @@ import { createDialogs } from './dialogs';
 import { createAddresses } from './engine/addresses';
 import { BridgeSocket } from './engine/bridge-socket';
 import { Engines } from './engine/engines';
-import { MenuKeys } from './engine/menu';
+import { ApplicationMenu } from './engine/menu';
 import { PageServer } from './engine/page-server';
 import { RequestHooks } from './engine/request-hook';
 import { HostWindow, type WindowServices } from './engine/window';
@@ -32,7 +32,7 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
   const handlers = new Map<string, SchemeHandler>();
   const addresses = createAddresses();
   const bridge = new BridgeSocket();
-  const menuKeys = new MenuKeys();
+  const menu = new ApplicationMenu();
   const requestHooks = new RequestHooks();
   const dialogs = createDialogs();
   let services: WindowServices | undefined;
@@ -65,7 +65,7 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
     services = {
       addresses,
       bridge,
-      menuKeys,
+      menu,
       engines,
       bridgeScript: options.bridgeScript,
       profileFolder: (profile) => createFolder(join(engineFolder, profile)),
@@ -121,7 +121,7 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
     windows: () => [...windows].filter(({ isDestroyed }) => !isDestroyed),
     createTray,
     setMenu(items) {
-      menuKeys.set(items);
+      menu.set(items);
       for (const { page } of windows) page.tellWantedKeys();
     },
     setRequestHook: (hook) => requestHooks.set(hook),

@@ -1,40 +1,75 @@
-// Application windows have no menu bar here. The menu's shortcuts work all the same.
-import type { KeyPress, Shortcut } from '../page/protocol';
+// The application's menu. Its shortcuts work at any time. The engine's windows have no menu bar, so pages draw one when
+// the user asks for it.
+import { nativeWindowId } from '../native-id';
+import type { KeyPress, Menu, MenuEntry, Shortcut } from '../page/protocol';
 import { isShortcut, parseShortcut } from '../page/shortcut';
 import type { MenuItem, ShellWindow } from '../types';
+import { type MenuPlace, STANDARD_ITEMS } from './menu-roles';
 
-interface Entry {
-  readonly shortcut: Shortcut;
-  readonly run: (window: ShellWindow) => void;
+/** An item that does something. */
+type Choice = Exclude<MenuItem, { readonly type: 'separator' } | { readonly submenu: unknown }>;
+
+function choicesOf(item: MenuItem): readonly Choice[] {
+  if ('submenu' in item) return item.submenu.flatMap(choicesOf);
+  return 'type' in item ? [] : [item];
 }
 
-function entriesOf(item: MenuItem): readonly Entry[] {
-  if ('submenu' in item) return item.submenu.flatMap(entriesOf);
-  if ('role' in item) {
-    // The engine has keys of its own for the other roles.
-    return item.role === 'minimize' ? [{ shortcut: parseShortcut('Ctrl+M'), run: (window) => window.minimize() }] : [];
-  }
-  if (!('label' in item) || !item.shortcut || !item.click || item.enabled === false) return [];
-  const { shortcut, click } = item;
-  return [{ shortcut: parseShortcut(shortcut), run: () => click() }];
+/** The keys that would do nothing without us. */
+function shortcutOf(item: Choice): Shortcut | null {
+  if ('role' in item) return item.role === 'minimize' ? parseShortcut('Ctrl+M') : null;
+  return item.shortcut && item.click && item.enabled !== false ? parseShortcut(item.shortcut) : null;
 }
 
-export class MenuKeys {
-  #entries: readonly Entry[] = [];
+function run(item: Choice, place: MenuPlace): void {
+  if ('role' in item)
+    STANDARD_ITEMS[item.role]?.run(place).catch(() => {}); // the window has just closed
+  else if (item.enabled !== false) item.click?.();
+}
+
+export class ApplicationMenu {
+  #items: readonly MenuItem[] = [];
+  /** Pages know them by their index. */
+  #choices: readonly Choice[] = [];
 
   set(items: readonly MenuItem[]): void {
-    this.#entries = items.flatMap(entriesOf);
+    this.#items = items;
+    this.#choices = items.flatMap(choicesOf);
   }
 
   get shortcuts(): readonly Shortcut[] {
-    return this.#entries.map(({ shortcut }) => shortcut);
+    return this.#choices.flatMap((item) => shortcutOf(item) ?? []);
   }
 
   /** False: no item has this shortcut. */
-  press(press: KeyPress, window: ShellWindow): boolean {
-    const entry = this.#entries.find(({ shortcut }) => isShortcut(press, shortcut));
+  press(press: KeyPress, place: MenuPlace): boolean {
+    const item = this.#choices.find((choice) => {
+      const shortcut = shortcutOf(choice);
+      return shortcut !== null && isShortcut(press, shortcut);
+    });
     // Afterwards, as the page stands still until its question is answered.
-    if (entry && !press.isAutoRepeat) setImmediate(() => entry.run(window));
-    return entry !== undefined;
+    if (item && !press.isAutoRepeat) setImmediate(() => run(item, place));
+    return item !== undefined;
+  }
+
+  choose(id: number, place: MenuPlace): void {
+    const item = this.#choices[id];
+    if (item) run(item, place);
+  }
+
+  /** What a page in this window draws. */
+  describe(window: ShellWindow): readonly Menu[] {
+    const entriesOf = (item: MenuItem): readonly MenuEntry[] => {
+      if ('submenu' in item) return item.submenu.flatMap(entriesOf);
+      if ('type' in item) return ['separator'];
+      const id = this.#choices.indexOf(item);
+      if ('role' in item) {
+        const standard = STANDARD_ITEMS[item.role];
+        if (!standard || (standard.needsNativeWindow && nativeWindowId(window) === null)) return [];
+        return [{ label: standard.label, shortcut: standard.shortcut, id }];
+      }
+      const { label, shortcut, click, enabled = true } = item;
+      return [{ label, shortcut, id: click && enabled ? id : undefined }];
+    };
+    return this.#items.flatMap((item) => ('submenu' in item ? { label: item.label, entries: entriesOf(item) } : []));
   }
 }

@@ -12,7 +12,7 @@ import { HostPage, type HostPageOptions } from './page';
 import { NOWHERE, type Placement, placeWindow } from './placement';
 
 /** What all windows share. */
-export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bridge' | 'bridgeScript' | 'menuKeys'> {
+export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bridge' | 'bridgeScript' | 'menu'> {
   readonly engines: Engines;
   readonly profileFolder: (profile: WindowOptions['profile']) => string;
   /** The window's engine ended of itself. */
@@ -59,6 +59,7 @@ export class HostWindow implements ShellWindow {
       ...services,
       window: this,
       allowsDevTools: options.allowDevTools === true,
+      hasMenuBar: options.profile === 'main' && services.engines.services.system.platform !== 'darwin',
       isOnScreen: () => this.#isOnScreen,
       onCloseAsked: () => this.close(),
       onPainted: () => this.#painted(),

@@ -9,6 +9,9 @@ const CONNECT_LIMIT_MS = 2000;
 const ANY_TYPE = 0;
 const WHOLE_PROPERTY = 0xffff;
 const WINDOW_MANAGER_EVENTS = 0x00180000;
+const KEY_PRESS = 2;
+const KEY_RELEASE = 3;
+const CONTROL = 4;
 const FROM_A_PAGER = 2; // window managers don't hold such a wish back as an attempt to steal the focus
 
 /** Where WM_NORMAL_HINTS keeps its numbers, and the flags that say which of them count. */
@@ -73,6 +76,20 @@ export class X11 {
 
   async activate(window: number): Promise<void> {
     await this.#ask(window, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER, 0, 0, 0, 0]);
+  }
+
+  /** What the user would do in this window with a key and Ctrl. */
+  pressWithControl(window: number, keyCode: number): void {
+    for (const kind of [KEY_PRESS, KEY_RELEASE]) {
+      const press = Buffer.alloc(32);
+      press.writeUInt8(kind, 0);
+      press.writeUInt8(keyCode, 1);
+      press.writeUInt32LE(this.#root, 8);
+      press.writeUInt32LE(window, 12);
+      press.writeUInt16LE(CONTROL, 28);
+      press.writeUInt8(1, 30); // on the same screen
+      this.#client.SendEvent(window, false, 0, press);
+    }
   }
 
   async setInTaskbar(window: number, isInTaskbar: boolean): Promise<void> {

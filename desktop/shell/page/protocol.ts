@@ -15,6 +15,8 @@ export interface ShellSettings {
   readonly ticket: string;
   /** Keeps the keys for reloading and for developer tools. */
   readonly isForDevelopers: boolean;
+  /** The page draws the application's menu bar when the user asks for it. */
+  readonly hasMenuBar: boolean;
 }
 
 // ------------------------------------------------------------------ over the socket
@@ -24,18 +26,22 @@ export type FrameFromPage =
   | { readonly kind: 'send'; readonly channel: string; readonly message: unknown }
   | PageReport;
 
-/** What a page tells about its window. */
+/** What happens in a page's window. */
 export type PageReport =
   | { readonly kind: 'focused' }
   /** Size or state. */
   | { readonly kind: 'window-changed' }
-  | { readonly kind: 'new-window'; readonly url: string };
+  | { readonly kind: 'new-window'; readonly url: string }
+  /** Answered with `menu`. */
+  | { readonly kind: 'menu-wanted' }
+  | { readonly kind: 'menu-chosen'; readonly id: number };
 
 export type FrameToPage =
   | { readonly kind: 'result'; readonly id: number; readonly result: unknown }
   | { readonly kind: 'error'; readonly id: number; readonly message: string }
   | { readonly kind: 'event'; readonly channel: string; readonly payload: unknown }
-  | { readonly kind: 'wanted-keys'; readonly keys: WantedKeys };
+  | { readonly kind: 'wanted-keys'; readonly keys: WantedKeys }
+  | { readonly kind: 'menu'; readonly menus: readonly Menu[] };
 
 /** The keys that the host decides on before the page sees them. */
 export type WantedKeys = 'all' | readonly Shortcut[];
@@ -48,6 +54,17 @@ export interface Shortcut {
   readonly meta: boolean;
   readonly shift: boolean;
 }
+
+/** One title of the menu bar, and what is below it. */
+export interface Menu {
+  readonly label: string;
+  readonly entries: readonly MenuEntry[];
+}
+
+export type MenuEntry =
+  | 'separator'
+  /** Without an id it can't be chosen now. */
+  | { readonly label: string; readonly shortcut?: string; readonly id?: number };
 
 // ------------------------------------------------------------------ questions that hold the page until they are answered
 

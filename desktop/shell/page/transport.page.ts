@@ -1,6 +1,7 @@
 // The page's end of the bridge: calls, messages and events over one socket to the host.
 import { reportKeys } from './keys.page';
 import { askBeforeLeaving } from './leaving.page';
+import { offerMenuBar } from './menu-bar.page';
 import { refuseNewWindows } from './new-window.page';
 import { type FrameToPage, PAGE_ORIGIN, type ShellSettings } from './protocol';
 import { openSocket } from './socket.page';
@@ -50,6 +51,8 @@ export function connectTransport(): PageTransport {
         return;
       case 'wanted-keys':
         return keys.want(frame.keys);
+      case 'menu':
+        return menuBar?.open(frame.menus);
     }
   };
 
@@ -59,6 +62,7 @@ export function connectTransport(): PageTransport {
   };
 
   const socket = openSocket(shellSettings.ticket, { onFrame, onBroken });
+  const menuBar = shellSettings.hasMenuBar ? offerMenuBar(socket) : null; // keys are its own while it is open
   const keys = reportKeys(shellSettings);
   askBeforeLeaving(shellSettings);
   refuseNewWindows(socket);

@@ -1,0 +1,174 @@
+// The application's menu bar. The engine's windows have none, so the page shows it while it is in use: Alt or F10 opens
+// it. The rest of the page doesn't notice, and has its focus back afterwards.
+import style from './menu-bar.css?inline';
+import type { Menu, MenuEntry } from './protocol';
+import type { PageSocket } from './socket.page';
+
+export interface MenuBar {
+  /** The host's answer to `menu-wanted`. */
+  open(menus: readonly Menu[]): void;
+}
+
+/** Before the page's own listeners. */
+const FIRST = { capture: true };
+
+export function offerMenuBar(socket: PageSocket): MenuBar {
+  const host = createElement('div', { popover: 'manual' });
+  const root = host.attachShadow({ mode: 'open' });
+  let focusedBefore: Element | null = null;
+
+  const close = () => {
+    if (!host.isConnected) return;
+    if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
+    host.remove();
+  };
+  const toggle = () => {
+    if (host.isConnected) close();
+    else socket.send({ kind: 'menu-wanted' });
+  };
+  onAltAlone(toggle);
+
+  const press = (event: KeyboardEvent) => {
+    const { key, repeat } = event;
+    const hasModifier = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
+    const item = root.querySelector<HTMLButtonElement>('[data-id]:focus');
+    if (key === 'F10' && !hasModifier && !repeat) toggle();
+    else if (!host.isConnected || key === 'Alt') return;
+    // The shortcuts of page and host work on.
+    else if (hasModifier) return close();
+    else if (key === 'Escape' || key === 'Tab') close();
+    else if (item && (key === 'Enter' || key === ' ')) item.click();
+    else enter(root, findNext(root, key));
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener('keydown', press, FIRST);
+
+  root.addEventListener('mousedown', (event) => event.preventDefault()); // keeps what is selected in the page
+  root.addEventListener('pointermove', ({ target }) => enter(root, buttonAt(target)));
+  root.addEventListener('click', ({ target }) => {
+    const id = buttonAt(target)?.dataset.id;
+    if (id === undefined) return;
+    close(); // first, as the item may be about what had the focus
+    socket.send({ kind: 'menu-chosen', id: Number(id) });
+  });
+
+  const leave = ({ target }: Event) => {
+    if (target !== host) close();
+  };
+  addEventListener('pointerdown', leave, FIRST);
+  addEventListener('blur', leave); // of the window
+
+  // A dialog would take the focus back or close, and a field would believe that it was left.
+  const hideFocus = (event: FocusEvent) => {
+    if (event.target === host || event.relatedTarget === host) event.stopImmediatePropagation();
+  };
+  for (const name of ['focus', 'blur', 'focusin', 'focusout'] as const) addEventListener(name, hideFocus, FIRST);
+  for (const name of ['pointerdown', 'click']) host.addEventListener(name, (event) => event.stopPropagation());
+
+  return {
+    open(menus) {
+      if (host.isConnected) return;
+      focusedBefore = document.activeElement;
+      root.replaceChildren(createElement('style', {}, style), drawBar(menus));
+      document.documentElement.append(host);
+      host.showPopover();
+      enter(root, root.querySelector('button'));
+    },
+  };
+}
+
+/** Alt is mostly held for something else: another key, a click, a switch to another window, or to move this one. */
+function onAltAlone(run: () => void): void {
+  let placeBefore: string | null = null;
+  const place = () => [screenX, screenY, outerWidth, outerHeight].join();
+  const forget = () => {
+    placeBefore = null;
+  };
+  const onDown = ({ key, repeat, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
+    if (key !== 'Alt' || ctrlKey || metaKey || shiftKey) forget();
+    else if (!repeat) placeBefore = place();
+  };
+  const onUp = (event: KeyboardEvent) => {
+    if (event.key !== 'Alt' || placeBefore !== place()) return;
+    forget();
+    event.preventDefault();
+    run();
+  };
+  addEventListener('keydown', onDown, FIRST);
+  addEventListener('keyup', onUp, FIRST);
+  addEventListener('pointerdown', forget, FIRST);
+  addEventListener('wheel', forget, { capture: true, passive: true });
+  addEventListener('blur', forget);
+}
+
+// ------------------------------------------------------------------ how one gets around in it
+
+const buttonAt = (target: EventTarget | null) =>
+  target instanceof Element ? target.closest<HTMLButtonElement>('button:enabled') : null;
+
+const titlesOf = (root: ShadowRoot) => [...root.querySelectorAll<HTMLButtonElement>('[aria-haspopup]')];
+
+/** The menu in which the focus is stands open. */
+function enter(root: ShadowRoot, button: HTMLButtonElement | null | undefined): void {
+  if (!button) return;
+  button.focus();
+  for (const title of titlesOf(root)) {
+    title.setAttribute('aria-expanded', String(title.parentElement === button.closest('[role=none]')));
+  }
+}
+
+/** Where a key leads from what has the focus: a title of the bar or an item of its menu. */
+function findNext(root: ShadowRoot, key: string): HTMLButtonElement | undefined {
+  const titles = titlesOf(root);
+  const title = titles.findIndex(({ ariaExpanded }) => ariaExpanded === 'true');
+  const items = [...root.querySelectorAll<HTMLButtonElement>('[aria-expanded=true] + [role=menu] > :enabled')];
+  const item = items.findIndex((one) => one.matches(':focus')); // -1 on a title
+  switch (key) {
+    case 'ArrowRight':
+      return titles[(title + 1) % titles.length];
+    case 'ArrowLeft':
+      return titles.at(title - 1);
+    case 'ArrowDown':
+    case 'Enter':
+    case ' ':
+      return items[(item + 1) % items.length];
+    case 'ArrowUp':
+      return items.at(Math.max(item - 1, -1));
+    case 'Home':
+      return items[0];
+    case 'End':
+      return items.at(-1);
+  }
+}
+
+// ------------------------------------------------------------------ what it is made of
+
+function createElement(name: string, attributes: Readonly<Record<string, string>>, ...content: (Node | string)[]) {
+  const element = document.createElement(name);
+  for (const [attribute, value] of Object.entries(attributes)) element.setAttribute(attribute, value);
+  element.append(...content);
+  return element;
+}
+
+const drawBar = (menus: readonly Menu[]) =>
+  createElement(
+    'div',
+    { role: 'menubar' },
+    ...menus.map(({ label, entries }) =>
+      createElement(
+        'div',
+        { role: 'none' },
+        createElement('button', { role: 'menuitem', 'aria-haspopup': 'menu' }, label),
+        createElement('div', { role: 'menu', 'aria-label': label }, ...entries.map(drawEntry)),
+      ),
+    ),
+  );
+
+function drawEntry(entry: MenuEntry): Node {
+  if (entry === 'separator') return createElement('hr', {});
+  const { label, shortcut = '', id } = entry;
+  const state: Record<string, string> = id === undefined ? { disabled: '' } : { 'data-id': String(id) };
+  const keys = createElement('kbd', { 'aria-hidden': 'true' }, shortcut);
+  return createElement('button', { role: 'menuitem', ...state }, label, keys);
+}

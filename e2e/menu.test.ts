@@ -1,0 +1,91 @@
+// The application's menu as a user finds it, and what its items do to the window and the page.
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestShell } from '@/desktop/shell/testing/test-shell';
+import { endApps, eventually, findPage, startApp } from './app';
+
+let page: Page;
+beforeAll(async () => {
+  page = await startApp().page();
+  execFileSync('xdotool', ['search', '--onlyvisible', '--classname', 'renderer.glimbra', 'windowfocus', '--sync']);
+});
+afterAll(endApps);
+
+/** With real keys: some are for the engine before the page gets them. */
+const press = (...keys: string[]) => execFileSync('xdotool', ['key', '--delay', '50', ...keys]);
+const bar = () => page.getByRole('menubar');
+
+async function choose(title: string, item: string): Promise<void> {
+  press('F10');
+  await page.getByRole('menuitem', { name: title, exact: true }).hover();
+  await page.getByRole('menuitem', { name: item, exact: true }).click();
+  expect(await bar().count()).toBe(0);
+}
+
+test('Alt opens the menu, and arrow keys lead to what only the menu offers', async () => {
+  press('alt+Shift_L', 'alt'); // the first is for another layout of the keyboard
+  await bar().waitFor();
+  expect(await page.getByRole('menu').allTextContents()).toEqual(['Open GlimbraExit GlimbraCtrl+Q']);
+  press('Left', 'Down', 'Return');
+  await page.getByRole('dialog').getByText('App Updates').waitFor();
+  press('alt');
+  await bar().waitFor();
+  press('Escape');
+  await bar().waitFor({ state: 'detached' });
+  expect(await page.getByRole('dialog').count()).toBe(1); // it has noticed nothing
+  press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
+test('standard items are about what has the focus', async () => {
+  await page.evaluate(() => {
+    const field = document.createElement('textarea');
+    field.style.cssText = 'position: fixed; bottom: 0';
+    field.value = 'one two';
+    document.body.append(field);
+    field.focus();
+    field.setSelectionRange(0, 4);
+    field.onblur = () => {
+      field.value = 'left';
+    };
+  });
+  const text = () => page.locator('textarea').inputValue();
+  const becomes = (value: string) => eventually(`the text is "${value}"`, async () => (await text()) === value);
+  await choose('Edit', 'Cut');
+  await becomes('two');
+  await choose('Edit', 'Paste');
+  await becomes('one two');
+  await choose('Edit', 'Undo');
+  await becomes('two');
+});
+
+test('the view grows, fills the screen, and is as before', async () => {
+  const size = () => page.evaluate(() => [devicePixelRatio, innerWidth].join());
+  const before = await size();
+  const isBefore = async () => (await size()) === before;
+  await choose('View', 'Zoom In');
+  await eventually('the page is larger', () => page.evaluate(() => devicePixelRatio > 1));
+  await choose('View', 'Actual Size');
+  await eventually('it has its size back', isBefore);
+  await choose('View', 'Toggle Full Screen');
+  await eventually('the page fills the screen', () => page.evaluate(() => innerWidth === screen.width));
+  await choose('View', 'Toggle Full Screen');
+  await eventually('it has its size back', isBefore);
+});
+
+test('a page that works for others has no menu', async () => {
+  const { shell, ...running } = await startTestShell({ GLIMBRA_DESKTOP_TEST_PORT: '1' });
+  shell.setMenu([{ label: 'File', submenu: [{ label: 'Exit' }] }]);
+  const countBars = async (profile: 'main' | 'worker') => {
+    running.open(running.addPage('<title>Ready</title>'), { profile });
+    const folder = join(shell.app.folder('userData'), 'engine', profile);
+    const opened = await findPage(folder, async (one) => (await one.title()) === 'Ready');
+    await opened.keyboard.press('F10');
+    await opened.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+    return opened.getByRole('menubar').count();
+  };
+  expect([await countBars('main'), await countBars('worker')]).toEqual([1, 0]);
+  await running.close();
+});
