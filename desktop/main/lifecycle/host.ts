@@ -39,6 +39,8 @@ export interface DesktopHost extends HostParts {
   // The main window
   currentRendererUrl: string | null;
   mainWindow: ShellWindow | null;
+  /** It was made for agents: when it is first shown, its page loads anew. */
+  isMainWindowUnseen: boolean;
   /** The user has seen it, so its page may hold work of theirs. */
   isMainWindowOpenedByUser: boolean;
   /** Until the user has seen a window, none that closes is a reason to end. */
@@ -87,6 +89,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   isStoreReady: false,
   currentRendererUrl: null,
   mainWindow: null,
+  isMainWindowUnseen: false,
   isMainWindowOpenedByUser: false,
   hasOpenedMainWindow: false,
   canCleanupHiddenMainWindow: false,

@@ -153,7 +153,16 @@ it('shows what agents have made in it, though its page has to load anew', async 
   expect(host.store?.getCurrentEditorSnapshot()).toEqual(made);
 });
 
-it('waits for a running tool before it is shown', async () => {
+it('comes back from the tray at once, while a tool runs in it', async () => {
+  const { host, window } = await startTestHost();
+  window().close();
+  host.activeRendererToolCalls = 1;
+  vi.useFakeTimers();
+  await openMainWindow(host);
+  expect(window().isVisible).toBe(true);
+});
+
+it('waits for a running tool before it is first shown', async () => {
   const test = await startTestHost({ args: ['--background'] });
   await callTool(test);
   test.host.activeRendererToolCalls = 1;

@@ -30,7 +30,7 @@ export async function openMainWindow(host: DesktopHost): Promise<void> {
   if (host.isQuitting) return;
   keepForUser(host);
   const window = ensureMainWindow(host);
-  if (!window.isVisible) await waitForRendererTools(host);
+  if (host.isMainWindowUnseen) await waitForRendererTools(host);
   if (host.isQuitting || window.isDestroyed) return;
   keepForUser(host);
   window.setSkipTaskbar(false);
@@ -93,6 +93,7 @@ function createMainWindow(host: DesktopHost, { showOnReady = true }: MainWindowO
   registerDesktopExternalNavigation(host.shell, window);
   registerDesktopWindowLogging(window);
   followMainWindow(host, window);
+  host.isMainWindowUnseen = !showOnReady;
   host.hasOpenedMainWindow ||= showOnReady;
   host.mainWindow = window;
   host.desktopTray?.refreshMenu();
@@ -117,12 +118,14 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     );
     cancelHiddenMainWindowCleanup(host);
     host.canCleanupHiddenMainWindow = false;
+    host.isMainWindowUnseen = false;
     host.isMainWindowOpenedByUser = false;
     host.lastRendererToolCallAt = 0;
     if (host.mainWindow === window) host.mainWindow = null;
     host.desktopTray?.refreshMenu();
   });
   window.on('show', () => {
+    host.isMainWindowUnseen = false;
     host.hasOpenedMainWindow = true;
     cancelHiddenMainWindowCleanup(host);
     host.desktopTray?.refreshMenu();
