@@ -11,6 +11,7 @@ import { TestLanguage } from '@/i18n/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
+import { loadSampleStyle } from './sample-style';
 
 const presets = getAllPresets();
 const asked = new URLSearchParams(location.search);
@@ -91,6 +92,7 @@ function Panels() {
   );
 }
 
+loadSampleStyle();
 useEditorStore.getState().setSelectedPresets(['flutter', 'macos', 'ios', 'android']);
 const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked.get('language'))?.code ?? 'en';
 document.documentElement.lang = language;

@@ -8,6 +8,7 @@ import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';
 import { TestLanguage } from '@/i18n/TestLanguage';
 import { useEditorStore } from '@/stores/editor';
+import { loadSampleStyle } from './sample-style';
 
 // For developers: the style editor alone, at /gallery/style-editor.html. `?language=ja` shows another language.
 function Panel() {
@@ -29,35 +30,7 @@ function Panel() {
   );
 }
 
-const { processingOptions, setProcessingOptions } = useEditorStore.getState();
-setProcessingOptions({
-  ...processingOptions,
-  iconScale: 112,
-  iconAdjustments: { brightness: 104, contrast: 100, saturation: 116, opacity: 100 },
-  iconOffset: { x: 0, y: -2 },
-  shadow: { ...processingOptions.shadow, enabled: true },
-  backgroundLayers: [
-    {
-      id: 'default',
-      type: 'linear-gradient',
-      stops: [
-        { id: 'top', color: '#FFF8E4FF', position: 0 },
-        { id: 'bottom', color: '#FFB978FF', position: 100 },
-      ],
-      angle: 145,
-      shape: 'squircle',
-    },
-    {
-      id: 'light',
-      type: 'radial-gradient',
-      stops: [
-        { id: 'inside', color: '#FFFFFFFF', position: 30 },
-        { id: 'outside', color: '#FFE9A8FF', position: 100 },
-      ],
-      shape: 'circle',
-    },
-  ],
-});
+loadSampleStyle();
 
 const asked = new URLSearchParams(location.search).get('language');
 const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked)?.code ?? 'en';

@@ -1,5 +1,5 @@
 import type { PointerEvent, ReactNode } from 'react';
-import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
+import type { BackgroundLayer, PercentPoint, ProcessingOptions } from '@/lib/generator/processing-options';
 import { getLayerPlacement } from '@/lib/generator/scene/layers';
 import { usePointerDrag } from '../use-pointer-drag';
 import { useStableCallback } from '../use-stable-callback';
@@ -9,10 +9,12 @@ interface GradientHandlesProps {
   readonly layer: BackgroundLayer;
   readonly options: ProcessingOptions;
   readonly onChange: (options: ProcessingOptions) => void;
+  /** At which the stage is shown: texts keep their own size. */
+  readonly scale: number;
 }
 
 /** Lies over a gradient layer and lets the pointer aim the gradient, from anywhere on the layer. */
-export function GradientHandles({ layer, options, onChange }: GradientHandlesProps) {
+export function GradientHandles({ layer, options, onChange, scale }: GradientHandlesProps) {
   const drag = usePointerDrag();
   const aim = useStableCallback((box: DOMRect, x: number, y: number) => {
     onChange(aimGradient(options, layer, box, x, y));
@@ -34,8 +36,14 @@ export function GradientHandles({ layer, options, onChange }: GradientHandlesPro
       style={getLayerPlacement(layer)}
       className="z-1 cursor-crosshair touch-none select-none bg-[#000]/15 opacity-0 transition-opacity duration-(--duration-open) hover:opacity-100 active:opacity-100"
     >
-      {isLinear ? <Direction angle={layer.angle || 90} /> : <Centre {...(layer.position ?? { x: 50, y: 50 })} />}
-      <Note className="bottom-4">{isLinear ? 'Drag to adjust gradient angle' : 'Drag to adjust gradient center'}</Note>
+      {isLinear ? (
+        <Direction angle={layer.angle || 90} scale={scale} />
+      ) : (
+        <Centre {...(layer.position ?? { x: 50, y: 50 })} scale={scale} />
+      )}
+      <Note scale={scale} className="bottom-4">
+        {isLinear ? 'Drag to adjust gradient angle' : 'Drag to adjust gradient center'}
+      </Note>
     </div>
   );
 }
@@ -43,7 +51,7 @@ export function GradientHandles({ layer, options, onChange }: GradientHandlesPro
 const marker =
   'absolute -translate-x-1/2 -translate-y-1/2 rounded-full border-2 border-[#fff] bg-primary shadow-[0_0_0_1px_rgb(0_0_0/0.4)]';
 
-function Direction({ angle }: { readonly angle: number }) {
+function Direction({ angle, scale }: { readonly angle: number; readonly scale: number }) {
   return (
     <>
       <div
@@ -51,25 +59,34 @@ function Direction({ angle }: { readonly angle: number }) {
         style={{ rotate: `${angle}deg` }}
       />
       <span className={`${marker} top-1/2 left-1/2 size-4`} />
-      <Note className="top-4">{angle}°</Note>
+      <Note scale={scale} className="top-4">
+        {angle}°
+      </Note>
     </>
   );
 }
 
-function Centre({ x, y }: { readonly x: number; readonly y: number }) {
+function Centre({ x, y, scale }: PercentPoint & { readonly scale: number }) {
   return (
     <div className="absolute" style={{ left: `${x}%`, top: `${y}%` }}>
       <span className={`${marker} size-6`} />
-      <Note className="top-4">
+      <Note scale={scale} className="top-4">
         {x}%, {y}%
       </Note>
     </div>
   );
 }
 
-function Note({ className, children }: { readonly className: string; readonly children: ReactNode }) {
+interface NoteProps {
+  readonly scale: number;
+  readonly className: string;
+  readonly children: ReactNode;
+}
+
+function Note({ scale, className, children }: NoteProps) {
   return (
     <span
+      style={{ scale: 1 / scale }}
       className={`absolute left-1/2 -translate-x-1/2 whitespace-nowrap rounded-chip bg-[#000]/60 px-1.5 py-0.5 text-[#fff] text-ui tabular-nums ${className}`}
     >
       {children}

@@ -86,7 +86,7 @@ export function ImagePreview(props: ImagePreviewProps) {
               <Stage {...stage}>
                 <LiveIcon picture={picture} options={options} density={density} />
                 {onChange && gradientLayer && (
-                  <GradientHandles layer={gradientLayer} options={options} onChange={onChange} />
+                  <GradientHandles layer={gradientLayer} options={options} onChange={onChange} scale={scale} />
                 )}
               </Stage>
             ) : (
