@@ -19,7 +19,14 @@ export async function run(): Promise<void> {
     console.log(`  slider, ${name.padEnd(12)} ${dragged.toFixed(0)} frames a second (still: ${still.toFixed(0)})`);
   }
   await page.run('countFrames', 'iconScale', { liquidGlass: { enabled: false } });
-  console.log(`  icons of ios         ${(await page.run<number>('timeTiles', ['ios'])).toFixed(0)} ms (goal 300)`);
-  console.log(`  icons of all         ${(await page.run<number>('timeTiles', getPresetNames())).toFixed(0)} ms`);
+  const [ios, all] = [
+    await page.run<number>('timeTiles', ['ios']),
+    await page.run<number>('timeTiles', getPresetNames()),
+  ];
+  const plain = await page.run<number>('timeCanvases', 'ios');
+  console.log(
+    `  icons of ios         ${ios.toFixed(0)} ms after a change (goal 300; plain canvases: ${plain.toFixed(0)})`,
+  );
+  console.log(`  icons of all         ${all.toFixed(0)} ms after a change`);
   await page.close();
 }

@@ -5,7 +5,7 @@ import styles from '@/app/root.css?inline';
 import { PreviewPanel, StyleEditor } from '@/components/editor';
 import { TooltipProvider } from '@/components/ui';
 import { TestLanguage } from '@/i18n/TestLanguage';
-import { getAllPresets } from '@/lib/generator/presets';
+import { getAllPresets, getPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 
 function Editor({ image }: { readonly image: string }) {
@@ -89,6 +89,19 @@ export async function timeTiles(presets: readonly string[]): Promise<number> {
     times.push(performance.now() - start);
   }
   return times.sort((a, b) => a - b)[2] ?? 0;
+}
+
+/** Milliseconds that the page engine takes to scale and encode the same pictures one by one, without any style. */
+export async function timeCanvases(preset: string): Promise<number> {
+  const picture = await createImageBitmap(await paintPicture(1024));
+  const sizes = new Set(getPreset(preset)?.sizes.map(({ width }) => width));
+  const start = performance.now();
+  for (const side of sizes) {
+    const canvas = new OffscreenCanvas(side, side);
+    canvas.getContext('2d')?.drawImage(picture, 0, 0, side, side);
+    await canvas.convertToBlob();
+  }
+  return performance.now() - start;
 }
 
 function findPictures(): HTMLImageElement[] {
