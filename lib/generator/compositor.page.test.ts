@@ -72,6 +72,17 @@ describe('the drawing', () => {
     expect([icon.at(200, 295), icon.at(200, 320), icon.at(200, 360)]).toEqual([RED, [0, 0, 0, 255], CLEAR]);
   });
 
+  test('trails a long shadow from the icon to the edge, within the layers that clip', async () => {
+    const icon = await render(400, {
+      iconScale: 50,
+      shadow: { enabled: true, type: 'long', angle: 0, length: 100 },
+      backgroundLayers: [{ shape: 'square', margin: 10 }],
+    });
+    const isDark = (x: number) => (icon.at(x, 200)[3] ?? 0) > 100;
+    expect([90, 310, 355, 365].map(isDark)).toEqual([false, true, true, false]);
+    expect([icon.at(200, 200), icon.at(310, 80)]).toEqual([RED, CLEAR]);
+  });
+
   test('puts a light rim on glass and leaves the middle alone', async () => {
     const source = paintPicture(512, 512, (context) => {
       context.fillStyle = 'rgb(30, 100, 200)';

@@ -17,13 +17,7 @@ interface LiveIconProps {
 /** The icon's scene as page elements: it follows every change at once. */
 export function LiveIcon({ picture, options, density }: LiveIconProps) {
   const glass = useGlassImages(options, picture?.url);
-  const scene = useMemo(() => {
-    const { enabled, type } = options.shadow;
-    return createIconScene(options, STAGE_SIDE, {
-      glass: glass !== null,
-      shadowImage: enabled && type === 'long',
-    });
-  }, [options, glass]);
+  const scene = useMemo(() => createIconScene(options, STAGE_SIDE, glass !== null), [options, glass]);
   return (
     <div aria-hidden="true" className="pointer-events-none absolute inset-0 isolate">
       <SceneClipPaths paths={scene.clipPaths} />

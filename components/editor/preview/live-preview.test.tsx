@@ -97,6 +97,13 @@ const styles: [string, PartialProcessingOptions][] = [
     },
   ],
   [
+    'with a soft shadow that comes in from outside',
+    {
+      iconOffset: { x: -70, y: 0 },
+      shadow: { enabled: true, blur: 12, offsetX: 150, offsetY: 20, opacity: 80, color: '#FFFFFFFF' },
+    },
+  ],
+  [
     'with a long shadow',
     {
       iconScale: 50,

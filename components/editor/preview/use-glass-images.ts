@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { createLiquidGlassMasks } from '@/lib/generator/apple-icon';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { nameGlassImages } from '@/lib/generator/scene/icon-scene';
-import { writeFittedImage } from '@/lib/generator/scene/markup';
 import { STAGE_SIDE } from './stage-size';
 import { useLatestJob } from './use-latest-job';
 
@@ -20,7 +19,10 @@ export function useGlassImages(options: ProcessingOptions, source: string | unde
       if (!isWanted) return;
       try {
         const masks = await createLiquidGlassMasks(source, STAGE_SIDE, options.liquidGlass.intensity, options);
-        const written = Object.entries(nameGlassImages(masks)).map(([name, url]) => [name, writeFittedImage(url)]);
+        const written = Object.entries(nameGlassImages(masks)).map(([name, url]) => [
+          name,
+          `url("${url}") center / contain no-repeat`,
+        ]);
         if (!signal.aborted) setImages(Object.fromEntries(written));
       } catch (error) {
         console.error('Failed to prepare Liquid Glass masks:', error);

@@ -9,6 +9,7 @@ import { createIconScene } from '../scene/icon-scene';
 import { drawLongShadow } from '../scene/long-shadow-image';
 import { writeSceneMarkup } from '../scene/markup';
 import { isPlain, listBackgrounds, type PaintedScene, paintElement } from '../scene/paint-scene';
+import { hasLongShadow } from '../scene/shadows';
 import type { IconScene, SceneElement } from '../scene/types';
 import { getSourcePicture, identifySource, type Source } from './source-pictures';
 import type { IconRaster } from './types';
@@ -50,9 +51,8 @@ function drawInTurn(draw: () => Promise<ImageData>): Promise<ImageData> {
 
 async function drawScene(source: Source, options: ProcessingOptions, size: number): Promise<ImageData> {
   const picture = await getSourcePicture(source, size * Math.max(1, options.iconScale / 100));
-  const { shadow, liquidGlass } = options;
-  const shadowImage = shadow.enabled && shadow.type === 'long';
-  const { clipPaths, elements } = createIconScene(options, size, { glass: liquidGlass.enabled, shadowImage });
+  const hasGlass = options.liquidGlass.enabled;
+  const { clipPaths, elements } = createIconScene(options, size, hasGlass);
   const plain = elements.filter(isPlain);
   const painted = elements.filter((element) => !isPlain(element));
   const [layers, ...backgrounds] = await Promise.all([
@@ -70,8 +70,8 @@ async function drawScene(source: Source, options: ProcessingOptions, size: numbe
     clipPaths,
     pictures: {
       source: picture,
-      ...(liquidGlass.enabled && paintGlassImages(picture, options, size)),
-      ...(shadowImage && { 'long-shadow': drawLongShadow(picture, options, size) }),
+      ...(hasGlass && paintGlassImages(picture, options, size)),
+      ...(hasLongShadow(options) && { 'long-shadow': drawLongShadow(picture, options, size) }),
     },
     backgrounds: new Map(backgrounds),
   };
@@ -86,7 +86,7 @@ async function drawScene(source: Source, options: ProcessingOptions, size: numbe
 
 /** What the page engine makes of boxes without pictures. */
 function loadMarkup(scene: IconScene, size: number): Promise<HTMLImageElement> {
-  const markup = writeSceneMarkup(scene, size, {});
+  const markup = writeSceneMarkup(scene, size);
   return loadPicture(`data:image/svg+xml;base64,${btoa(markup)}`, 'Failed to load SVG image');
 }
 

@@ -51,27 +51,25 @@ test.each([
   expect(copies.at(-1)).toMatchObject({ rgb: '0, 0, 0', alpha: 0 });
 });
 
-test('stacks layers, shadow copies and icon, and clips the icon with the last clipping layer outermost', () => {
+test('stacks layers, shadow and icon, and clips the icon with the last clipping layer outermost', () => {
   const options = shade(
-    { type: 'long', angle: 0, length: 1 },
+    { type: 'long' },
     { backgroundLayers: [{ clipIcon: true }, { id: 'hidden', visible: false }, { id: 'top', clipIcon: true }] },
   );
-  const { elements } = createIconScene(options, 1024);
-  expect(elements.map(({ style }) => style.zIndex)).toEqual([
-    0,
-    1,
-    ...Array.from({ length: 20 }, (_, at) => at + 2),
-    202,
-  ]);
+  const { elements } = createIconScene(options, 1024, false);
+  expect(elements.map(({ style }) => style.zIndex)).toEqual([0, 1, 2, 202]);
   expect(elements.at(-1)?.style.clipPath).toBe('url(#clip-transform-1)');
   expect(elements.at(-1)?.children[0]?.style.clipPath).toBe('url(#clip-transform-0)');
 });
 
-test('lets no text of a style or a source out of its place', () => {
+test('lets no text of a style out of its place', () => {
   const evil = '"><script>&\'\\</style>\n';
-  const scene = createIconScene(normalizeProcessingOptions({ backgroundLayers: [{ id: evil, color: evil }] }), 64);
-  const markup = writeSceneMarkup(scene, 64, { source: `data:image/png,${evil}` });
+  const fromFile = JSON.parse(
+    JSON.stringify({ backgroundLayers: [{ id: evil, type: 'linear-gradient', angle: evil }] }),
+  );
+  const scene = createIconScene(normalizeProcessingOptions(fromFile), 64, false);
+  const markup = writeSceneMarkup({ ...scene, elements: scene.elements.slice(0, 1) }, 64);
+  expect(markup).toContain('&#60;script');
   expect(markup).not.toContain('<script');
-  expect(markup.match(/<\/style>/g)).toHaveLength(1);
   expect(markup).toMatch(/^[ -~]+$/);
 });

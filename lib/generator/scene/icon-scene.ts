@@ -6,17 +6,8 @@ import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity } from '../icon-adj
 import { type BackgroundLayer, getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
 import { getLayerBackground, getLayerPlacement, writeOffset } from './layers';
-import { getLongShadowCopies, getSoftShadowFilter } from './shadows';
-import type { IconScene, SceneClipPath, SceneElement, SceneImageName, SceneImages } from './types';
-
-export interface IconSceneSettings {
-  /** Whether the glass images exist; without them glass counts as off. */
-  readonly glass?: boolean;
-  /** Whether a long shadow was drawn before; otherwise the scene has an element for each of its copies. */
-  readonly shadowImage?: boolean;
-  /** Keeps the clip paths of several scenes in one document apart. */
-  readonly idPrefix?: string;
-}
+import { getSoftShadowFilter, hasLongShadow } from './shadows';
+import type { GlassImageName, IconScene, SceneClipPath, SceneElement, SceneImageName } from './types';
 
 /** The icon covers this many stacking indices above the layers, so that a long shadow fits between. */
 const ICON_STACKING = 200;
@@ -24,28 +15,24 @@ const ICON_STACKING = 200;
 const FULL_SIZE: CSSProperties = { position: 'absolute', inset: '0', transformOrigin: 'center' };
 const CENTRED: CSSProperties = { display: 'flex', alignItems: 'center', justifyContent: 'center' };
 
-export function createIconScene(
-  options: ProcessingOptions,
-  size: number,
-  { glass = false, shadowImage = false, idPrefix = '' }: IconSceneSettings = {},
-): IconScene {
+/** `glass` tells whether the glass images exist; without them glass counts as off. */
+export function createIconScene(options: ProcessingOptions, size: number, glass: boolean): IconScene {
   const layers = getVisibleBackgroundLayers(options);
-  const outline = getShapePath(options.iconShape, options.iconBorderRadius);
-  const clipPaths: SceneClipPath[] = [
-    { id: `${idPrefix}clip-icon-shape`, path: outline, transform: getIconClipTransform(options) },
-    { id: `${idPrefix}clip-shadow-shape`, path: outline },
-    ...layers.flatMap((layer, index) => createLayerClipPaths(layer, index, idPrefix)),
-  ];
-  const clips = layers.flatMap((layer, index) => (layer.clipIcon ? [`${idPrefix}clip-transform-${index}`] : []));
-  const shadows = shadowImage
-    ? [{ ...box('shadow', {}), fill: 'long-shadow' as const }]
-    : createShadowCopies(options, size, idPrefix);
+  const clips = layers.flatMap((layer, index) => (layer.clipIcon ? [`clip-transform-${index}`] : []));
+  const shadow: SceneElement = { ...box('long-shadow', {}), fill: 'long-shadow' };
   return {
-    clipPaths,
+    clipPaths: [
+      {
+        id: 'clip-icon-shape',
+        path: getShapePath(options.iconShape, options.iconBorderRadius),
+        transform: getIconClipTransform(options),
+      },
+      ...layers.flatMap(createLayerClipPaths),
+    ],
     elements: [
-      ...layers.map((layer, index) => createLayer(layer, index, idPrefix)),
-      ...shadows.map((shadow, index) => clipToLayers(shadow, clips, layers.length + index)),
-      clipToLayers(createIcon(options, size, glass, idPrefix), clips, layers.length + ICON_STACKING),
+      ...layers.map(createLayer),
+      ...(hasLongShadow(options) ? [clipToLayers(shadow, clips, layers.length)] : []),
+      clipToLayers(createIcon(options, size, glass), clips, layers.length + ICON_STACKING),
     ],
   };
 }
@@ -56,27 +43,17 @@ function clipToLayers(element: SceneElement, clips: readonly string[], zIndex: n
   return { ...clipped, key: element.key, style: { ...clipped.style, zIndex } };
 }
 
-function createLayer(layer: BackgroundLayer, index: number, idPrefix: string): SceneElement {
+function createLayer(layer: BackgroundLayer, index: number): SceneElement {
   const style: CSSProperties = {
     ...getLayerPlacement(layer),
-    ...clipTo(`${idPrefix}clip-layer-${index}`),
+    ...clipTo(`clip-layer-${index}`),
     background: getLayerBackground(layer),
     zIndex: index,
   };
   return { key: `layer-${index}`, kind: 'box', style, children: [] };
 }
 
-/** A long shadow is a trail of silhouettes of the source. */
-function createShadowCopies(options: ProcessingOptions, size: number, idPrefix: string): SceneElement[] {
-  return getLongShadowCopies(options, size).map(({ x, y, rgb, alpha }, index) => {
-    const silhouette = { ...box('silhouette', { backgroundColor: `rgba(${rgb}, ${alpha})` }), mask: 'source' as const };
-    const shape = box('shape', clipTo(`${idPrefix}clip-shadow-shape`), [silhouette]);
-    const copy = box('copy', { transform: `translate(${x}px, ${y}px) ${writeIconTransform(options)}` }, [shape]);
-    return box(`shadow-${index}`, getIconOffset(options), [copy]);
-  });
-}
-
-function createIcon(options: ProcessingOptions, size: number, glass: boolean, idPrefix: string): SceneElement {
+function createIcon(options: ProcessingOptions, size: number, glass: boolean): SceneElement {
   const image: SceneElement = {
     key: 'image',
     kind: 'image',
@@ -95,7 +72,7 @@ function createIcon(options: ProcessingOptions, size: number, glass: boolean, id
   const overlays = glass && options.liquidGlass.enabled ? [createGlass(size, options.liquidGlass.intensity)] : [];
   const opacity = getIconAdjustmentsOpacity(options.iconAdjustments);
   const inner = box('inner', { ...CENTRED, isolation: 'isolate', opacity }, [image, ...overlays]);
-  const shape = box('shape', clipTo(`${idPrefix}clip-icon-shape`), [inner]);
+  const shape = box('shape', clipTo('clip-icon-shape'), [inner]);
   const filter = getSoftShadowFilter(options, size);
   return box('icon', filter ? { filter } : {}, [box('offset', getIconOffset(options), [shape])]);
 }
@@ -114,10 +91,10 @@ function clipTo(id: string): CSSProperties {
 }
 
 /** Clip paths are named by position: ids of layers come from files and tools, and may be equal. */
-function createLayerClipPaths(layer: BackgroundLayer, index: number, idPrefix: string): SceneClipPath[] {
+function createLayerClipPaths(layer: BackgroundLayer, index: number): SceneClipPath[] {
   const path = getShapePath(layer.shape, layer.borderRadius);
-  const clip = { id: `${idPrefix}clip-transform-${index}`, path, transform: getLayerClipTransform(layer) };
-  return [{ id: `${idPrefix}clip-layer-${index}`, path }, ...(layer.clipIcon ? [clip] : [])];
+  const clip = { id: `clip-transform-${index}`, path, transform: getLayerClipTransform(layer) };
+  return [{ id: `clip-layer-${index}`, path }, ...(layer.clipIcon ? [clip] : [])];
 }
 
 function createGlass(size: number, intensity: number): SceneElement {
@@ -148,7 +125,7 @@ function box(key: string, style: CSSProperties, children: readonly SceneElement[
 }
 
 /** The glass masks under the names that the scene uses. */
-export function nameGlassImages(masks: LiquidGlassMasks): Required<Omit<SceneImages, 'source' | 'long-shadow'>> {
+export function nameGlassImages(masks: LiquidGlassMasks): Record<GlassImageName, string> {
   return {
     'glass-source': masks.sourceDataUrl,
     rim: masks.rimMaskDataUrl,

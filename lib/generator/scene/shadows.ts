@@ -27,10 +27,14 @@ export function getSoftShadowFilter({ shadow }: ProcessingOptions, size: number)
   return `drop-shadow(${x} ${y} ${blur} rgba(${color.rgb}, ${(shadow.opacity / 100) * color.alpha}))`;
 }
 
+export function hasLongShadow({ shadow }: ProcessingOptions): boolean {
+  return shadow.enabled && shadow.type === 'long';
+}
+
 /** The copies of a long shadow, nearest first. */
 export function getLongShadowCopies(options: ProcessingOptions, size: number): LongShadowCopy[] {
   const { shadow } = options;
-  if (!shadow.enabled || shadow.type !== 'long') return [];
+  if (!hasLongShadow(options)) return [];
   const color = readColor(shadow.color);
   if (!color) return [];
   const angle = (shadow.angle * Math.PI) / 180;

@@ -1,15 +1,13 @@
-// A styled icon as a tree of boxes. The compositor writes it as markup and draws it; the live preview shows the same
-// tree as page elements, so that both agree on every rule.
+// A styled icon as a tree of boxes. The compositor draws it; the live preview shows the same tree as page elements, so
+// that both agree on every rule.
 import type { CSSProperties } from 'react';
 
 /** What the glass treatment made of the source. */
 export type GlassImageName =
   'glass-source' | 'rim' | 'top-rim' | 'specular' | 'undershine' | 'ambient' | 'frosted' | 'refracted';
 
-/** The images that a scene refers to. A long shadow is one when it was drawn before. */
+/** The images that a scene refers to. */
 export type SceneImageName = 'source' | GlassImageName | 'long-shadow';
-
-export type SceneImages = { readonly source: string } & Readonly<Partial<Record<SceneImageName, string>>>;
 
 /** An outline in the unit square of the element that it clips. */
 export interface SceneClipPath {
