@@ -40,14 +40,17 @@ export function getSourcePicture({ id, text }: Source, side: number): Promise<Pi
 
 async function decode(text: string, pixels: number): Promise<Picture> {
   const element = await loadPicture(text, 'Failed to load image');
-  const { width, height } = measurePicture(element);
-  // Vector drawings stay sharp at any size.
-  if (/^data:image\/svg/i.test(text)) return element;
-  const scale = Math.min(1, pixels / Math.max(width, height));
   const file = await (await fetch(text)).blob();
+  // Vector drawings stay sharp at any size.
+  if (file.type.startsWith('image/svg')) return element;
+  const { width, height } = measurePicture(element);
+  const scale = Math.min(1, pixels / Math.max(width, height));
   return createImageBitmap(file, {
     resizeWidth: Math.max(1, Math.round(width * scale)),
     resizeHeight: Math.max(1, Math.round(height * scale)),
     resizeQuality: 'high',
-  }).catch(() => element);
+  }).catch(() => {
+    // Pictures beyond the page engine's limits can be shown, but not drawn.
+    throw new Error('Failed to load image');
+  });
 }
