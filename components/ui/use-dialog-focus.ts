@@ -21,9 +21,10 @@ export function useDialogFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandl
     },
     onCloseAutoFocus: (event: Event) => {
       onCloseAutoFocus?.(event);
-      if (event.defaultPrevented) return;
+      const { current } = origin;
+      if (event.defaultPrevented || !(current instanceof HTMLElement) || !current.isConnected) return;
       event.preventDefault();
-      if (origin.current instanceof HTMLElement) origin.current.focus({ preventScroll: true });
+      current.focus({ preventScroll: true });
     },
   };
 }
@@ -36,7 +37,7 @@ function findLastingElement(element: Element | null): Element | null {
 
 /** Where nothing in a dialog takes the focus, the first Tab would lead to the page behind it. */
 function beginTabbingAt(panel: EventTarget | null): void {
-  if (!(panel instanceof HTMLElement)) return;
+  if (!(panel instanceof HTMLElement) || panel.contains(document.activeElement)) return;
   panel.focus({ preventScroll: true });
   panel.blur();
 }

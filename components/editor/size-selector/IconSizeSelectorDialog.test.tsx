@@ -38,6 +38,7 @@ function press(target: Locator): void {
 test('adds a custom size once, chosen from the start, and takes it away again', async () => {
   const screen = await render(<Editor selectedPresets={['web']} />, { wrapper: TestLanguage });
   await expect.element(screen.getByText('9/9 selected')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'Apply Selection (9)' })).toHaveFocus();
 
   const pressButton = (name: string) => press(screen.getByRole('button', { name }));
   const second = screen.getByRole('dialog', { name: 'Add Custom Size' });

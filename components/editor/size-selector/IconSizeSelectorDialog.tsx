@@ -1,5 +1,5 @@
 import { CheckCheck } from 'lucide-react';
-import { useEffectEvent, useLayoutEffect, useState } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import {
   Badge,
   Button,
@@ -55,6 +55,7 @@ function SizeChoice(props: SizeChoiceProps) {
   const t = useLanguage().t.iconGenerator.iconSizeSelector;
   /** The preset that gets a custom size, and how often that was asked for: each time is a new dialog. */
   const [customFor, setCustomFor] = useState<{ readonly preset: string | null; readonly count: number }>(NOBODY);
+  const apply = useRef<HTMLButtonElement>(null);
   const rows = createRows(props.selectedPresets, props.presets, selectedSizes, customSizes);
   const { selected, total } = countSizes(rows);
   const areAllSelected = total > 0 && selected === total;
@@ -83,7 +84,14 @@ function SizeChoice(props: SizeChoiceProps) {
   };
 
   return (
-    <DialogContent className="flex h-[85vh] max-w-200 flex-col gap-4 overflow-hidden">
+    <DialogContent
+      className="flex h-[85vh] max-w-200 flex-col gap-4 overflow-hidden"
+      onOpenAutoFocus={(event) => {
+        // The first button would deselect everything at an early Enter.
+        event.preventDefault();
+        apply.current?.focus();
+      }}
+    >
       <DialogHeader>
         <DialogTitle>{t.title}</DialogTitle>
         <div className="flex items-center gap-2.5">
@@ -118,7 +126,7 @@ function SizeChoice(props: SizeChoiceProps) {
         <Button size="lg" onClick={onClose}>
           {t.cancel}
         </Button>
-        <Button size="lg" variant="primary" onClick={onClose}>
+        <Button ref={apply} size="lg" variant="primary" onClick={onClose}>
           {t.apply} ({selected})
         </Button>
       </DialogFooter>
