@@ -70,6 +70,7 @@ test('renders side by side in one hidden window, and closes it when idle', async
 
 test.each([
   [{ error: 'Failed to load image' }, 'Failed to load image'],
+  [{ error: 'Failed to load image', result: RESULT }, 'Failed to load image'],
   [{ error: '' }, 'Desktop export worker returned no result'],
   [{}, 'Desktop export worker returned no result'],
 ])('fails as the page does: %j', async (answer, message) => {

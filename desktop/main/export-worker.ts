@@ -64,8 +64,9 @@ export class DesktopExportWorker {
   /** The page has answered. An answer that comes too late is dropped. */
   handleResult(answer: ExportWorkerRenderAnswer): void {
     const render = this.#take(answer.id);
-    if ('result' in answer && answer.result) render?.resolve(answer.result);
-    else render?.reject(new Error(('error' in answer && answer.error) || 'Desktop export worker returned no result'));
+    const error = 'error' in answer && answer.error;
+    if (!error && 'result' in answer && answer.result) render?.resolve(answer.result);
+    else render?.reject(new Error(error || 'Desktop export worker returned no result'));
   }
 
   /** Other pages can't speak for the worker's. */

@@ -98,7 +98,7 @@ export class FakeWindow implements ShellWindow {
     this.isVisible = options.show === true;
   }
 
-  show(): void {
+  async show(): Promise<void> {
     if (this.isDestroyed || this.isVisible) return;
     this.isVisible = true;
     this.emit('show');

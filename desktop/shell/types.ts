@@ -106,7 +106,8 @@ export interface ShellWindow {
   readonly isVisible: boolean;
   readonly isMinimized: boolean;
   readonly isMaximized: boolean;
-  show(): void;
+  /** Resolves when it is on the screen, or closed. To get there, its page may have to load anew. */
+  show(): Promise<void>;
   hide(): void;
   focus(): void;
   minimize(): void;

@@ -2,6 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
 import { createTestFolder } from '../store/test-store';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
+import { ensureMcpRendererWindow } from '../windows/main-window';
 import { openAboutWindow } from './about';
 import { startServices } from './start';
 
@@ -53,6 +54,21 @@ it('asks a page for its About view until it has answered', async () => {
   expect([await consume(), await consume()]).toEqual([true, false]);
 });
 
+it('tells a hidden page only after it has loaded anew to be seen', async () => {
+  const { host, window } = await startTestHost({ args: ['--tray'] });
+  await ensureMcpRendererWindow(host);
+  const { page } = window();
+  page.finishLoading();
+  vi.spyOn(window(), 'show').mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    page.isLoading = true;
+  });
+  await openAboutWindow(host);
+  expect(page.sent).toEqual([]);
+  page.finishLoading();
+  expect(page.sent).toHaveLength(1);
+});
+
 it('does nothing for a second start before its services are there, and opens afterwards', async () => {
   const { host, shell } = await createTestHost({ args: ['--tray'] });
   const startAgain = (link?: string) =>
@@ -74,7 +90,7 @@ it('comes back at a click on the dock', async () => {
   shell.app.events.emit('open-link', CREDITS);
   await vi.waitFor(() => expect(window().page.isLoading).toBe(true));
   window().page.finishLoading();
-  expect(window().page.sent.at(-1)?.channel).toBe('desktop:app:payment-return');
+  await vi.waitFor(() => expect(window().page.sent.at(-1)?.channel).toBe('desktop:app:payment-return'));
 });
 
 it('keeps a sign-in for the service that issued it', async () => {

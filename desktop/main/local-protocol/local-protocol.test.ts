@@ -48,6 +48,7 @@ async function getText(url: string, init?: RequestInit) {
 
 test.each([
   ['glimbra-app://renderer/', '200 app/.desktop-renderer/index.html'],
+  ['glimbra-app://renderer/?_rsc=1', '200 app/.desktop-renderer/index.html'],
   ['glimbra-app://renderer/index.html', '200 app/.desktop-renderer/index.html'],
   ['glimbra-app://renderer/editor', '200 app/.desktop-renderer/editor/index.html'],
   ['glimbra-app://renderer/editor/', '200 app/.desktop-renderer/editor/index.html'],
@@ -63,6 +64,7 @@ test.each([
   ['glimbra-local://other/index.html', '404 Not found'],
 ])('answers %s with %j', async (url, answer) => {
   plant('app/.desktop-renderer/index.html');
+  plant('app/.desktop-renderer/index.txt');
   plant('app/.desktop-renderer/editor/index.html');
   plant('app/.desktop-renderer/editor/index.txt');
   plant('.desktop-renderer/x/page/index.txt');

@@ -48,6 +48,7 @@ export function resolveCandidateAssetPaths(
 
 /** A route is a folder with a page in it, and beside the page its data as text. */
 function namePageFiles(path: string, isFlightRequest: boolean): string[] {
+  if (path === '') return ['index.html'];
   if (path.endsWith('/') || extname(path) === '') return [join(path, isFlightRequest ? 'index.txt' : 'index.html')];
   if (path.endsWith('.txt')) return [path, join(path.slice(0, -'.txt'.length), 'index.txt')];
   return [path];

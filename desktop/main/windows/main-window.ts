@@ -35,9 +35,10 @@ export async function openMainWindow(host: DesktopHost): Promise<void> {
   keepForUser(host);
   window.setSkipTaskbar(false);
   if (window.isMinimized) window.restore();
-  window.show();
+  const shown = window.show();
   window.focus();
   host.desktopTray?.refreshMenu();
+  await shown; // a page that has to load anew would forget what it is told before
 }
 
 function keepForUser(host: DesktopHost): void {

@@ -68,13 +68,13 @@ export class HostWindow implements ShellWindow {
     this.#do(() => this.#open());
   }
 
-  show(): void {
+  async show(): Promise<void> {
     if (this.isDestroyed) return;
     if (!this.isVisible) {
       this.isVisible = true;
       this.#events.emit('show');
     }
-    this.#do(() => this.#appear());
+    await this.#do(() => this.#appear());
   }
 
   hide(): void {
@@ -294,7 +294,7 @@ export class HostWindow implements ShellWindow {
     return isLeaving !== false;
   }
 
-  #do(wish: (placement: Placement) => Promise<void>): void {
+  #do(wish: (placement: Placement) => Promise<void>): Promise<void> {
     this.#work = this.#work.then(async () => {
       if (this.isDestroyed) return;
       try {
@@ -304,5 +304,6 @@ export class HostWindow implements ShellWindow {
         if (this.#engine) console.warn('A window did not do what it was asked to:', error);
       }
     });
+    return this.#work;
   }
 }
