@@ -4,6 +4,7 @@ import {
   getVisibleBackgroundLayers,
   type ProcessingOptions,
 } from '@/lib/generator/processing-options';
+import { readAngle, readPercent } from '../gradient/gradient-stops';
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
@@ -24,23 +25,15 @@ export function aimGradient(
   x: number,
   y: number,
 ): ProcessingOptions {
+  const { left, top, width, height } = box;
   const change =
-    layer.type === 'linear-gradient' ? { angle: readAngle(box, x, y) } : { position: readPosition(box, x, y) };
+    layer.type === 'linear-gradient'
+      ? { angle: readAngle(x - left - width / 2, y - top - height / 2) }
+      : { position: { x: readPercent(x, left, width), y: readPercent(y, top, height) } };
   // Layers from files may share an id: only the one under the pointer changes.
   const index = options.backgroundLayers.findIndex(({ id, visible }) => id === layer.id && visible !== false);
   return {
     ...options,
     backgroundLayers: options.backgroundLayers.map((other, at) => (at === index ? { ...other, ...change } : other)),
   };
-}
-
-/** Whole degrees, clockwise from the top. */
-function readAngle({ left, top, width, height }: Box, x: number, y: number): number {
-  const degrees = (Math.atan2(y - top - height / 2, x - left - width / 2) * 180) / Math.PI + 90;
-  return Math.round(degrees < 0 ? degrees + 360 : degrees);
-}
-
-function readPosition({ left, top, width, height }: Box, x: number, y: number) {
-  const percent = (part: number) => Math.min(100, Math.max(0, Math.round(part * 100)));
-  return { x: percent((x - left) / width), y: percent((y - top) / height) };
 }
