@@ -2,8 +2,9 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
 import { createTestFolder } from '../store/test-store';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
-import { ensureMcpRendererWindow } from '../windows/main-window';
+import { ensureMcpRendererWindow, openMainWindow } from '../windows/main-window';
 import { openAboutWindow } from './about';
+import { quitDesktopApp } from './graceful-quit';
 import { startServices } from './start';
 
 const CREDITS = 'glimbra://open?kind=credits&checkout_id=ch_1';
@@ -120,6 +121,26 @@ it('opens its window though the service never answers', async () => {
   vi.advanceTimersByTime(10_000);
   await started;
   expect(window().page.isLoading).toBe(true);
+});
+
+it('renews no session when it is to end before it has started', async () => {
+  const restoreSession = vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession');
+  const { host, shell } = await createTestHost();
+  const started = startServices(host);
+  quitDesktopApp(host);
+  await started;
+  expect(restoreSession).not.toHaveBeenCalled();
+  expect([shell.exitCodes, shell.windows()]).toEqual([[0], []]);
+});
+
+it('leaves the window in the tray when the user closes it during the start', async () => {
+  const { host, window } = await createTestHost();
+  const started = startServices(host);
+  window().close();
+  await started;
+  expect(window().isVisible).toBe(false);
+  await openMainWindow(host);
+  expect(window()).toMatchObject({ isVisible: true, page: { isLoading: true } });
 });
 
 it('goes on when the session can not be restored', async () => {

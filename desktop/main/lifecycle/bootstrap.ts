@@ -57,13 +57,15 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   });
   host.isStoreReady = true;
 
+  if (isEnding(host)) return; // the service would renew a session that nobody stores any more
   await restoreSession(remoteApi);
   if (isEnding(host)) return;
   remoteApi.startAuthMaintenance();
   if (host.createMcpServer && !(await startLocalMcpServer(host))) {
     console.warn('[Desktop] Local MCP server did not start during bootstrap; background retries are scheduled.');
   }
-  if (shouldStartWithMainWindow() || host.pendingPaymentReturn) await openMainWindow(host);
+  const wasClosedMeanwhile = host.canCleanupHiddenMainWindow;
+  if ((shouldStartWithMainWindow() && !wasClosedMeanwhile) || host.pendingPaymentReturn) await openMainWindow(host);
   if (host.pendingPaymentReturn) notifyPaymentReturn(host, host.pendingPaymentReturn);
   updateService.startAutomaticChecks();
 }
