@@ -4,8 +4,8 @@ import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { ColorPicker } from '../color-picker/ColorPicker';
 import { GradientStopEditor } from '../gradient/GradientStopEditor';
+import { FieldGroup } from '../style-fields/FieldGroup';
 import { useStableCallback } from '../use-stable-callback';
-import { FieldGroup } from './FieldGroup';
 import { BLACK, changeFillType, type FillMemory, type FillType, rememberFill } from './fill-memory';
 
 interface LayerFillProps {

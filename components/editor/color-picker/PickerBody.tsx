@@ -1,5 +1,6 @@
 import { Input, NumberField, type SegmentOption, Segments, Slider } from '@/components/ui';
 import type { ColorFormat } from '@/lib/utils/color';
+import { FieldGroup } from '../style-fields/FieldGroup';
 import { ColorPad } from './ColorPad';
 import { ScreenPickerButton } from './ScreenPickerButton';
 import type { Picker } from './use-picker';
@@ -46,7 +47,9 @@ export function PickerBody({ picker, value, showAlpha }: PickerBodyProps) {
           <NumberField label="Alpha" unit="%" min={0} max={100} value={color.alpha} onValueChange={setAlpha} />
         </div>
       )}
-      <Segments label="Color Code" value={format} onValueChange={picker.setFormat} options={formats} />
+      <FieldGroup title="Color Code">
+        <Segments label="Color Code" value={format} onValueChange={picker.setFormat} options={formats} />
+      </FieldGroup>
       <div className="flex gap-2">
         <Input
           aria-label="Color Code"

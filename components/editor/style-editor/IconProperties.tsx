@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { NumberField, Section } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { ICON_ADJUSTMENT_RANGES, type IconAdjustments } from '@/lib/generator/icon-adjustments';
+import { FieldGroup } from '../style-fields/FieldGroup';
 import { SliderRow, SliderTile } from '../style-fields/SliderField';
 import type { ChangeStyle } from './change-style';
 
@@ -26,19 +27,20 @@ export const IconProperties = memo(function IconProperties({ scale, adjustments,
       <SliderRow label={t.scale} value={scale} max={200} neutral={100} onChange={setScale}>
         <NumberField label={t.scale} unit="%" value={scale} onValueChange={setScale} />
       </SliderRow>
-      <fieldset className="mt-2 grid grid-cols-2 gap-x-5 gap-y-1">
-        <legend className="sr-only">{t.adjustments.title}</legend>
-        {adjustmentNames.map((name) => {
-          const field = { ...ICON_ADJUSTMENT_RANGES[name], value: adjustments[name] };
-          const label = t.adjustments[name];
-          const set = (value: number) => change({ iconAdjustments: { ...adjustments, [name]: value } });
-          return (
-            <SliderTile key={name} label={label} neutral={name === 'opacity' ? 0 : 100} onChange={set} {...field}>
-              <NumberField label={label} unit="%" badText="ignore" onValueChange={set} {...field} />
-            </SliderTile>
-          );
-        })}
-      </fieldset>
+      <FieldGroup title={t.adjustments.title}>
+        <div className="grid grid-cols-2 gap-x-5 gap-y-1">
+          {adjustmentNames.map((name) => {
+            const field = { ...ICON_ADJUSTMENT_RANGES[name], value: adjustments[name] };
+            const label = t.adjustments[name];
+            const set = (value: number) => change({ iconAdjustments: { ...adjustments, [name]: value } });
+            return (
+              <SliderTile key={name} label={label} neutral={name === 'opacity' ? 0 : 100} onChange={set} {...field}>
+                <NumberField label={label} unit="%" badText="ignore" onValueChange={set} {...field} />
+              </SliderTile>
+            );
+          })}
+        </div>
+      </FieldGroup>
     </Section>
   );
 });

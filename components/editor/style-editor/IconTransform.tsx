@@ -2,6 +2,7 @@ import { memo, useState } from 'react';
 import { NumberField, Section } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { IconShape, PercentPoint } from '@/lib/generator/processing-options';
+import { FieldGroup } from '../style-fields/FieldGroup';
 import { OffsetRow } from '../style-fields/OffsetRow';
 import { ShapeFields } from '../style-fields/ShapeFields';
 import { SliderRow } from '../style-fields/SliderField';
@@ -23,16 +24,18 @@ export const IconTransform = memo(function IconTransform(props: IconTransformPro
   const setRotation = (iconRotation: number) => change({ iconRotation });
   return (
     <Section title={t.sections.iconTransform}>
-      <ShapeFields
-        id="icon"
-        memory={memory}
-        shape={shape}
-        radius={radius}
-        onChange={(next) => change({ iconShape: next.shape, iconBorderRadius: next.radius })}
-        label={t.shapeGeometry}
-        names={t.shapes}
-        radiusLabel={t.shapes.radius}
-      />
+      <FieldGroup title={t.shapeGeometry}>
+        <ShapeFields
+          id="icon"
+          memory={memory}
+          shape={shape}
+          radius={radius}
+          onChange={(next) => change({ iconShape: next.shape, iconBorderRadius: next.radius })}
+          label={t.shapeGeometry}
+          names={t.shapes}
+          radiusLabel={t.shapes.radius}
+        />
+      </FieldGroup>
       <SliderRow label={t.transform.rotation} value={rotation} min={-360} max={360} onChange={setRotation}>
         <NumberField label={t.transform.rotation} unit="°" value={rotation} onValueChange={setRotation} />
       </SliderRow>

@@ -3,6 +3,7 @@ import { OptionCard, Row, Section, Segments } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { IconShadow } from '@/lib/generator/processing-options';
 import { ColorPicker } from '../color-picker/ColorPicker';
+import { FieldGroup } from '../style-fields/FieldGroup';
 import { SliderRow, SliderTile } from '../style-fields/SliderField';
 import { useStableCallback } from '../use-stable-callback';
 import type { ChangeStyle } from './change-style';
@@ -20,16 +21,18 @@ export const ShadowEffects = memo(function ShadowEffects(props: { shadow: IconSh
         defaultOpen={shadow.enabled}
         onCheckedChange={(enabled) => set({ enabled })}
       >
-        <Segments
-          label={t.shadow.type}
-          value={shadow.type}
-          onValueChange={(type) => set({ type })}
-          options={[
-            { value: 'soft', label: t.shadow.types.soft },
-            { value: 'long', label: t.shadow.types.long },
-          ]}
-          className="mb-1"
-        />
+        <FieldGroup title={t.shadow.type}>
+          <Segments
+            label={t.shadow.type}
+            value={shadow.type}
+            onValueChange={(type) => set({ type })}
+            options={[
+              { value: 'soft', label: t.shadow.types.soft },
+              { value: 'long', label: t.shadow.types.long },
+            ]}
+            className="mb-1"
+          />
+        </FieldGroup>
         {shadow.type === 'soft' ? <SoftShadow shadow={shadow} set={set} /> : <LongShadow shadow={shadow} set={set} />}
         <Row label={t.shadow.color}>
           <ColorPicker label={t.shadow.color} value={shadow.color} onChange={setColor} />
