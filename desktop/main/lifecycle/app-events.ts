@@ -31,7 +31,10 @@ export function registerAppEvents(host: DesktopHost): void {
     event.preventDefault();
     requestGracefulQuit(host);
   });
-  app.on('will-quit', () => clearGracefulQuitFallbackTimer(host));
+  app.on('will-quit', () => {
+    clearGracefulQuitFallbackTimer(host);
+    closeDesktopServices(host); // a second signal ends the application in the middle of a quit
+  });
   // No installer may start while the system goes down.
   app.on('session-end', () => host.updateService?.deferForSystemShutdown());
 }

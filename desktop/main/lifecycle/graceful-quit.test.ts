@@ -60,6 +60,17 @@ it('lets the service hear of a sign-out first', async () => {
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
 });
 
+it('closes its services also when the application ends before a quit is done', async () => {
+  const { host, shell } = await startTestHost();
+  const closed = recordClosing(host);
+  if (host.remoteApi) {
+    vi.spyOn(host.remoteApi, 'waitForPendingRemoteTasks').mockReturnValue(new Promise(() => {}));
+  }
+  quitDesktopApp(host);
+  shell.app.events.emit('will-quit');
+  expect(closed).toEqual(ALL);
+});
+
 it('ends in any case, also when a service fails to close', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { host, shell } = await startTestHost();
