@@ -15,6 +15,12 @@ export function nameTile(preset: string, size: string): string {
   return `${preset}-${size}`;
 }
 
+/** One picture and the tiles that show it. */
+interface RenderTask {
+  readonly names: readonly string[];
+  readonly render: () => Promise<Blob>;
+}
+
 interface RenderRequest {
   readonly options: ProcessingOptions;
   readonly presets: readonly PlatformPreset[];
@@ -31,19 +37,23 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
     try {
       const [source, compositor] = await Promise.all([loadSource(), import('@/lib/generator/compositor')]);
       if (signal.aborted) return;
-      const files: [string[], Promise<Blob>][] =
+      const tasks: readonly RenderTask[] =
         presets.length === 0
-          ? [[[WHOLE_ICON], compositor.generatePreviewBlob(source, STAGE_SIDE, options)]]
+          ? [{ names: [WHOLE_ICON], render: () => compositor.generatePreviewBlob(source, STAGE_SIDE, options) }]
           : groupByPixels(listSizes(presets)).map((group) => {
               const [{ width, height }] = group;
-              const names = group.map(({ preset, name }) => nameTile(preset, name));
-              return [names, compositor.generateIconPNG(source, Math.min(width, height), options)];
+              return {
+                names: group.map(({ preset, name }) => nameTile(preset, name)),
+                render: () => compositor.generateIconPNG(source, Math.min(width, height), options),
+              };
             });
-      const blobs = await Promise.all(files.map(([, file]) => file));
+      const files = await runTasks(tasks, signal);
       if (signal.aborted) return;
-      const urls = blobs.map((blob) => URL.createObjectURL(blob));
       const renders = new Map(
-        files.flatMap(([names], index) => names.map((name) => [name, urls[index] ?? ''] as const)),
+        files.flatMap(([names, file]) => {
+          const url = URL.createObjectURL(file);
+          return names.map((name) => [name, url] as const);
+        }),
       );
       setMade({ for: changes, renders });
     } catch (error) {
@@ -64,4 +74,20 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
 
 function listSizes(presets: readonly PlatformPreset[]) {
   return presets.flatMap(({ name: preset, sizes }) => sizes.map((size) => ({ ...size, preset })));
+}
+
+/** Enough to keep all cores busy, and few enough to be done soon when a newer change makes them useless. */
+const TASKS_AT_ONCE = 16;
+
+async function runTasks(tasks: readonly RenderTask[], signal: AbortSignal) {
+  const files: (readonly [names: readonly string[], file: Blob])[] = [];
+  const waiting = tasks.values();
+  const work = async () => {
+    for (const { names, render } of waiting) {
+      if (signal.aborted) return;
+      files.push([names, await render()]);
+    }
+  };
+  await Promise.all(Array.from({ length: TASKS_AT_ONCE }, work));
+  return files;
 }
