@@ -20,6 +20,7 @@ export function registerAppEvents(host: DesktopHost): void {
     else open();
   });
   app.on('all-windows-closed', () => {
+    if (host.hasCompletedGracefulQuit) return; // the rest is up to it, or to an installer
     // Without a tray, the windows of agents' work come and go in a host that was started in the background.
     if (canKeepRunningInTray(host) || !host.hasOpenedMainWindow) return;
     if (!isDesktopPackaged() || !host.desktopTray) requestGracefulQuit(host);

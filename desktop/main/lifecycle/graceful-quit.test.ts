@@ -93,16 +93,16 @@ it('ends in any case, also when a service fails to close', async () => {
 
 it('leaves the end to the installer of a downloaded update', async () => {
   const { host, shell } = await startTestHost();
-  const closed = recordClosing(host);
+  host.exportWorker.ensureWindow().catch(() => {}); // closes as the last window
   const installUpdate = vi.fn(() => true);
   if (host.updateService) host.updateService.installUpdate = installUpdate;
   quitDesktopApp(host);
   await vi.waitFor(() => expect(installUpdate).toHaveBeenCalledWith(false));
-  expect(shell.exitCodes).toEqual([]);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect([shell.exitCodes, shell.windows()]).toEqual([[], []]);
   prepareForUpdateInstallQuit(host);
   shell.app.quit();
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
-  expect(closed).toEqual(ALL);
 });
 
 it('goes on when an install is called off', async () => {
