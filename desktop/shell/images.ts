@@ -34,6 +34,21 @@ async function encode(image: Sharp, isTemplate = false): Promise<ShellImage> {
 
 const empty = (): ShellImage => new RasterImage({ width: 0, height: 0 }, new Uint8Array());
 
+export interface Pixels extends Size {
+  /** Four bytes each: alpha, red, green, blue. */
+  readonly argb: Buffer;
+}
+
+/** As Linux desktops take pictures. */
+export async function readPixels(image: ShellImage): Promise<Pixels> {
+  const { data, info } = await (await decode(image.toPng())).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+  for (let pixel = 0; pixel < data.length; pixel += 4) {
+    const rgba = data.readUInt32BE(pixel);
+    data.writeUInt32BE(((rgba >>> 8) | (rgba << 24)) >>> 0, pixel);
+  }
+  return { width: info.width, height: info.height, argb: data };
+}
+
 /** A file that is no image, or none at all, gives an empty image. Photos are turned upright. */
 const open = async (file: string) => (await decode(file)).autoOrient();
 

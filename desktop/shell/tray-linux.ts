@@ -2,6 +2,7 @@
 import { Variant } from '@jellybrick/dbus-next';
 import { Bus } from './dbus';
 import { Emitter } from './emitter';
+import { readPixels } from './images';
 import { MENU_PATH, TrayMenu } from './tray-menu';
 import type { ShellImage, ShellTray, TrayOptions } from './types';
 
@@ -14,13 +15,8 @@ type Pixmap = readonly [width: number, height: number, argb: Buffer];
 
 async function toPixmaps(image: ShellImage): Promise<readonly Pixmap[]> {
   if (image.isEmpty) return [];
-  const { default: sharp } = await import('sharp');
-  const { data, info } = await sharp(image.toPng()).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
-  for (let pixel = 0; pixel < data.length; pixel += 4) {
-    const rgba = data.readUInt32BE(pixel);
-    data.writeUInt32BE(((rgba >>> 8) | (rgba << 24)) >>> 0, pixel);
-  }
-  return [[info.width, info.height, data]];
+  const { width, height, argb } = await readPixels(image);
+  return [[width, height, argb]];
 }
 
 /** False where no panel shows what the watcher collects. */

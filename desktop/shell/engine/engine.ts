@@ -7,6 +7,7 @@ import { type Browser, type BrowserExit, type BrowserOptions, launchBrowser, Sta
 import { BrowserEnded } from './devtools';
 import { type Display, listDisplays, type System } from './display';
 import { type DownloadOptions, saveDownloads } from './downloads';
+import { findNativeWindow, type NativeWindow, type WindowLooks } from './native-window';
 import type { PageTarget } from './page-navigation';
 import type { PageServer } from './page-server';
 import type { RequestHooks } from './request-hook';
@@ -24,6 +25,7 @@ export interface EngineOptions {
   readonly profileFolder: string;
   readonly startAddress: string;
   readonly size: Size;
+  readonly looks: WindowLooks;
   readonly isHidden: boolean;
   /** Gives up a start that is under way. Don't use it on an engine that runs. */
   readonly abandoned: AbortSignal;
@@ -31,7 +33,7 @@ export interface EngineOptions {
 
 export interface Engine {
   readonly display: Display;
-  readonly processId: number;
+  readonly nativeWindow: NativeWindow | null;
   readonly target: PageTarget;
   readonly exited: Promise<BrowserExit>;
   /** Asks no page. Resolves when the process has ended. */
@@ -101,7 +103,7 @@ export class ClosedAtStart extends Error {}
 /** Resolves when the window shows its empty start page. */
 export async function openEngine(services: EngineServices, options: EngineOptions): Promise<Engine> {
   const browser = await launch(services, options);
-  return attach(browser, services).catch(async (error) => {
+  return attach(browser, services, options.looks).catch(async (error) => {
     const hasEnded = error instanceof BrowserEnded || error instanceof StartFailure;
     await browser.close();
     throw hasEnded && (await browser.exited).code === 0 ? new ClosedAtStart() : error;
@@ -114,14 +116,15 @@ async function attachToPage(browser: Browser): Promise<PageTarget> {
   return { id: targetId, browser: browser.devTools, session: browser.devTools.session(sessionId) };
 }
 
-async function attach(browser: Browser, services: EngineServices): Promise<Engine> {
-  const { devTools, display, processId, exited } = browser;
-  const [target] = await Promise.all([
+async function attach(browser: Browser, services: EngineServices, looks: WindowLooks): Promise<Engine> {
+  const { devTools, display, exited } = browser;
+  const [target, nativeWindow] = await Promise.all([
     attachToPage(browser),
+    findNativeWindow(browser, looks),
     devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] }),
     services.requestHooks.addBrowser(devTools),
     saveDownloads(devTools, services.downloads),
   ]);
   exited.then(() => services.requestHooks.removeBrowser(devTools));
-  return { display, processId, exited, target, close: () => browser.close() };
+  return { display, nativeWindow, exited, target, close: () => browser.close() };
 }

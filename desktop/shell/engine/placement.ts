@@ -1,9 +1,8 @@
 // Moves an engine's window on, off and around the screen, as far as the system lets others do that.
-import { setTimeout as wait } from 'node:timers/promises';
-import { PAGE_HOST } from '../page/protocol';
 import type { Size } from '../types';
 import type { Engine } from './engine';
-import { X11 } from './x11';
+import type { NativeWindow } from './native-window';
+import type { X11 } from './x11';
 
 export interface WindowState {
   readonly isMinimized: boolean;
@@ -26,7 +25,6 @@ export interface Placement {
   setInTaskbar(isInTaskbar: boolean): Promise<void>;
   /** Call it after the user has changed the window. */
   readState(): Promise<WindowState>;
-  dispose(): void;
 }
 
 export interface PlacementOptions {
@@ -87,8 +85,6 @@ class EnginePlacement implements Placement {
     return { isMinimized: windowState === 'minimized', isMaximized: windowState === 'maximized' };
   }
 
-  dispose(): void {}
-
   #window() {
     return this.engine.target.browser.send('Browser.getWindowForTarget', { targetId: this.engine.target.id });
   }
@@ -101,15 +97,14 @@ class EnginePlacement implements Placement {
 
 /** The X server can take a window away and bring it back. */
 class X11Placement extends EnginePlacement {
+  override readonly nativeId: number;
+  private readonly x11: X11;
   #isInTaskbar: boolean;
 
-  constructor(
-    engine: Engine,
-    private readonly x11: X11,
-    override readonly nativeId: number,
-    { minimumSize, isInTaskbar }: PlacementOptions,
-  ) {
+  constructor(engine: Engine, { x11, id }: NativeWindow, { minimumSize, isInTaskbar }: PlacementOptions) {
     super(engine, minimumSize);
+    this.x11 = x11;
+    this.nativeId = id;
     this.#isInTaskbar = isInTaskbar;
   }
 
@@ -135,10 +130,6 @@ class X11Placement extends EnginePlacement {
     this.#isInTaskbar = isInTaskbar;
     await this.x11.setInTaskbar(this.nativeId, isInTaskbar);
   }
-
-  override dispose(): void {
-    this.x11.disconnect();
-  }
 }
 
 /** A page that no screen shows. */
@@ -153,30 +144,14 @@ export const NOWHERE: Placement = {
   unmaximize: async () => {},
   setInTaskbar: async () => {},
   readState: async () => ({ isMinimized: false, isMaximized: false }),
-  dispose: () => {},
 };
 
-const APPEAR_LIMIT_MS = 2000;
-const APPEAR_RETRY_MS = 20;
-
-/** The window comes on the screen a moment after the engine has its page. */
-async function findOnX11(x11: X11, processId: number): Promise<number | null> {
-  for (const start = Date.now(); Date.now() - start < APPEAR_LIMIT_MS; await wait(APPEAR_RETRY_MS)) {
-    const window = await x11.findWindow(processId, PAGE_HOST);
-    if (window !== null) return window;
-  }
-  return null;
-}
-
 export async function placeWindow(engine: Engine, options: PlacementOptions): Promise<Placement> {
-  if (engine.display === 'none') return NOWHERE;
-  const x11 = engine.display === 'x11' ? await X11.connect() : null;
-  const nativeId = x11 && (await findOnX11(x11, engine.processId).catch(() => null));
-  if (!x11 || nativeId === null) {
-    x11?.disconnect();
-    return new EnginePlacement(engine, options.minimumSize);
-  }
-  await x11.setMinimumSize(nativeId, options.minimumSize);
-  if (!options.isInTaskbar) await x11.setInTaskbar(nativeId, false);
-  return new X11Placement(engine, x11, nativeId, options);
+  const { display, nativeWindow } = engine;
+  if (display === 'none') return NOWHERE;
+  if (!nativeWindow) return new EnginePlacement(engine, options.minimumSize);
+  const { x11, id } = nativeWindow;
+  await x11.setMinimumSize(id, options.minimumSize);
+  if (!options.isInTaskbar) await x11.setInTaskbar(id, false);
+  return new X11Placement(engine, nativeWindow, options);
 }

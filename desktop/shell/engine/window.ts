@@ -140,12 +140,13 @@ export class HostWindow implements ShellWindow {
   // ---------------------------------------------------------------- the engine's life
 
   async #open(): Promise<void> {
-    const { title, backgroundColor = '#ffffff', profile, width, height, minimumSize } = this.options;
+    const { title, icon, backgroundColor = '#ffffff', profile, width, height, minimumSize } = this.options;
     const { engines, profileFolder } = this.services;
     const opening = engines.open({
       profileFolder: profileFolder(profile),
       startAddress: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
       size: { width, height },
+      looks: { title, icon },
       isHidden: () => !this.isVisible,
     });
     const engine = await opening.catch((error) => {
@@ -181,7 +182,6 @@ export class HostWindow implements ShellWindow {
   #leaveEngine(): Engine | null {
     const engine = this.#engine;
     this.#engine = null;
-    this.#placement.dispose();
     this.#placement = NOWHERE;
     setNativeWindowId(this, null);
     this.page.detach();

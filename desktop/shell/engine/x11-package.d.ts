@@ -14,7 +14,8 @@ declare module 'x11' {
       length: number,
       answer: Answer<{ readonly data: Buffer }>,
     ): void;
-    ChangeProperty(mode: 0, window: number, name: number, type: number, bits: 32, data: Buffer | number[]): void;
+    ChangeProperty(mode: 0, window: number, name: number, type: number, bits: 8 | 32, data: Buffer | number[]): void;
+    ChangeWindowAttributes(window: number, values: { readonly eventMask: number }): void;
     QueryTree(window: number, answer: Answer<{ readonly children: readonly number[] }>): void;
     TranslateCoordinates(
       from: number,
@@ -28,6 +29,7 @@ declare module 'x11' {
     MapWindow(window: number): void;
     UnmapWindow(window: number): void;
     on(event: 'error' | 'end', listener: () => void): void;
+    on(event: 'event', listener: (event: { readonly wid?: number; readonly atom?: number }) => void): void;
     terminate(): void;
   }
 

@@ -8,11 +8,20 @@ import type { Size } from '../types';
 const CONNECT_LIMIT_MS = 2000;
 const ANY_TYPE = 0;
 const WHOLE_PROPERTY = 0xffff;
+const PROPERTY_CHANGES = 0x00400000;
 const WINDOW_MANAGER_EVENTS = 0x00180000;
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
 const CONTROL = 4;
 const FROM_A_PAGER = 2; // window managers don't hold such a wish back as an attempt to steal the focus
+
+export interface Property {
+  readonly name: string;
+  readonly type: string;
+  readonly bits: 8 | 32;
+  readonly value: Buffer;
+  readonly isWrong: (current: Buffer) => boolean;
+}
 
 /** Where WM_NORMAL_HINTS keeps its numbers, and the flags that say which of them count. */
 const HINTS = { length: 72, x: 4, y: 8, minWidth: 20, minHeight: 24, hasUserPosition: 1, hasMinSize: 16 };
@@ -102,6 +111,20 @@ export class X11 {
       hints.writeInt32LE(width, HINTS.minWidth);
       hints.writeInt32LE(height, HINTS.minHeight);
     });
+  }
+
+  /** Puts a property right, now and whenever the browser changes it. */
+  async correct(window: number, { name, type, bits, value, isWrong }: Property): Promise<void> {
+    const [nameAtom, typeAtom] = [await this.#atom(name), await this.#atom(type)];
+    const check = async () => {
+      const current = await this.#property(window, name);
+      if (isWrong(current)) this.#client.ChangeProperty(0, window, nameAtom, typeAtom, bits, value);
+    };
+    this.#client.on('event', ({ wid, atom }) => {
+      if (wid === window && atom === nameAtom) check().catch(() => {}); // the window is gone
+    });
+    this.#client.ChangeWindowAttributes(window, { eventMask: PROPERTY_CHANGES });
+    await check();
   }
 
   /** A window manager would place a window that comes back as if it were new. */

@@ -1,0 +1,53 @@
+// Finds a browser's window on the X server, and makes it look like ours from the first moment.
+import { setTimeout as wait } from 'node:timers/promises';
+import { images, readPixels } from '../images';
+import { PAGE_HOST } from '../page/protocol';
+import type { Browser } from './browser';
+import { X11 } from './x11';
+
+export interface NativeWindow {
+  /** Connected for as long as the browser runs. */
+  readonly x11: X11;
+  readonly id: number;
+}
+
+export interface WindowLooks {
+  readonly title: string;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+}
+
+const APPEAR_LIMIT_MS = 10_000;
+const APPEAR_RETRY_MS = 20;
+const ICON_SIZE = { width: 128, height: 128 };
+
+/** Null where only the browser itself can reach its window. */
+export async function findNativeWindow(browser: Browser, looks: WindowLooks): Promise<NativeWindow | null> {
+  const x11 = browser.display === 'x11' ? await X11.connect() : null;
+  if (!x11) return null;
+  let hasEnded = false;
+  browser.exited.then(() => {
+    hasEnded = true;
+    x11.disconnect();
+  });
+  for (const start = Date.now(); !hasEnded && Date.now() - start < APPEAR_LIMIT_MS; await wait(APPEAR_RETRY_MS)) {
+    const id = await x11.findWindow(browser.processId, PAGE_HOST).catch(() => null);
+    if (id === null) continue;
+    dress(x11, id, looks).catch(() => {}); // the browser has just ended
+    return { x11, id };
+  }
+  return null;
+}
+
+/** The browser would show an address until the page has a title, and one tiny picture for all sizes. */
+async function dress(x11: X11, window: number, { title, icon = '' }: WindowLooks): Promise<void> {
+  const name = { name: '_NET_WM_NAME', type: 'UTF8_STRING', bits: 8, value: Buffer.from(title) } as const;
+  await x11.correct(window, { ...name, isWrong: (current) => current.includes(PAGE_HOST) });
+
+  const image = await images.load(icon);
+  if (image.isEmpty) return;
+  const { width, height, argb } = await readPixels(await image.resize(ICON_SIZE));
+  const value = Buffer.concat([Buffer.from(Uint32Array.of(width, height).buffer), argb.swap32()]);
+  const picture = { name: '_NET_WM_ICON', type: 'CARDINAL', bits: 32, value } as const;
+  await x11.correct(window, { ...picture, isWrong: (current) => !current.equals(value) });
+}
