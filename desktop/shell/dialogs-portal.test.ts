@@ -99,6 +99,12 @@ test('a canceled dialog answers no paths', async () => {
   portal.close();
 });
 
+test('a file whose name is no text fails the dialog, and nothing else', async () => {
+  const { portal } = await startPortal(answerWith(0, 'file:///home/me/gr%F6%DFe.png'));
+  await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('name');
+  portal.close();
+});
+
 test('a portal that ends in the middle of a dialog fails the dialog', async () => {
   await startPortal((portal) => setTimeout(() => portal.close(), 50));
   await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('ended unexpectedly');

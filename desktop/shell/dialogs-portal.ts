@@ -42,10 +42,18 @@ function portalOptions(dialog: FileDialog, token: string): Record<string, Varian
   };
 }
 
+function toPath(uri: unknown): string {
+  try {
+    return fileURLToPath(String(uri));
+  } catch {
+    throw new Error('A chosen file has a name that can’t be read. Give it another name first.'); // it isn't valid text
+  }
+}
+
 function chosenPaths([response, results]: readonly unknown[]): readonly string[] {
   if (response !== CHOSEN || typeof results !== 'object' || results === null || !('uris' in results)) return [];
   const uris = results.uris instanceof Variant ? results.uris.value : [];
-  return Array.isArray(uris) ? uris.map((uri) => fileURLToPath(String(uri))) : [];
+  return Array.isArray(uris) ? uris.map(toPath) : [];
 }
 
 /** 0 where no portal answers. */
@@ -73,7 +81,7 @@ async function askPortal(bus: Bus, dialog: FileDialog): Promise<readonly string[
     const ask = async () => {
       // Before the call, as the answer may come before its reply.
       await bus.listen({ sender: PORTAL, path, interface: REQUEST, member: 'Response' }, (body) => {
-        resolve(chosenPaths(body));
+        resolve(Promise.resolve(body).then(chosenPaths));
       });
       await bus.watchOwner(PORTAL, () => reject(new Error('The desktop’s file dialog ended unexpectedly.')));
       await bus.call({

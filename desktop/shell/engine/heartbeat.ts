@@ -1,20 +1,17 @@
 // Notices when a page no longer answers, and when it does again.
-
-import type { Unsubscribe } from '../types';
-import type { DevToolsSession } from './devtools';
+import { BrowserEnded, type DevToolsSession } from './devtools';
 
 const PAUSE_MS = 3000;
 const PATIENCE_MS = 7000;
 
-export interface HeartbeatListeners {
+interface HeartbeatListeners {
   readonly onSilent: () => void;
   readonly onBack: () => void;
 }
 
-export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: HeartbeatListeners): Unsubscribe {
-  let isWatching = true;
+/** Goes on for as long as the page's engine lives. */
+export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: HeartbeatListeners): void {
   let isAskingUser = false; // which holds a page up, too
-  let timer: NodeJS.Timeout;
   page.on('Page.javascriptDialogOpening', () => {
     isAskingUser = true;
   });
@@ -25,26 +22,20 @@ export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: Hear
   const beat = async () => {
     let isAnswered = false;
     let isSilent = false;
-    timer = setTimeout(() => {
+    const patience = setTimeout(() => {
       // The host may have been busy itself: what has arrived meanwhile comes first.
       setImmediate(() => {
-        isSilent = isWatching && !isAnswered && !isAskingUser;
+        isSilent = !isAnswered && !isAskingUser;
         if (isSilent) onSilent();
       });
     }, PATIENCE_MS).unref();
-    await page.send('Runtime.evaluate', { expression: '1' }).catch(() => {
-      isWatching = false; // the engine has ended
-    });
+    // A page that is leaving or has crashed can't answer. The next one may.
+    const failure = await page.send('Runtime.evaluate', { expression: '1' }).catch((error: unknown) => error);
     isAnswered = true;
-    clearTimeout(timer);
-    if (!isWatching) return;
+    clearTimeout(patience);
+    if (failure instanceof BrowserEnded) return;
     if (isSilent) onBack();
-    timer = setTimeout(beat, PAUSE_MS).unref();
+    setTimeout(beat, PAUSE_MS).unref();
   };
   beat();
-
-  return () => {
-    isWatching = false;
-    clearTimeout(timer);
-  };
 }

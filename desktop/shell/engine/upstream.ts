@@ -13,7 +13,7 @@ function headersFor(upstream: URL, { cookie: _, ...headers }: IncomingHttpHeader
 }
 
 export async function passOn(incoming: IncomingMessage, outgoing: ServerResponse, origin: string): Promise<void> {
-  const url = new URL(incoming.url ?? '/', origin);
+  const url = new URL(`${origin}${incoming.url}`);
   const isPage = incoming.headers['sec-fetch-dest'] === 'document';
   if (isPage && !/\/$|\.\w+$/.test(url.pathname)) {
     outgoing.writeHead(302, { location: `${url.pathname}/${url.search}` }).end();
@@ -37,7 +37,7 @@ export async function passOn(incoming: IncomingMessage, outgoing: ServerResponse
 }
 
 export function passOnUpgrade(incoming: IncomingMessage, socket: Duplex, head: Buffer, origin: string): void {
-  const url = new URL(incoming.url ?? '/', origin);
+  const url = new URL(`${origin}${incoming.url}`);
   const isSecure = url.protocol === 'https:';
   const port = Number(url.port) || (isSecure ? 443 : 80);
   const upstream = isSecure ? connectSecurely({ port, host: url.hostname }) : connect({ port, host: url.hostname });

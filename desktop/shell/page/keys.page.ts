@@ -18,7 +18,8 @@ const DEVELOPER_KEYS = [
 ];
 
 function nameOf({ key, alt, control, meta, shift }: Shortcut): string {
-  const parts = [(control || meta) && 'mod', alt && 'alt', shift && 'shift', key];
+  const mod = navigator.platform.startsWith('Mac') ? meta : control;
+  const parts = [mod && 'mod', alt && 'alt', shift && 'shift', key];
   return parts.filter(Boolean).join(' ');
 }
 

@@ -1,0 +1,33 @@
+import { PassThrough } from 'node:stream';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DevTools } from './devtools';
+import { watchHeartbeat } from './heartbeat';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
+
+test('a page that hangs is noticed, also after one that crashed, and so is its recovery', async () => {
+  const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
+  const happened: string[] = [];
+  const say = (what: string) => () => happened.push(what);
+  watchHeartbeat(new DevTools(toBrowser, fromBrowser), { onSilent: say('silent'), onBack: say('back') });
+
+  const settle = () => new Promise((resolve) => setImmediate(resolve));
+  const answer = async (content: object) => {
+    const { id } = JSON.parse(String(toBrowser.read()).slice(0, -1));
+    fromBrowser.write(`${JSON.stringify({ id, ...content })}\0`);
+    await settle();
+  };
+  const pass = async (seconds: number) => {
+    vi.advanceTimersByTime(seconds * 1000);
+    await settle();
+  };
+  await answer({ error: { message: 'Target crashed' } });
+  await pass(4);
+  await answer({ result: {} });
+  await pass(4);
+  await pass(8);
+  expect(happened).toEqual(['silent']);
+  await answer({ result: {} });
+  expect(happened).toEqual(['silent', 'back']);
+});
