@@ -113,6 +113,7 @@ export class HostApp implements ShellApp {
   exit(code: number): void {
     if (this.#isEnding) return;
     this.#isEnding = true;
+    this.#lock?.closeDoor(); // what another start wants would be lost with us
     // An engine that outlives its host would go on writing to its profile.
     this.windows.endEngines().then(() => {
       this.#lock?.release();

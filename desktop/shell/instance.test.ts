@@ -99,3 +99,18 @@ test('a program that does not know the secret is not heard', async () => {
   expect(next).not.toBeNull();
   next?.release();
 });
+
+test('one that starts while the first is ending takes its place', async () => {
+  const heard: unknown[] = [];
+  const options = {
+    folder: mkdtempSync(join(folder, 'data-')),
+    commandLine: [],
+    onSecondInstance: () => heard.push(1),
+  };
+  const ending = await acquireInstanceLock(options);
+  ending?.closeDoor();
+  setTimeout(() => ending?.release(), 200);
+  const next = await acquireInstanceLock(options);
+  expect([next === null, heard]).toEqual([false, []]);
+  next?.release();
+});

@@ -18,6 +18,8 @@ export interface InstanceLockOptions {
 }
 
 export interface InstanceLock {
+  /** Takes no more command lines: whoever starts now waits for the lock. */
+  closeDoor(): void;
   release(): void;
 }
 
@@ -112,10 +114,14 @@ export async function acquireInstanceLock(options: InstanceLockOptions): Promise
     if (lock) {
       rmSync(doorFile, { force: true });
       const server = await openDoor(doorFile, onSecondInstance);
+      const closeDoor = () => {
+        server.close();
+        rmSync(doorFile, { force: true });
+      };
       return {
+        closeDoor,
         release() {
-          server.close();
-          rmSync(doorFile, { force: true });
+          closeDoor();
           lock.close();
         },
       };
