@@ -91,6 +91,21 @@ test('a window keeps its smallest size, and its page draws on while it is hidden
   window.setSkipTaskbar(false);
 });
 
+test('a maximised window is still maximised when it comes back', async () => {
+  const window = await getWindow();
+  const [id = ''] = onScreen();
+  const states = () => run('xprop', '-id', id, '_NET_WM_STATE');
+  window.maximize();
+  await until(() => expect(states()).toContain('MAXIMIZED_VERT'));
+  window.hide();
+  await until(() => expect(onScreen()).toEqual([]));
+  window.show();
+  await until(() => expect(onScreen()).toEqual([id]));
+  expect(states()).toContain('MAXIMIZED_VERT');
+  window.unmaximize();
+  await until(() => expect(states()).not.toContain('MAXIMIZED_VERT'));
+});
+
 test('a window has its own name and icon, whatever the page says about itself', async () => {
   const window = await getWindow();
   const name = () => run('xdotool', 'getwindowname', onScreen()[0] ?? '');

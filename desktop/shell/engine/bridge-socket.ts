@@ -21,7 +21,7 @@ type Handler = (sender: Sender, message: unknown) => unknown;
 
 /** What a page does for its connection. */
 export interface PageEnd {
-  /** Who is speaking. Null: the page is gone, or shows another site's document. */
+  /** Who is speaking. Null: the page is gone. */
   sender(): Sender | null;
   report(report: PageReport): void;
   /** The page stands still until it has the answer. */

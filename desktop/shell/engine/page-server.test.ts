@@ -64,6 +64,12 @@ test.each([
   expect(sockets).toEqual([]);
 });
 
+test('not even the empty start page answers to another name', async () => {
+  const { pathname: path } = new URL(server.addStartPage({ title: 'A & <B>', background: '#000' }));
+  expect(await ask(path, { host: HOST })).toEqual([200, expect.stringContaining('<title>A &#38; &#60;B&#62;</title>')]);
+  expect(await ask(path, { host: `127.0.0.1:${server.port}` })).toEqual([403, 'Forbidden']);
+});
+
 test('a socket needs our origin, not just the absence of another', async () => {
   const upgrade = { host: HOST, cookie: cookie(), connection: 'upgrade', upgrade: 'websocket' };
   await expect(ask('/glimbra-shell/bridge?ticket', upgrade)).rejects.toThrow();

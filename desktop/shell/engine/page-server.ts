@@ -88,7 +88,7 @@ export class PageServer {
   async #answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
     const path = incoming.url ?? '/';
     const startPage = path.startsWith(START_PATH) && this.#startPages[Number(path.slice(START_PATH.length))];
-    if (startPage) {
+    if (startPage && incoming.headers.host === PAGE_HOST) {
       outgoing.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(startPage);
     } else if (!this.#isOurs(incoming)) {
       outgoing.writeHead(403, { 'content-type': 'text/plain' }).end('Forbidden');

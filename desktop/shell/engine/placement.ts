@@ -100,6 +100,8 @@ class X11Placement extends EnginePlacement {
   override readonly nativeId: number;
   private readonly x11: X11;
   #isInTaskbar: boolean;
+  /** When it was hidden. */
+  #wasMaximized = false;
 
   constructor(engine: Engine, { x11, id }: NativeWindow, { minimumSize, isInTaskbar }: PlacementOptions) {
     super(engine, minimumSize);
@@ -108,12 +110,12 @@ class X11Placement extends EnginePlacement {
     this.#isInTaskbar = isInTaskbar;
   }
 
-  override hide(): Promise<void> {
-    return this.x11.withdraw(this.nativeId);
+  override async hide(): Promise<void> {
+    this.#wasMaximized = (await this.x11.withdraw(this.nativeId)).isMaximized;
   }
 
   override show(): Promise<void> {
-    return this.x11.show(this.nativeId, { isInTaskbar: this.#isInTaskbar });
+    return this.x11.show(this.nativeId, { isInTaskbar: this.#isInTaskbar, isMaximized: this.#wasMaximized });
   }
 
   override async focus(): Promise<void> {

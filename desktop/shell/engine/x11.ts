@@ -15,6 +15,11 @@ const KEY_RELEASE = 3;
 const CONTROL = 4;
 const FROM_A_PAGER = 2; // window managers don't hold such a wish back as an attempt to steal the focus
 
+interface ShownState {
+  readonly isInTaskbar: boolean;
+  readonly isMaximized: boolean;
+}
+
 export interface Property {
   readonly name: string;
   readonly type: string;
@@ -67,7 +72,9 @@ export class X11 {
   }
 
   /** Gone from screen and task bar. The page draws on. */
-  async withdraw(window: number): Promise<void> {
+  async withdraw(window: number): Promise<{ readonly isMaximized: boolean }> {
+    const states = await this.#numbers(window, '_NET_WM_STATE');
+    const [maximized] = await this.#maximizedStates();
     await this.#keepPosition(window);
     this.#client.UnmapWindow(window);
     const notice = Buffer.alloc(32); // tells the window manager, which may not see the real one
@@ -75,10 +82,15 @@ export class X11 {
     notice.writeUInt32LE(this.#root, 4);
     notice.writeUInt32LE(window, 8);
     this.#client.SendEvent(this.#root, false, WINDOW_MANAGER_EVENTS, notice);
+    return { isMaximized: states.some((state) => state === maximized) };
   }
 
-  async show(window: number, { isInTaskbar }: { readonly isInTaskbar: boolean }): Promise<void> {
-    const states = isInTaskbar ? [] : await this.#taskbarStates();
+  /** The window manager has forgotten all about a window that was withdrawn. */
+  async show(window: number, { isInTaskbar, isMaximized }: ShownState): Promise<void> {
+    const states = [
+      ...(isInTaskbar ? [] : await this.#taskbarStates()),
+      ...(isMaximized ? await this.#maximizedStates() : []),
+    ];
     this.#client.ChangeProperty(0, window, await this.#atom('_NET_WM_STATE'), await this.#atom('ATOM'), 32, states);
     this.#client.MapWindow(window);
   }
@@ -157,8 +169,13 @@ export class X11 {
     return children;
   }
 
-  async #taskbarStates(): Promise<number[]> {
-    return [await this.#atom('_NET_WM_STATE_SKIP_TASKBAR'), await this.#atom('_NET_WM_STATE_SKIP_PAGER')];
+  #taskbarStates(): Promise<number[]> {
+    return Promise.all(['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'].map((name) => this.#atom(name)));
+  }
+
+  #maximizedStates(): Promise<number[]> {
+    const names = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'];
+    return Promise.all(names.map((name) => this.#atom(name)));
   }
 
   async #ask(window: number, wish: string, data: readonly number[]): Promise<void> {
