@@ -4,8 +4,14 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { posix, win32 } from 'node:path';
 
+const SNAPS = '/snap/bin';
+
 const NAMES = {
-  linux: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable'],
+  linux: [
+    ...['chromium', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable'],
+    `${SNAPS}/chromium`, // a snap is locked in, so all others come first
+    'chromium-browser', // often only starts the snap
+  ],
   darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].map((app) => `${app}.app/Contents/MacOS/${app}`),
   win32: ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'],
 };
@@ -13,14 +19,14 @@ const NAMES = {
 function foldersToSearch(platform, env) {
   if (platform === 'darwin') return ['/Applications', posix.join(env.HOME ?? homedir(), 'Applications')];
   if (platform === 'win32') return [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA];
-  return [...(env.PATH ?? '').split(':'), '/usr/bin', '/snap/bin'];
+  return [...(env.PATH ?? '').split(':'), '/usr/bin'].filter((folder) => folder !== SNAPS);
 }
 
 /** The path of the browser to use, or undefined when none is installed. `GLIMBRA_DESKTOP_BROWSER` comes first. */
 export function findBrowser({ platform = process.platform, env = process.env, exists = existsSync } = {}) {
   if (env.GLIMBRA_DESKTOP_BROWSER) return env.GLIMBRA_DESKTOP_BROWSER;
-  const { join } = platform === 'win32' ? win32 : posix;
+  const { resolve } = platform === 'win32' ? win32 : posix;
   const folders = foldersToSearch(platform, env).filter(Boolean);
   const names = NAMES[platform] ?? NAMES.linux;
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find((file) => exists(file));
+  return names.flatMap((name) => folders.map((folder) => resolve(folder, name))).find((file) => exists(file));
 }

@@ -29,6 +29,20 @@ test.each([
     ['/a/chromium'],
     '/mine',
   ],
+  [
+    'a snap when there is nothing else',
+    'linux',
+    { PATH: '/snap/bin:/usr/bin' },
+    ['/snap/bin/chromium', '/usr/bin/chromium-browser'],
+    '/snap/bin/chromium',
+  ],
+  [
+    'a browser that is no snap',
+    'linux',
+    { PATH: '/snap/bin:/usr/bin' },
+    ['/snap/bin/chromium', '/usr/bin/google-chrome'],
+    '/usr/bin/google-chrome',
+  ],
   ['nothing', 'linux', { PATH: '/a' }, [], undefined],
 ])('finds %s', (_, platform, env, files, expected) => {
   expect(findBrowser({ platform, env, exists: installed(...files) })).toBe(expected);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findFolders } from './folders';
+import { findEngineFolder, findFolders } from './folders';
 
 const HOME = '/home/me';
 
@@ -11,4 +11,11 @@ test.each([
   ['darwin', { HOME, GLIMBRA_DESKTOP_USER_DATA: '/test' }, '/test', '/test/logs'],
 ] as const)('on %s with %o, data lies in %s', (platform, env, userData, logs) => {
   expect(findFolders({ name: 'Glimbra', platform, env })).toEqual({ userData, logs });
+});
+
+test('a browser that can’t reach the data folder gets one that it can reach', () => {
+  expect(findEngineFolder('/home/me/.data', '/usr/bin/chromium', HOME)).toBe('/home/me/.data/engine');
+  expect(findEngineFolder('/home/me/.data', '/snap/bin/chromium', HOME)).toBe(
+    '/home/me/snap/chromium/common/engine-home-me-.data',
+  );
 });

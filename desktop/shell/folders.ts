@@ -29,6 +29,17 @@ export function findFolders({ name, platform, env }: FolderSearch): {
   }
 }
 
+/**
+ * Where a browser keeps what belongs to its windows. One from a snap reaches no hidden folder in the user's home, as
+ * the data folder is, but has a folder of its own there.
+ */
+export function findEngineFolder(userData: string, browser: string | undefined, home = homedir()): string {
+  const [, snap] = /^\/snap\/bin\/(\w+)/.exec(browser ?? '') ?? [];
+  return snap
+    ? resolve(home, 'snap', snap, 'common', `engine${userData.replaceAll('/', '-')}`)
+    : resolve(userData, 'engine');
+}
+
 /** Nobody but the owner may look inside. */
 export function createFolder(folder: string): string {
   mkdirSync(folder, { recursive: true, mode: 0o700 });

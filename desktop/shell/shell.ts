@@ -12,7 +12,7 @@ import { RequestHooks } from './engine/request-hook';
 import { HostWindow, type WindowServices } from './engine/window';
 import { openExternal } from './external';
 import { findBrowser } from './find-browser.mjs';
-import { createFolder } from './folders';
+import { createFolder, findEngineFolder } from './folders';
 import { images } from './images';
 import { watchPower } from './power';
 import { createSecretStorage } from './secrets';
@@ -39,7 +39,7 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
   let secrets: SecretStorage | undefined;
 
   const start = async (): Promise<void> => {
-    const engineFolder = join(app.folder('userData'), 'engine');
+    const engineFolder = findEngineFolder(app.folder('userData'), findBrowser(host));
     const pageServer = await PageServer.listen({
       addresses,
       handlers,
