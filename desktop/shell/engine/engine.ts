@@ -33,7 +33,7 @@ export interface EngineOptions {
 
 export interface Engine {
   readonly display: Display;
-  readonly nativeWindow: NativeWindow | null;
+  readonly nativeWindow: Promise<NativeWindow | null>;
   readonly target: PageTarget;
   readonly exited: Promise<BrowserExit>;
   /** Asks no page. Resolves when the process has ended. */
@@ -118,9 +118,9 @@ async function attachToPage(browser: Browser): Promise<PageTarget> {
 
 async function attach(browser: Browser, services: EngineServices, looks: WindowLooks): Promise<Engine> {
   const { devTools, display, exited } = browser;
-  const [target, nativeWindow] = await Promise.all([
+  const nativeWindow = findNativeWindow(browser, looks); // the page doesn't wait for it
+  const [target] = await Promise.all([
     attachToPage(browser),
-    findNativeWindow(browser, looks),
     devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] }),
     services.requestHooks.addBrowser(devTools),
     saveDownloads(devTools, services.downloads),

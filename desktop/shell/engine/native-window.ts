@@ -17,7 +17,7 @@ export interface WindowLooks {
   readonly icon?: string;
 }
 
-const APPEAR_LIMIT_MS = 10_000;
+const APPEAR_LIMIT_MS = 5000;
 const APPEAR_RETRY_MS = 20;
 const ICON_SIZE = { width: 128, height: 128 };
 

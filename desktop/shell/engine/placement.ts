@@ -149,8 +149,8 @@ export const NOWHERE: Placement = {
 };
 
 export async function placeWindow(engine: Engine, options: PlacementOptions): Promise<Placement> {
-  const { display, nativeWindow } = engine;
-  if (display === 'none') return NOWHERE;
+  if (engine.display === 'none') return NOWHERE;
+  const nativeWindow = await engine.nativeWindow;
   if (!nativeWindow) return new EnginePlacement(engine, options.minimumSize);
   const { x11, id } = nativeWindow;
   await x11.setMinimumSize(id, options.minimumSize);
