@@ -236,9 +236,9 @@ function carry(...files: File[]) {
   return data;
 }
 
-const drag = (type: string, dataTransfer = carry(picture('a.png'))) => {
+const drag = (type: string, dataTransfer = carry(picture('a.png')), target: Element = document.body) => {
   const event = new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true });
-  document.body.dispatchEvent(event);
+  target.dispatchEvent(event);
   return event.defaultPrevented;
 };
 
@@ -247,7 +247,8 @@ test('dropped images are imported, other files are not, and nothing ever opens i
   const screen = await render(<Window isActive={true} />, { wrapper: TestLanguage });
   const overlay = screen.getByText('Drag & drop your image here');
   drag('dragenter');
-  drag('dragenter');
+  // Or the engine turns away files that are let go right after it.
+  expect(drag('dragenter')).toBe(true);
   drag('dragleave');
   await expect.element(overlay).toBeVisible();
   expect([drag('dragover'), drag('drop', carry(picture('a.txt', 'text/plain'), picture('b.png')))]).toEqual([
@@ -267,6 +268,17 @@ test('dropped images are imported, other files are not, and nothing ever opens i
   expect([drag('dragover'), drag('drop')]).toEqual([true, true]);
   await expect.element(overlay).not.toBeInTheDocument();
   expect(shown()).toEqual(['b']);
+});
+
+test('images that are let go over a closing dialog are imported when it has just left the page', async () => {
+  installHost();
+  await render(<Window isActive={true} />, { wrapper: TestLanguage });
+  const dialog = document.createElement('div');
+  document.body.append(dialog);
+  drag('dragover', undefined, dialog);
+  dialog.remove();
+  expect(drag('drop', undefined, dialog)).toBe(true);
+  await vi.waitFor(() => expect(shown()).toEqual(['a']));
 });
 
 const paste = (clipboardData: DataTransfer) => {

@@ -14,9 +14,12 @@ export function useImageDrop(isActive: boolean): boolean {
   /** The pointer enters an element before it leaves the one around it. */
   const depth = useRef(0);
 
-  const enter = useEffectEvent(({ dataTransfer }: DragEvent) => {
+  const enter = useEffectEvent((event: DragEvent) => {
     depth.current += 1;
-    if (carriesFiles(dataTransfer)) setIsDragging(true);
+    if (carriesFiles(event.dataTransfer)) setIsDragging(true);
+    // The element that the pointer has just reached answers for the drop until the pointer moves on. Where a dialog has
+    // closed under the files, it never does.
+    keepPage(event);
   });
   const leave = useEffectEvent(() => {
     depth.current = Math.max(0, depth.current - 1);
@@ -38,10 +41,21 @@ export function useImageDrop(isActive: boolean): boolean {
     // Not on the window: there the shell turns away files that nobody has taken.
     const listeners = new AbortController();
     const { signal } = listeners;
+    // What leaves the page under the files, as a closing dialog does, still gets them, and the document never hears.
+    const dropOnRemoved = (event: Event) => {
+      if (event instanceof DragEvent && event.target instanceof Node && !event.target.isConnected) drop(event);
+    };
     document.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(OWN_DRAG, '1'), { signal });
     document.addEventListener('dragenter', (event) => enter(event), { signal });
     document.addEventListener('dragleave', () => leave(), { signal });
-    document.addEventListener('dragover', keepPage, { signal });
+    document.addEventListener(
+      'dragover',
+      (event) => {
+        keepPage(event);
+        event.target?.addEventListener('drop', dropOnRemoved, { signal, once: true });
+      },
+      { signal },
+    );
     document.addEventListener('drop', (event) => drop(event), { signal });
     return () => listeners.abort();
   }, []);
