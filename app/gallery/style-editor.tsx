@@ -2,7 +2,7 @@ import '@/app/fonts.css';
 import '@/app/root.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { StyleEditor } from '@/components/editor';
+import { StyleEditor } from '@/components/editor/style-editor/StyleEditor';
 import { TooltipProvider } from '@/components/ui';
 import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';

@@ -2,7 +2,8 @@
 import { createElement as create, useMemo } from 'react';
 import { createRoot } from 'react-dom/client';
 import styles from '@/app/root.css?inline';
-import { PreviewPanel, StyleEditor } from '@/components/editor';
+import { PreviewPanel } from '@/components/editor/preview/PreviewPanel';
+import { StyleEditor } from '@/components/editor/style-editor/StyleEditor';
 import { TooltipProvider } from '@/components/ui';
 import { TestLanguage } from '@/i18n/TestLanguage';
 import { getAllPresets, getPreset } from '@/lib/generator/presets';
