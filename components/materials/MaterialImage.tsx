@@ -118,6 +118,7 @@ export function MaterialImage({
           ref={image}
           alt={alt}
           loading={loading}
+          decoding="async"
           fetchPriority={fetchPriority}
           src={visibleUrl}
           onLoad={() => show(visibleUrl)}
@@ -136,6 +137,7 @@ export function MaterialImage({
           alt=""
           aria-hidden="true"
           loading={loading}
+          decoding="async"
           src={nextUrl}
           onLoad={() => show(nextUrl)}
           // Without a thumbnail to fall back from, the picture that is there stays.

@@ -75,6 +75,18 @@ test('a drag anywhere on the selected layer aims its gradient, also beyond its e
   expect(find('[data-gradient-handles]')).toBeNull();
 });
 
+test('never draws a picture that is much larger than its place: the page would stand still', async () => {
+  const large = paintArea('red', 3000, 1500);
+  const seen = new Set<string>();
+  const observer = new MutationObserver(() => seen.add(find('[data-preview-stage] img')?.getAttribute('src') ?? ''));
+  observer.observe(document.body, { subtree: true, childList: true, attributes: true });
+  await show({ imagePreview: large });
+  const picture = () => document.querySelector<HTMLImageElement>('[data-preview-stage] img');
+  await expect.poll(() => picture()?.naturalWidth).toBe(512);
+  observer.disconnect();
+  expect(seen).not.toContain(large);
+});
+
 test('renders each platform size once, and anew after a change', async () => {
   const createPreset = (name: string, ...sides: number[]): PlatformPreset => ({
     name,
@@ -84,7 +96,9 @@ test('renders each platform size once, and anew after a change', async () => {
   const screen = await show({ selectedPresets: [createPreset('web', 512, 16), createPreset('own', 512)] });
   await screen.getByRole('radio', { name: 'Render' }).click();
   const listPictures = () =>
-    [...screen.container.querySelectorAll('img')].map(({ src, naturalWidth }) => [src, naturalWidth]);
+    [...screen.container.querySelectorAll('img')].flatMap(({ src, complete, naturalWidth }) =>
+      complete ? [[src, naturalWidth]] : [],
+    );
   await expect.poll(listPictures, { timeout: 10_000 }).toHaveLength(3);
   const [large, small, sameLarge] = listPictures();
   expect([large?.[1], small?.[1], sameLarge]).toEqual([512, 16, large]);

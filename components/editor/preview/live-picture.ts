@@ -1,6 +1,7 @@
 // Loads the picture that the live preview shows, and makes smaller copies of it: the page engine draws only few of the
 // pixels of a picture that it shows much smaller than it is, and takes long over a large one.
 import { resolveDesktopDisplayImage } from '@/lib/images/desktop-images';
+import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 
 export interface LivePicture {
@@ -59,9 +60,7 @@ export async function copyPicture({ url, element }: LivePicture): Promise<LivePi
 }
 
 async function savePicture(bitmap: ImageBitmap): Promise<LivePicture> {
-  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
-  canvas.getContext('2d')?.drawImage(bitmap, 0, 0);
-  const objectUrl = URL.createObjectURL(await canvas.convertToBlob());
+  const objectUrl = URL.createObjectURL(createBitmapFile(bitmap));
   const element = await loadPicture(objectUrl, 'Failed to load image');
   await element.decode();
   return { url: objectUrl, element, objectUrl };

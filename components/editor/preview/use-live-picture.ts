@@ -1,42 +1,35 @@
 import { useEffect, useState } from 'react';
 import { copyPicture, type LivePicture, loadWithRetries, measureSide, releasePicture } from './live-picture';
 
-const NO_COPIES: readonly LivePicture[] = [];
+const NO_PICTURES: readonly LivePicture[] = [];
 
 /**
  * The picture at `address`, or a copy that still has `side` pixels each way. The last picture stays until the next has
  * loaded.
  */
 export function useLivePicture(address: string, side: number): LivePicture | null {
-  const [original, setOriginal] = useState<LivePicture | null>(null);
-  const [copies, setCopies] = useState(NO_COPIES);
+  /** The largest first. */
+  const [pictures, setPictures] = useState(NO_PICTURES);
 
   useEffect(() => {
     const loading = new AbortController();
     const { signal } = loading;
-    loadWithRetries(address, signal, () => setOriginal(null)).then((picture) => {
-      if (picture) setOriginal(picture);
-    });
+    const load = async () => {
+      const original = await loadWithRetries(address, signal, () => setPictures(NO_PICTURES));
+      if (!original) return;
+      // The copies come first: the page would stand still until it has drawn a large original. Vector drawings, and
+      // pictures of other sites, have none.
+      const copies = await copyPicture(original).catch(() => NO_PICTURES);
+      const all = [original, ...copies];
+      if (signal.aborted) all.forEach(releasePicture);
+      else setPictures(all);
+    };
+    void load();
     return () => loading.abort();
   }, [address]);
 
-  useEffect(() => {
-    if (!original) return;
-    let isCurrent = true;
-    copyPicture(original).then(
-      (made) => (isCurrent ? setCopies(made) : made.forEach(releasePicture)),
-      // Vector drawings, and pictures of other sites, are shown as they are.
-      () => {},
-    );
-    return () => {
-      isCurrent = false;
-      setCopies(NO_COPIES);
-    };
-  }, [original]);
-
   // Addresses are released when nothing shows them any more.
-  useEffect(() => () => releasePicture(original), [original]);
-  useEffect(() => () => copies.forEach(releasePicture), [copies]);
+  useEffect(() => () => pictures.forEach(releasePicture), [pictures]);
 
-  return copies.findLast(({ element }) => measureSide(element) >= side) ?? original;
+  return pictures.findLast(({ element }) => measureSide(element) >= side) ?? pictures[0] ?? null;
 }

@@ -1,0 +1,28 @@
+/** Bytes before the pixels: the file's own head, and the description of the pixels in its fourth version. */
+const FILE_HEAD = 14;
+const HEAD = FILE_HEAD + 108;
+
+/**
+ * A picture as an uncompressed file, for image elements of this page. It is made at once, while the page engine writes
+ * compressed files only when the page has nothing else to do, which can take seconds.
+ */
+export function createBitmapFile(bitmap: ImageBitmap): Blob {
+  const { width, height } = bitmap;
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get 2D context');
+  context.drawImage(bitmap, 0, 0);
+  const { data } = context.getImageData(0, 0, width, height);
+
+  const head = new DataView(new ArrayBuffer(HEAD));
+  const write = (at: number, ...numbers: readonly number[]) => {
+    for (const [index, number] of numbers.entries()) head.setInt32(at + 4 * index, number, true);
+  };
+  head.setUint16(0, 0x424d); // "BM"
+  write(2, HEAD + data.length, 0, HEAD);
+  write(FILE_HEAD, HEAD - FILE_HEAD, width, -height); // negative: the first row is the top one
+  head.setUint16(FILE_HEAD + 12, 1, true);
+  head.setUint16(FILE_HEAD + 14, 32, true);
+  write(FILE_HEAD + 16, 3, data.length); // the colours lie where these masks say: red, green, blue, alpha
+  write(FILE_HEAD + 40, 0xff, 0xff00, 0xff0000, 0xff000000, 0x73524742); // "sRGB"
+  return new Blob([head, data], { type: 'image/bmp' });
+}
