@@ -47,6 +47,7 @@ export default defineConfig({
     },
     host: {
       consumer: 'server',
+      resolve: { noExternal: ['msgpackr'] }, // built in, it loads faster
       build: {
         ssr: true,
         target: 'node20',

@@ -11,6 +11,9 @@ import { endApps, findPage, startApp } from '../../e2e/app';
 import startScreen from '../../e2e/screen';
 
 const RUNS = 7;
+/** They make the profiles, and last longer: the engine stores compiled scripts when a page has been open for a while. */
+const FIRST_RUNS = 2;
+const FIRST_RUN_MS = 3000;
 const IDLE_MS = 5000;
 
 export async function run(): Promise<void> {
@@ -19,12 +22,14 @@ export async function run(): Promise<void> {
   try {
     const ours: number[] = [];
     const empty: number[] = [];
-    // Alternating, as the machine's other work comes and goes. The first round makes the profiles and doesn't count.
-    for (let round = 0; round <= RUNS; round++) {
-      const times = [await timeApp(join(folder, 'app')), await timeEmptyWindow(join(folder, 'empty'))] as const;
-      if (round === 0) continue;
-      ours.push(times[0]);
-      empty.push(times[1]);
+    for (let run = 0; run < FIRST_RUNS; run++) {
+      await timeApp(join(folder, 'app'), FIRST_RUN_MS);
+      await timeEmptyWindow(join(folder, 'empty'), FIRST_RUN_MS);
+    }
+    // Alternating, as the machine's other work comes and goes.
+    for (let run = 0; run < RUNS; run++) {
+      ours.push(await timeApp(join(folder, 'app')));
+      empty.push(await timeEmptyWindow(join(folder, 'empty')));
     }
     const ratios = ours.map((time, round) => time / (empty[round] ?? Number.NaN));
     console.log(`  application      ${median(ours).toFixed(0)} ms`);
@@ -38,17 +43,18 @@ export async function run(): Promise<void> {
   }
 }
 
-async function timeApp(folder: string): Promise<number> {
+async function timeApp(folder: string, stayMs = 0): Promise<number> {
   const start = Date.now();
   const app = startApp({ folder });
   const page = await findPage(join(folder, 'engine/main'), () => true);
   const time = (await waitFor(page, CLICKABLE)) - start;
   await page.evaluate('glimbra.app.continueAsGuest()'); // from the second start on, the editor comes at once
+  await wait(stayMs);
   await app.end();
   return time;
 }
 
-async function timeEmptyWindow(profileFolder: string): Promise<number> {
+async function timeEmptyWindow(profileFolder: string, stayMs = 0): Promise<number> {
   const start = Date.now();
   const browser = await launchBrowser({
     executable: findBrowser() ?? '',
@@ -62,6 +68,7 @@ async function timeEmptyWindow(profileFolder: string): Promise<number> {
   });
   const page = await findPage(profileFolder, (one) => one.url().startsWith('data:'));
   const time = (await waitFor(page, PAINTED)) - start;
+  await wait(stayMs);
   await browser.close();
   return time;
 }

@@ -49,7 +49,9 @@ const FLAGS = [
   '--disable-sync',
   '--disable-background-networking',
   '--disable-component-update',
-  '--disable-features=Translate,OverscrollHistoryNavigation', // a swipe doesn't leave the page
+  // A swipe doesn't leave the page. And pages open faster without background fetching: a new process that has it on
+  // compiles their scripts each time, although the cache holds them compiled.
+  '--disable-features=Translate,OverscrollHistoryNavigation,BackgroundResourceFetch',
   '--force-dark-mode', // or the window flashes white before its first picture
   '--enable-features=OverlayScrollbar', // it takes no room from what it scrolls
   '--disable-auto-reload', // a page that could not be loaded is the host's matter

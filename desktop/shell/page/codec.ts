@@ -1,6 +1,6 @@
 // Packs what crosses the bridge, on both ends. Large byte arrays travel behind their message, in pieces and unpacked:
 // page, engine and host then work on them side by side.
-import { Packr } from 'msgpackr';
+import { Packr } from 'msgpackr/pack';
 
 const MIN_LARGE_BYTES = 2 ** 16;
 const PIECE_BYTES = 2 ** 20;
