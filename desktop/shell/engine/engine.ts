@@ -11,6 +11,7 @@ import { findNativeWindow, type NativeWindow, type WindowLooks } from './native-
 import type { PageTarget } from './page-navigation';
 import type { PageServer } from './page-server';
 import type { RequestHooks } from './request-hook';
+import { X11 } from './x11';
 
 export interface EngineServices {
   readonly system: System;
@@ -59,12 +60,18 @@ async function launchWhenFree(options: BrowserOptions & { readonly abandoned: Ab
   }
 }
 
+interface Launch {
+  readonly browser: Browser;
+  /** Null where windows aren't the X server's. */
+  readonly x11: Promise<X11 | null>;
+}
+
 /** Tries the displays in turn. A page without a window is better than none. */
-async function launch(services: EngineServices, options: EngineOptions): Promise<Browser> {
+async function launch(services: EngineServices, options: EngineOptions): Promise<Launch> {
   const executable = services.findBrowser();
   if (!executable) throw new Error('No Chromium, Chrome or Edge found. Install one, or set GLIMBRA_DESKTOP_BROWSER.');
-  const start = (display: Display) =>
-    launchWhenFree({
+  const start = async (display: Display): Promise<Launch> => {
+    const launching = launchWhenFree({
       ...options,
       executable,
       display,
@@ -72,10 +79,20 @@ async function launch(services: EngineServices, options: EngineOptions): Promise
       pagePort: services.pageServer.port,
       opensTestPort: services.opensTestPort,
     });
+    // The browser takes its time. Once it is there, nothing else should hold up the page.
+    services.pageServer.prepare();
+    const x11 = display === 'x11' ? X11.connect() : Promise.resolve(null);
+    try {
+      return { browser: await launching, x11 };
+    } catch (error) {
+      x11.then((connection) => connection?.disconnect());
+      throw error;
+    }
+  };
   if (options.isHidden) return start('none');
   for (const display of listDisplays(services.system)) {
-    const browser = await start(display).catch(() => null);
-    if (browser) return browser;
+    const launched = await start(display).catch(() => null);
+    if (launched) return launched;
     options.abandoned.throwIfAborted();
   }
   console.log('No display found: Glimbra runs without a window.');
@@ -102,8 +119,9 @@ export class ClosedAtStart extends Error {}
 
 /** Resolves when the window shows its empty start page. */
 export async function openEngine(services: EngineServices, options: EngineOptions): Promise<Engine> {
-  const browser = await launch(services, options);
-  return attach(browser, services, options.looks).catch(async (error) => {
+  const launched = await launch(services, options);
+  const { browser } = launched;
+  return attach(launched, services, options.looks).catch(async (error) => {
     const hasEnded = error instanceof BrowserEnded || error instanceof StartFailure;
     await browser.close();
     throw hasEnded && (await browser.exited).code === 0 ? new ClosedAtStart() : error;
@@ -116,9 +134,9 @@ async function attachToPage(browser: Browser): Promise<PageTarget> {
   return { id: targetId, browser: browser.devTools, session: browser.devTools.session(sessionId) };
 }
 
-async function attach(browser: Browser, services: EngineServices, looks: WindowLooks): Promise<Engine> {
+async function attach({ browser, x11 }: Launch, services: EngineServices, looks: WindowLooks): Promise<Engine> {
   const { devTools, display, exited } = browser;
-  const nativeWindow = findNativeWindow(browser, looks); // the page doesn't wait for it
+  const nativeWindow = findNativeWindow(browser, x11, looks); // the page doesn't wait for it
   const [target] = await Promise.all([
     attachToPage(browser),
     devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] }),

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { images, readPixels } from '../images';
 import { PAGE_HOST } from '../page/protocol';
 import type { Browser } from './browser';
-import { X11 } from './x11';
+import type { X11 } from './x11';
 
 export interface NativeWindow {
   /** Connected for as long as the browser runs. */
@@ -22,8 +22,12 @@ const APPEAR_RETRY_MS = 20;
 const ICON_SIZE = { width: 128, height: 128 };
 
 /** Null where only the browser itself can reach its window. */
-export async function findNativeWindow(browser: Browser, looks: WindowLooks): Promise<NativeWindow | null> {
-  const x11 = browser.display === 'x11' ? await X11.connect() : null;
+export async function findNativeWindow(
+  browser: Browser,
+  connecting: Promise<X11 | null>,
+  looks: WindowLooks,
+): Promise<NativeWindow | null> {
+  const x11 = await connecting;
   if (!x11) return null;
   let hasEnded = false;
   browser.exited.then(() => {

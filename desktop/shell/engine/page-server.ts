@@ -80,6 +80,11 @@ export class PageServer {
     return `${PAGE_ORIGIN}${START_PATH}${this.#startPages.length - 1}`;
   }
 
+  /** Node loads its web classes when they are first used. That takes longer than to serve a page. */
+  prepare(): void {
+    new Request(PAGE_ORIGIN);
+  }
+
   close(): void {
     this.#server.close();
     this.#server.closeAllConnections();
