@@ -2,7 +2,7 @@
 import { useEffect } from 'react';
 
 export const DESKTOP_STARTUP_SCREEN_ID = 'glimbra-desktop-startup-screen';
-const READY_EVENT = 'glimbra:desktop-startup-ready';
+export const DESKTOP_STARTUP_READY_EVENT = 'glimbra:desktop-startup-ready';
 /** A little longer than the fading in the style sheet. */
 const HIDE_DELAY_MS = 260;
 
@@ -11,7 +11,7 @@ let isReady = false;
 /** Uncovers the window. Only the first call is seen. */
 export function signalDesktopStartupReady(): void {
   isReady = true;
-  window.dispatchEvent(new Event(READY_EVENT));
+  window.dispatchEvent(new Event(DESKTOP_STARTUP_READY_EVENT));
 }
 
 export function DesktopStartupScreenDismiss(): null {
@@ -27,10 +27,10 @@ export function DesktopStartupScreenDismiss(): null {
         screen.setAttribute('aria-hidden', 'true');
       }, HIDE_DELAY_MS);
     };
-    window.addEventListener(READY_EVENT, hide);
+    window.addEventListener(DESKTOP_STARTUP_READY_EVENT, hide);
     if (isReady) hide();
     return () => {
-      window.removeEventListener(READY_EVENT, hide);
+      window.removeEventListener(DESKTOP_STARTUP_READY_EVENT, hide);
       clearTimeout(timer);
     };
   }, []);

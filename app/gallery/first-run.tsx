@@ -1,3 +1,4 @@
+import '@/app/asian-fonts.css';
 import '@/app/fonts.css';
 import '@/app/root.css';
 import { StrictMode, useEffect, useState } from 'react';

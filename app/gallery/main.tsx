@@ -1,3 +1,4 @@
+import '@/app/asian-fonts.css';
 import '@/app/fonts.css';
 import '@/app/root.css';
 import { createRoot } from 'react-dom/client';
