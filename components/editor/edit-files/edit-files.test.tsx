@@ -8,6 +8,7 @@ import { TestLanguage } from '@/i18n/TestLanguage';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { loadGlimbraFile, saveGlimbraFile } from '@/lib/generator/project-file';
 import { paintArea, readPixels } from '@/lib/generator/test-images';
+import { RECENT_MATERIALS_UPDATE_EVENT } from '@/lib/materials/material-events';
 import { useEditorStore } from '@/stores/editor';
 import { useToast } from '@/stores/toast';
 import { EditorFileMenu } from './EditorFileMenu';
@@ -74,7 +75,10 @@ test('an opened file replaces the work as a whole', async () => {
   const host = await installHost();
   showOldWork();
   editor().setError('Failed');
+  const announced = vi.fn();
+  window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, announced, { once: true });
   await act('openEditFile');
+  expect(announced).toHaveBeenCalled();
   const [[image] = []] = host.calls('materials.importBytes');
   expect([image?.fileName, image?.mimeType]).toEqual(['my.logo.png', 'image/svg+xml']);
   expect(editor()).toMatchObject({

@@ -13,6 +13,7 @@ import {
   type ProjectFileContent,
   saveGlimbraFile,
 } from '@/lib/generator/project-file';
+import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
 import { saveBlobWithDesktopDialog } from '@/lib/materials/save-file';
 import { removeExtension } from '@/lib/utils/file-name';
 import { loadPicture } from '@/lib/utils/image/load-picture';
@@ -43,6 +44,7 @@ export async function openEditFile(texts: EditFileTexts): Promise<void> {
     showImages([toMaterialEntry(material, removeExtension(meta.imageName))], { sourceId: material.id });
     editor.setHasUnsavedChanges(false);
     editor.setError(null);
+    triggerRecentMaterialsUpdate();
     const snapshot = toDesktopSnapshot(useEditorStore.getState(), material.assetUrl);
     await recordProject(() => bridge.projects.create({ name: meta.imageName, filePath: opened.path, snapshot }));
   } catch (error) {

@@ -46,7 +46,12 @@ const install = (credits = 100, materials = [inCloud]) =>
 type Target = 'aiEditDialog' | 'basicEditDialog' | 'vectorizeDialog' | 'segmentDialog' | 'upscaleDialog';
 
 const OPENERS: readonly [string, () => unknown, Target, object][] = [
-  ['AI edit', () => open.aiEdit('a.png', 'mat_1', '', 'Kite'), 'aiEditDialog', { imageId: 'cloud-1', setId: null }],
+  [
+    'AI edit',
+    () => open.aiEdit('a.png', 'mat_1', '', 'Kite'),
+    'aiEditDialog',
+    { imageId: 'cloud-1', setId: null, displayName: 'Kite' },
+  ],
   ['basic edit', () => open.basicEdit('a.png', 'mat_1'), 'basicEditDialog', { imageId: 'mat_1', displayName: null }],
   ['vectorize', () => open.vectorizeCurrent(), 'vectorizeDialog', { imageUrl: 'a.png', imageId: 'mat_1' }],
   ['segment', () => open.segment('a.png', 'cloud-9', 'ai'), 'segmentDialog', { sourceType: 'ai_generated' }],

@@ -47,7 +47,7 @@ export function createImageDialogOpeners({ requireSignIn, openTopup, errorTitle 
           displayName: displayName || null,
         }),
       );
-      if (image) ui.openAIEditDialog(image.imageUrl, image.imageId, setId || null, image.displayName);
+      if (image) ui.openAIEditDialog(image.imageUrl, image.imageId, setId || null, displayName || null);
     },
 
     basicEdit: (imageUrl: string, imageId: string, displayName?: string | null) =>

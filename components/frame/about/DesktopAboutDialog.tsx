@@ -53,7 +53,7 @@ function AboutDialog({ status, open, onOpenChange }: DesktopAboutDialogProps) {
         </DialogClose>
         <div className="flex min-h-0 flex-col items-center overflow-y-auto px-8 pt-12 pb-6 text-center">
           <DesktopLogo className="shrink-0" />
-          <DialogTitle className="mt-4 font-caveat text-[48px] leading-14">Glimbra</DialogTitle>
+          <DialogTitle className="mt-4 font-[700] font-caveat text-[48px] leading-14">Glimbra</DialogTitle>
           <p className="text-fg-muted text-ui tabular-nums">{describeVersion(status)}</p>
           <DesktopUpdatesPanel className="mt-8 w-full" />
         </div>
