@@ -11,12 +11,14 @@ import { writeSceneMarkup } from '../scene/markup';
 import { isPlain, listBackgrounds, type PaintedScene, paintElement } from '../scene/paint-scene';
 import { hasLongShadow } from '../scene/shadows';
 import type { IconScene, SceneElement } from '../scene/types';
+import { LARGE_PIXELS } from './recipes';
 import { getSourcePicture, identifySource, type Source } from './source-pictures';
 import type { IconRaster } from './types';
+import type { DrawingSource } from './worker-pool';
 
-export interface Drawing {
-  readonly id: number;
-  readonly image: ImageData;
+type Context = OffscreenCanvasRenderingContext2D;
+
+export interface Drawing extends DrawingSource {
   /** The rasters made from it, by what was asked for. */
   readonly rasters: Map<string, IconRaster>;
 }
@@ -32,8 +34,10 @@ export function drawIcon(source: string, options: ProcessingOptions, size: numbe
   const key = `${identified.id}:${size}:${JSON.stringify(pickDrawnOptions(style))}`;
   const known = drawings.get(key);
   if (known) return known;
-  const drawing = drawInTurn(() => drawScene(identified, style, size)).then((image) => {
-    return { id: ++lastId, image, rasters: new Map() };
+  const draw = () => drawInTurn(() => drawScene(identified, style, size));
+  const drawing = draw().then((context): Drawing => {
+    const take = size * size > LARGE_PIXELS ? giveBitmaps(context, draw) : givePixels(context);
+    return { id: ++lastId, width: size, height: size, take, rasters: new Map() };
   });
   drawings.set(key, drawing, size * size * 4);
   drawing.catch(() => drawings.delete(key));
@@ -43,13 +47,38 @@ export function drawIcon(source: string, options: ProcessingOptions, size: numbe
 let lastTurn: Promise<unknown> = Promise.resolve();
 
 /** Drawing keeps the page busy: between two scenes it gets a moment for everything else. */
-function drawInTurn(draw: () => Promise<ImageData>): Promise<ImageData> {
+function drawInTurn(draw: () => Promise<Context>): Promise<Context> {
   const turn = lastTurn.then(draw);
   lastTurn = turn.catch(() => {}).then(() => new Promise((resolve) => setTimeout(resolve)));
   return turn;
 }
 
-async function drawScene(source: Source, options: ProcessingOptions, size: number): Promise<ImageData> {
+function givePixels(context: Context): Drawing['take'] {
+  const { width, height } = context.canvas;
+  const { data } = context.getImageData(0, 0, width, height);
+  // Not as ImageData: the engine would copy its pixels once more on each side.
+  return async () => ({ width, height, data: data.slice() });
+}
+
+/** A copy would hold up the page as long as the drawing itself, and is hardly ever needed: then it is drawn anew. */
+function giveBitmaps(context: Context, draw: () => Promise<Context>): Drawing['take'] {
+  const takeFrom = ({ canvas }: Context) => {
+    try {
+      return canvas.transferToImageBitmap();
+    } catch {
+      // The page engine gives no pixels of a canvas beyond its limits.
+      throw new Error('Failed to create blob');
+    }
+  };
+  let first: ImageBitmap | null = takeFrom(context);
+  return async () => {
+    const bitmap = first;
+    first = null;
+    return bitmap ?? takeFrom(await draw());
+  };
+}
+
+async function drawScene(source: Source, options: ProcessingOptions, size: number): Promise<Context> {
   const picture = await getSourcePicture(source, size * Math.max(1, options.iconScale / 100));
   const hasGlass = options.liquidGlass.enabled;
   const { clipPaths, elements } = createIconScene(options, size, hasGlass);
@@ -76,12 +105,7 @@ async function drawScene(source: Source, options: ProcessingOptions, size: numbe
     backgrounds: new Map(backgrounds),
   };
   for (const element of painted) paintElement(context, element, scene);
-  try {
-    return context.getImageData(0, 0, size, size);
-  } catch {
-    // The page engine gives no pixels of a canvas beyond its limits.
-    throw new Error('Failed to create blob');
-  }
+  return context;
 }
 
 /** What the page engine makes of boxes without pictures. */
@@ -90,7 +114,7 @@ function loadMarkup(scene: IconScene, size: number): Promise<HTMLImageElement> {
   return loadPicture(`data:image/svg+xml;base64,${btoa(markup)}`, 'Failed to load SVG image');
 }
 
-function createContext(size: number): OffscreenCanvasRenderingContext2D {
+function createContext(size: number): Context {
   const context = new OffscreenCanvas(size, size).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('Failed to get 2D context');
   return context;

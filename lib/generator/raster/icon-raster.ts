@@ -57,11 +57,15 @@ export function createRaster(
   const raster: IconRaster = {
     width,
     height,
-    ready: answer(
-      'nothing',
-      () => undefined,
-      (other) => other.ready(),
-    ),
+    // What is drawn already needs no worker before somebody wants a file.
+    ready:
+      recipe.step === 'take'
+        ? async () => undefined
+        : answer(
+            'nothing',
+            () => undefined,
+            (other) => other.ready(),
+          ),
     pixels: answer(
       'pixels',
       ({ data, ...size }) => new ImageData(data, size.width, size.height),

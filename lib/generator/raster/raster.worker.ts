@@ -7,12 +7,12 @@ import { expandPalette, quantizeImage } from './quantize';
 import {
   type FileBytes,
   type ImageRecipe,
-  type KeptDrawing,
   keepDrawing,
   type PixelImage,
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
+  type SentDrawing,
 } from './recipes';
 import { getSharpening } from './sharpening';
 
@@ -23,7 +23,7 @@ const WEBP_QUALITY = 0.8;
 type MadeImage = PixelImage | IndexedImage;
 
 const kernels = ImageKernels.load();
-let drawings: readonly (KeptDrawing & { readonly bytes: number })[] = [];
+let drawings: readonly { readonly id: number; readonly image: PixelImage; readonly bytes: number }[] = [];
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
@@ -79,6 +79,11 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
+function keep({ id, image: sent }: SentDrawing): void {
+  const image = sent instanceof ImageBitmap ? readPixels(sent) : sent;
+  drawings = keepDrawing(drawings, { id, image, bytes: image.data.length });
+}
+
 function getDrawing(id: number): PixelImage {
   const drawing = drawings.find((one) => one.id === id);
   if (!drawing) throw new Error(`Drawing ${id} is missing`);
@@ -90,7 +95,10 @@ async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { s
 }
 
 async function decode(file: Blob): Promise<PixelImage> {
-  const bitmap = await createImageBitmap(file);
+  return readPixels(await createImageBitmap(file));
+}
+
+function readPixels(bitmap: ImageBitmap): PixelImage {
   const { width, height } = bitmap;
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('Failed to get 2D context');
@@ -124,7 +132,7 @@ function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[]
 async function answer({ id, recipe, output, drawing }: RasterRequest): Promise<void> {
   const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
-    if (drawing) drawings = keepDrawing(drawings, { ...drawing, bytes: drawing.image.data.length });
+    if (drawing) keep(drawing);
     const result = await outputs[output](recipe);
     reply({ id, output: result }, findBuffers(result));
   } catch (error) {

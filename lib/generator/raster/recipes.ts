@@ -49,10 +49,14 @@ export interface RasterOutputs {
   opaquePng: FileBytes;
 }
 
-export interface KeptDrawing {
+export interface SentDrawing {
   readonly id: number;
-  readonly image: PixelImage;
+  /** Large ones travel as bitmaps: the page would stand still while it reads their pixels. */
+  readonly image: PixelImage | ImageBitmap;
 }
+
+/** Images larger than this take hundreds of megabytes while they are made. */
+export const LARGE_PIXELS = 1536 * 1536;
 
 /** The drawings that a worker keeps may have so many bytes together: six of the usual size. */
 const KEPT_BYTES = 6 * 4 * 1024 * 1024;
@@ -72,7 +76,7 @@ export interface RasterRequest {
   readonly recipe: ImageRecipe;
   readonly output: keyof RasterOutputs;
   /** Sent along when the worker hasn't got it. */
-  readonly drawing?: KeptDrawing;
+  readonly drawing?: SentDrawing;
 }
 
 export type RasterAnswer = { readonly id: number } & (

@@ -32,18 +32,19 @@ export async function renderSquare(
   sharpen: boolean,
 ): Promise<IconRaster> {
   pool.prepare(1);
-  const { id, image, rasters } = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
+  const drawing = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
+  const { id, width, rasters } = drawing;
   // A WebP passes the filter even at the size of the drawing, without sharpening.
-  const isDrawing = image.width === size && format === 'png';
-  const key = isDrawing ? `${id}` : `${id}:${size}:${sharpen && image.width !== size}`;
+  const isDrawing = width === size && format === 'png';
+  const key = isDrawing ? `${id}` : `${id}:${size}:${sharpen && width !== size}`;
   const known = rasters.get(key);
   if (known) return known;
   const raster = createRaster(
     { width: size, height: size },
-    { drawing: { id, image }, pixels: size * size },
+    { drawing, pixels: size * size },
     isDrawing
       ? { key, step: 'take', drawing: id }
-      : { key, step: 'scale', drawing: id, size, sharpen: sharpen && image.width !== size },
+      : { key, step: 'scale', drawing: id, size, sharpen: sharpen && width !== size },
   );
   rasters.set(key, raster);
   return raster;

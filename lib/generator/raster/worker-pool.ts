@@ -1,17 +1,25 @@
 // Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
 import {
   type ImageRecipe,
-  type KeptDrawing,
   keepDrawing,
-  type PixelImage,
+  LARGE_PIXELS,
   type RasterOutputs,
   type RasterRequest,
+  type SentDrawing,
+  type Size,
 } from './recipes';
+
+/** A drawing as the page knows it. */
+export interface DrawingSource extends Size {
+  readonly id: number;
+  /** Gives the image away for good: each worker gets its own. */
+  readonly take: () => Promise<SentDrawing['image']>;
+}
 
 /** An image and all that is made from it: one worker's work, so that pixels need not travel. */
 export interface ImageFamily {
   /** The drawing at its root. */
-  readonly drawing?: KeptDrawing;
+  readonly drawing?: DrawingSource;
   /** The pixels of its first image, as a measure of the work. */
   readonly pixels: number;
   worker?: PoolWorker;
@@ -22,6 +30,8 @@ interface PoolWorker {
   /** The drawings that it keeps, oldest first. */
   drawings: readonly { readonly id: number; readonly bytes: number }[];
   readonly jobs: Map<number, Job>;
+  /** Resolves when all that was asked so far has been sent: a drawing may take a while, and the order counts. */
+  sent: Promise<void>;
 }
 
 interface Job {
@@ -31,8 +41,6 @@ interface Job {
 }
 
 const MAX_WORKERS = 8;
-/** Images larger than this take hundreds of megabytes while they are made: one worker makes them all. */
-const LARGE_PIXELS = 1536 * 1536;
 const IDLE_MS = 30_000;
 
 /** Rough costs in milliseconds. */
@@ -61,28 +69,33 @@ export class RasterWorkerPool {
     clearTimeout(this.idleTimer);
     const chosen = family.worker && this.workers.includes(family.worker) ? family.worker : this.choose(family);
     family.worker = chosen;
-    const { worker, jobs } = chosen;
     const id = ++this.lastId;
-    const request: RasterRequest = { id, recipe, output };
-    if (family.drawing && !hasDrawing(chosen, family.drawing)) {
-      const image = copyImage(family.drawing.image);
-      chosen.drawings = keepDrawing(chosen.drawings, { id: family.drawing.id, bytes: image.data.length });
-      worker.postMessage({ ...request, drawing: { id: family.drawing.id, image } }, [image.data.buffer]);
-    } else {
-      worker.postMessage(request);
+    const drawing = family.drawing && !hasDrawing(chosen, family.drawing) ? family.drawing : null;
+    if (drawing) {
+      const bytes = 4 * drawing.width * drawing.height;
+      chosen.drawings = keepDrawing(chosen.drawings, { id: drawing.id, bytes });
     }
     return new Promise((resolve, reject) => {
-      jobs.set(id, {
+      chosen.jobs.set(id, {
         cost: JOB_COST + family.pixels * COST_PER_PIXEL,
         settle: ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.output)),
         fail: reject,
       });
+      chosen.sent = chosen.sent
+        .then(() => send(chosen.worker, { id, recipe, output }, drawing))
+        .catch((error) => {
+          chosen.jobs.delete(id);
+          chosen.drawings = chosen.drawings.filter((kept) => kept.id !== drawing?.id);
+          reject(error);
+          this.rest();
+        });
     });
   }
 
   /** The worker that will be done first, or a new one when all have much to do. */
   private choose({ drawing, pixels }: ImageFamily): PoolWorker {
     const [first] = this.workers;
+    // One worker makes all that take so much memory.
     if (first && pixels > LARGE_PIXELS) return first;
     const rate = (worker: PoolWorker) => {
       const send = drawing && !hasDrawing(worker, drawing) ? SEND_COST : 0;
@@ -95,7 +108,7 @@ export class RasterWorkerPool {
 
   private hire(): PoolWorker {
     const worker = new Worker(new URL('./raster.worker.ts', import.meta.url), { type: 'module' });
-    const hired: PoolWorker = { worker, drawings: [], jobs: new Map() };
+    const hired: PoolWorker = { worker, drawings: [], jobs: new Map(), sent: Promise.resolve() };
     worker.onmessage = (answer) => {
       const job = hired.jobs.get(answer.data.id);
       hired.jobs.delete(answer.data.id);
@@ -123,11 +136,13 @@ export class RasterWorkerPool {
   }
 }
 
-function hasDrawing({ drawings }: PoolWorker, { id }: KeptDrawing): boolean {
+function hasDrawing({ drawings }: PoolWorker, { id }: DrawingSource): boolean {
   return drawings.some((drawing) => drawing.id === id);
 }
 
-/** Not as ImageData: the engine would copy its pixels once more on each side. */
-function copyImage({ data, width, height }: PixelImage): PixelImage {
-  return { width, height, data: data.slice() };
+async function send(worker: Worker, request: RasterRequest, drawing: DrawingSource | null): Promise<void> {
+  if (!drawing) return worker.postMessage(request);
+  const image = await drawing.take();
+  const transfer = image instanceof ImageBitmap ? image : image.data.buffer;
+  worker.postMessage({ ...request, drawing: { id: drawing.id, image } }, [transfer]);
 }
