@@ -1,6 +1,6 @@
 // The images that the pipeline hands out. Each is a recipe for the workers; every answer is kept.
 import { createFile } from '@/lib/utils/image/file-bytes';
-import type { FileBytes, ImageRecipe, RasterOutputs, Size } from './recipes';
+import { type FileBytes, type ImageRecipe, LARGE_PIXELS, type RasterOutputs, type Size } from './recipes';
 import type { IconRaster, QuantizeOptions } from './types';
 import { type ImageFamily, RasterWorkerPool } from './worker-pool';
 
@@ -57,9 +57,9 @@ export function createRaster(
   const raster: IconRaster = {
     width,
     height,
-    // What is drawn already needs no worker before somebody wants a file.
+    // A large drawing waits in the page until somebody wants a file: workers keep only one.
     ready:
-      recipe.step === 'take'
+      recipe.step === 'take' && family.pixels > LARGE_PIXELS
         ? async () => undefined
         : answer(
             'nothing',
