@@ -76,3 +76,16 @@ test('shares one raster among equal requests', async () => {
   expect(raster.quantized({ speed: 4 })).toBe(raster.quantized({ speed: 4 }));
   expect(await raster.toPng()).toBe(await raster.toPng());
 });
+
+test('answers about a large image also when the worker has dropped it for others', async () => {
+  const half = paintArea('rgba(255, 0, 0, 0.5)', 2048, 1024);
+  const [one, other] = await Promise.all(
+    [1800, 1900].map((side) => renderIconRaster(half, { width: side, height: side }, options)),
+  );
+  await Promise.all([one?.alphaBounds(), other?.alphaBounds()]);
+  const { data } = (await one?.pixels()) ?? {};
+  const middle = 4 * (900 * 1800 + 900);
+  expect([...(data?.slice(middle, middle + 4) ?? [])]).toEqual([255, 0, 0, 128]);
+  expect(await one?.toPng()).toMatchObject({ type: 'image/png' });
+  expect(await other?.alphaBounds()).toEqual({ left: 0, top: 475, width: 1900, height: 950 });
+});
