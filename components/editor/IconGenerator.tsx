@@ -12,6 +12,7 @@ import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
 import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
 import { DropOverlay } from './import/DropOverlay';
+import { useImagesOfGuest } from './import/guest-images';
 import { useImageDrop } from './import/use-image-drop';
 import { useImagePaste } from './import/use-image-paste';
 import { TutorialOverlay } from './onboarding/TutorialOverlay';
@@ -81,6 +82,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
 
   const { user, isSignedIn } = account;
   const userId = user?.id ?? null;
+  useImagesOfGuest(userId);
   const signIn = () => void account.openSignIn();
   return (
     <div className={cn('flex h-dvh flex-col overflow-hidden bg-canvas text-ui', HEADER_HEIGHTS)}>

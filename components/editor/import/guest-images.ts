@@ -1,0 +1,49 @@
+import { useEffect } from 'react';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { loadImage } from '@/lib/materials/fetch-image';
+import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
+import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
+import { toMaterialEntry } from './current-image';
+
+const LOCAL_MATERIAL = /^glimbra-local:\/\/material\/(.+)/;
+
+/**
+ * What a guest brought in belongs to the guest. Who signs in with it in the editor gets copies, or neither the service
+ * nor the history would find it.
+ */
+export function useImagesOfGuest(userId: string | null): void {
+  useEffect(() => {
+    const bridge = getDesktopBridge();
+    if (!bridge || !userId) return;
+    copyForeignImages(bridge).catch((error) => console.error('Failed to take the images into the account:', error));
+  }, [userId]);
+}
+
+async function copyForeignImages({ materials }: DesktopBridge): Promise<void> {
+  const readId = ({ preview }: EditorImageEntry) => decodeURIComponent(LOCAL_MATERIAL.exec(preview)?.[1] ?? '');
+  const images = useEditorStore.getState().uploadedImages.filter(readId);
+  if (images.length === 0) return;
+  const own = new Set((await materials.list()).map(({ id }) => id));
+  for (const image of images.filter((one) => !own.has(readId(one)))) {
+    // The host no longer gives it out, but the page engine keeps what it has shown.
+    const file = await loadImage(image.preview);
+    const copy = await materials.importBytes({
+      data: new Uint8Array(await file.arrayBuffer()),
+      fileName: image.displayName || 'image',
+      mimeType: file.type,
+      displayName: image.displayName,
+    });
+    replaceImage(image, readId(image), toMaterialEntry(copy, image.displayName));
+  }
+  triggerRecentMaterialsUpdate();
+}
+
+/** Unless the user has gone on to other images meanwhile. */
+function replaceImage(image: EditorImageEntry, id: string, copy: EditorImageEntry): void {
+  const editor = useEditorStore.getState();
+  editor.setUploadedImages(editor.uploadedImages.map((one) => (one === image ? copy : one)));
+  if (editor.currentSourceImageUrl === image.preview) editor.setCurrentSourceImageUrl(copy.preview);
+  if (editor.currentSourceImageId === id) editor.setCurrentSourceImageId(copy.id);
+  if (editor.currentAiImageId === id) editor.setCurrentAiImageId(copy.id);
+}
