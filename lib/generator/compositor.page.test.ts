@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { generateIcon, generateIconPNG, generateIconsForPreset, generatePreviewBlob } from './compositor';
+import { generateIcon, generateIconPNG, generateIconsForPreset, generatePreviewBlob, generateTile } from './compositor';
 import { getIconRenderCache } from './icon-render-cache';
 import { normalizeProcessingOptions, type PartialProcessingOptions } from './processing-options';
 import { paintArea, paintPicture, readPixels } from './test-images';
@@ -129,6 +129,25 @@ describe('files', () => {
     expect((await readPixels(preview)).width).toBe(512);
     expect(await getIconRenderCache().get(red, 512, 0, 'png', options)).toEqual({ blob: preview });
     expect(await getIconRenderCache().has(red, 512, 1, 'png', options)).toBe(false);
+  });
+
+  test('of tiles show the pixels of the icon', async () => {
+    const source = paintPicture(600, 600, (context) => {
+      for (let spot = 0; spot < 300; spot++) {
+        context.fillStyle = `hsl(${spot * 7} 80% 50% / ${(spot % 10) / 10})`;
+        context.fillRect((spot * 9301) % 600, (spot * 49_297) % 600, 90, 90);
+      }
+    });
+    const options = normalizeProcessingOptions({ exportOptions: { enableSharpening: true } });
+    for (const size of [64, 512, 1024]) {
+      const [icon, tile] = await Promise.all([
+        generateIconPNG(source, size, options).then(readPixels),
+        generateTile(source, size, options).then(readPixels),
+      ]);
+      const rows = Array.from({ length: size }, (_, y) => y);
+      expect(tile.width).toBe(size);
+      expect(rows.filter((y) => `${tile.at(y, y)}${tile.at(9, y)}` !== `${icon.at(y, y)}${icon.at(9, y)}`)).toEqual([]);
+    }
   });
 
   test('are sharpened on the way down when asked', async () => {

@@ -11,6 +11,9 @@ export { APPLE_GRID_BACKGROUND_COLOR, createAppleGridGuideDataUrl } from './appl
 export { loadImageAsDataUrl } from './load-image';
 export { getIconClipTransform, getLayerClipTransform, getShapePath } from './shapes';
 
+/** Keeps previews apart from icons in the cache. */
+const PREVIEW_SCALE = 0;
+
 export interface RenderedIcon extends RenderedSize {
   readonly blob: Blob;
 }
@@ -30,6 +33,17 @@ export function generateIconPNG(
   });
 }
 
+/** Up to here the smallest file takes no time to write. Larger icons are never sharpened. */
+const MAX_SMALL = 256;
+
+/** What `generateIconPNG` draws, for showing only: a large icon comes as a larger file, but much sooner. */
+export function generateTile(source: string, size: number, options: ProcessingOptions): Promise<Blob> {
+  if (size <= MAX_SMALL) return generateIconPNG(source, size, options);
+  return renderCached(true, source, size, PREVIEW_SCALE, 'png', options, async () => {
+    return (await renderSquare(source, size, options, 'png', false)).toQuickPng();
+  });
+}
+
 /** The icon for a preview of `size` page pixels, at the density of the screen. It is never sharpened. */
 export function generatePreviewBlob(
   source: string,
@@ -38,8 +52,7 @@ export function generatePreviewBlob(
   useCache = true,
 ): Promise<Blob> {
   const pixels = Math.round(size * (globalThis.devicePixelRatio || 1));
-  // Scale 0 keeps previews apart from icons.
-  return renderCached(useCache, source, pixels, 0, 'png', options, async () => {
+  return renderCached(useCache, source, pixels, PREVIEW_SCALE, 'png', options, async () => {
     return (await renderSquare(source, pixels, options, 'png', false)).toPng();
   });
 }

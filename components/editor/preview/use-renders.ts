@@ -44,7 +44,7 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
               const [{ width, height }] = group;
               return {
                 names: group.map(({ preset, name }) => nameTile(preset, name)),
-                render: () => compositor.generateIconPNG(source, Math.min(width, height), options),
+                render: () => compositor.generateTile(source, Math.min(width, height), options),
               };
             });
       const files = await runTasks(tasks, signal);

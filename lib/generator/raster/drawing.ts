@@ -55,9 +55,8 @@ function drawInTurn(draw: () => Promise<Context>): Promise<Context> {
 
 function givePixels(context: Context): Drawing['take'] {
   const { width, height } = context.canvas;
-  const { data } = context.getImageData(0, 0, width, height);
   // Not as ImageData: the engine would copy its pixels once more on each side.
-  return async () => ({ width, height, data: data.slice() });
+  return () => ({ width, height, data: context.getImageData(0, 0, width, height).data });
 }
 
 /** A copy would hold up the page as long as the drawing itself, and is hardly ever needed: then it is drawn anew. */

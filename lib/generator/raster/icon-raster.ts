@@ -78,8 +78,9 @@ export function createRaster(
     ),
     toPng: file ? async () => file : remember(answer('png', write, (other) => other.toPng())),
     toWebp: remember(answer('webp', write, (other) => other.toWebp())),
-    // Not remembered as this raster's file: its pixels are others.
+    // Not remembered as this raster's files: their pixels are others. The quick one rounds colours that hardly show.
     toOpaquePng: answer('opaquePng', write, (other) => other.toOpaquePng()),
+    toQuickPng: answer('quickPng', write, (other) => other.toQuickPng()),
     quantized: (options: QuantizeOptions = {}) =>
       derive(`quantize:${JSON.stringify(options)}`, (base) =>
         createRaster(raster, family, { ...base, step: 'quantize', options }, { replace: reportUnreduced(raster) }),

@@ -75,7 +75,8 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
     const made = await makeImage(recipe);
     return 'palette' in made ? writePalettePng(made) : writeRgbaPng(await kernels, made);
   },
-  webp: async (recipe) => writeWebp(await makePixels(recipe)),
+  quickPng: async (recipe) => encode(await makePixels(recipe), { type: 'image/png' }),
+  webp: async (recipe) => encode(await makePixels(recipe), { type: 'image/webp', quality: WEBP_QUALITY }),
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
@@ -113,12 +114,13 @@ function blacken({ data, width, height }: PixelImage): PixelImage {
   return { width, height, data: black };
 }
 
-async function writeWebp({ data, width, height }: PixelImage): Promise<FileBytes> {
+/** A file by the page engine's own encoders. */
+async function encode({ data, width, height }: PixelImage, options: ImageEncodeOptions): Promise<FileBytes> {
   const canvas = new OffscreenCanvas(width, height);
   // Putting the pixels on a 2D canvas would wait for the page's thread, which may have much to do.
   const bitmap = await createImageBitmap(new ImageData(data, width, height));
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
-  const file = await canvas.convertToBlob({ type: 'image/webp', quality: WEBP_QUALITY });
+  const file = await canvas.convertToBlob(options);
   return { bytes: new Uint8Array(await file.arrayBuffer()), type: file.type };
 }
 

@@ -44,6 +44,7 @@ export interface RasterOutputs {
   pixels: PixelImage;
   bounds: PixelBounds | null;
   png: FileBytes;
+  quickPng: FileBytes;
   webp: FileBytes;
   /** RGB, over white. */
   opaquePng: FileBytes;

@@ -35,6 +35,8 @@ export interface IconRaster {
   alphaBounds(): Promise<PixelBounds | null>;
   /** A PNG with alpha; a palette PNG when the raster is a quantized one. */
   toPng(): Promise<Blob>;
+  /** A PNG for showing only: a larger file, but that of a large image is written in half the time. */
+  toQuickPng(): Promise<Blob>;
   toWebp(): Promise<Blob>;
   /** An RGB PNG without alpha channel, the image laid over white. */
   toOpaquePng(): Promise<Blob>;

@@ -13,7 +13,7 @@ import {
 export interface DrawingSource extends Size {
   readonly id: number;
   /** Gives the image away for good: each worker gets its own. */
-  readonly take: () => Promise<SentDrawing['image']>;
+  readonly take: () => SentDrawing['image'] | Promise<SentDrawing['image']>;
 }
 
 /** An image and all that is made from it: one worker's work, so that pixels need not travel. */
@@ -142,7 +142,9 @@ function hasDrawing({ drawings }: PoolWorker, { id }: DrawingSource): boolean {
 
 async function send(worker: Worker, request: RasterRequest, drawing: DrawingSource | null): Promise<void> {
   if (!drawing) return worker.postMessage(request);
-  const image = await drawing.take();
+  const taken = drawing.take();
+  // Reading pixels takes a while: the first worker starts before the next one's are read.
+  const image = taken instanceof Promise ? await taken : taken;
   const transfer = image instanceof ImageBitmap ? image : image.data.buffer;
   worker.postMessage({ ...request, drawing: { id: drawing.id, image } }, [transfer]);
 }
