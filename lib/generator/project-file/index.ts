@@ -1,7 +1,7 @@
 // Saves the editor's state into a project file and reads it back, in a page. The host has its own pair of functions
 // for the same bytes.
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import type { MeasuredSource } from './contents';
+import { type MeasuredSource, readProjectFile, writeProjectFile } from './contents';
 import { normalizeData } from './normalize';
 import type { ProjectFileContent, ProjectFileSource } from './types';
 
@@ -15,17 +15,21 @@ export {
 } from './pickers';
 export type { ProjectFileContent, ProjectFileData, ProjectFileMeta, ProjectFileSource } from './types';
 
+/** Outside pages the work is done in place. */
+const hasWorkers = typeof Worker === 'function';
+
 export async function saveGlimbraFile({ imageName, data: source }: ProjectFileSource): Promise<Blob> {
   const data = normalizeData(source);
   const size = await loadPicture(data.imageDataUrl, 'Failed to load image').then(
     ({ naturalWidth, naturalHeight }) => ({ width: naturalWidth, height: naturalHeight }),
     () => null,
   );
-  return runWorker<Blob>({ imageName, data, size });
+  const measured = { imageName, data, size };
+  return hasWorkers ? runWorker<Blob>(measured) : writeProjectFile(measured);
 }
 
 export function loadGlimbraFile(file: Blob): Promise<ProjectFileContent> {
-  return runWorker<ProjectFileContent>(file);
+  return hasWorkers ? runWorker<ProjectFileContent>(file) : readProjectFile(file);
 }
 
 export function generateGlimbraFilename(imageName: string): string {
