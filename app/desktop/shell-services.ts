@@ -1,9 +1,9 @@
 /** What the shell does with a status beside showing a screen for it. */
 import { useEffect, useLayoutEffect, useMemo } from 'react';
+import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import { desktopStatusToSession } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopStatus } from '@/desktop/shared/status';
-import { desktopCloudSyncManager } from '@/lib/sync/cloud-sync-manager';
 import { type PageSession, useSessionStore } from '@/stores/session';
 import { toast } from '@/stores/toast';
 

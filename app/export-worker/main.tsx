@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import '@/app/root.css';
+import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { setDisplayImageResolver } from '@/lib/generator/load-image';
-import { resolveDesktopDisplayImage } from '@/lib/images/desktop-images';
 import { DesktopExportWorkerPage } from './DesktopExportWorkerPage';
 
 setDisplayImageResolver(resolveDesktopDisplayImage);

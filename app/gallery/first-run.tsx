@@ -3,6 +3,7 @@ import '@/app/fonts.css';
 import '@/app/root.css';
 import { StrictMode, useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
+import { resetTutorialState } from '@/client/onboarding/tutorial-completion';
 import { DesktopLoginPanel } from '@/components/account';
 import { TutorialOverlay } from '@/components/editor/onboarding/TutorialOverlay';
 import { TutorialProvider, useTutorial } from '@/components/editor/onboarding/TutorialProvider';
@@ -12,7 +13,6 @@ import { TooltipProvider } from '@/components/ui';
 import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';
 import { TestLanguage } from '@/i18n/TestLanguage';
-import { resetTutorialState } from '@/lib/onboarding/tutorial-completion';
 
 // For developers: what a newcomer sees, at /gallery/first-run.html?show=tutorial. `language=ja` shows another language.
 const AREAS = [

@@ -1,12 +1,12 @@
 /** What every page has around its content: its language, tooltips and toasts, and the way to stored images. */
 import { type ReactNode, useEffect } from 'react';
+import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
 import { TooltipProvider } from '@/components/ui';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
 import type { LanguagePreference } from '@/i18n/language-storage';
 import { setDisplayImageResolver } from '@/lib/generator/load-image';
-import { resolveDesktopDisplayImage } from '@/lib/images/desktop-images';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { DesktopSentry } from './DesktopSentry';

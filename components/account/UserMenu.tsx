@@ -1,5 +1,7 @@
 import { CircleUserRound, Coins, Gift, LifeBuoy, LogOut, Settings, TriangleAlert, Wallet } from 'lucide-react';
 import { useEffect } from 'react';
+import { formatCreditUnits } from '@/client/account/credit-units';
+import { openSupportPortal } from '@/client/account/support-portal';
 import {
   Button,
   DropdownMenu,
@@ -14,8 +16,6 @@ import { useLanguage } from '@/i18n';
 import { useInvitationRequired } from '@/stores/auth-config';
 import { useCreditsStore } from '@/stores/credits';
 import type { PageUser } from '@/stores/session';
-import { formatCreditUnits } from './credit-units';
-import { openSupportPortal } from './support-portal';
 
 export interface UserMenuProps {
   readonly user: Pick<PageUser, 'name' | 'email' | 'emailVerified'>;

@@ -1,7 +1,10 @@
+export { formatCreditUnits } from '@/client/account/credit-units';
+export { desktopStatusToSession } from '@/client/account/desktop-session';
+export { dispatchUserSignOut, onUserSignOut } from '@/client/account/sign-out-event';
+export { openSupportPortal } from '@/client/account/support-portal';
+export { removeUrlSearchParam, URL_PARAM_KEYS } from '@/client/account/url-params';
 export { isAgentModeEnabled } from './agent-mode';
-export { formatCreditUnits } from './credit-units';
 export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPanel';
-export { desktopStatusToSession } from './desktop-session';
 export {
   AuthenticatedSiteNoticeCenter,
   CreditsSuccessDialogMount,
@@ -10,8 +13,5 @@ export {
 } from './loaders';
 export { SignOutConfirmDialog } from './on-demand';
 export { showSignedInToast, showSignInFailure } from './sign-in-toasts';
-export { dispatchUserSignOut, onUserSignOut } from './sign-out-event';
-export { openSupportPortal } from './support-portal';
 export { UserMenu, type UserMenuProps } from './UserMenu';
-export { removeUrlSearchParam, URL_PARAM_KEYS } from './url-params';
 export { useSubscription } from './use-subscription';

@@ -1,8 +1,8 @@
 /** A material's picture. The one that is shown stays until the next has loaded. */
 import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { isDesktopLoadable } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
-import { isDesktopLoadable } from '@/lib/images/desktop-images';
 import { cn } from '@/lib/utils/cn';
 import { toFullAddress, toThumbnailAddress } from './thumbnail-address';
 import { useDesktopObjectUrl } from './use-desktop-object-url';

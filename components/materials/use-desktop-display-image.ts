@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { createDesktopImageObjectUrl } from '@/lib/images/desktop-images';
+import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
 /** What an image element can show for `url`: the address itself, until the desktop has loaded what it can't load. */
 export function useDesktopDisplayImage<Url extends string | null>(url: Url, enabled = true): Url | string {

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { createDesktopImageObjectUrl } from '@/lib/images/desktop-images';
+import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
 interface DesktopObjectUrlOptions {
   readonly url: string;

@@ -5,8 +5,8 @@ import type { Shell, ShellPage, ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from './bridge-handlers';
 import { DESKTOP_RENDERER_PROTOCOL } from './configuration';
 import { registerDesktopExternalNavigation } from './external-navigation';
-import { readDuration } from './lifecycle/settings';
 import { registerDesktopWindowLogging } from './logging';
+import { readDuration } from './settings';
 
 type WorkerShell = Pick<Shell, 'createWindow' | 'openExternal'>;
 

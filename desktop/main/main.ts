@@ -10,10 +10,10 @@ import {
   getBridgeScriptPath,
   getDesktopAppIconPath,
 } from './configuration';
-import { initDesktopCrashReporting } from './crash-reporting';
 import { startHost } from './lifecycle/start';
 import { registerLocalProtocolScheme } from './local-protocol';
 import { initDesktopFileLogging } from './logging';
+import { initDesktopCrashReporting } from './logging/crash-reporting';
 
 const shell = createShell({
   name: DESKTOP_APP_NAME,

@@ -1,6 +1,7 @@
 // Edit files and the picture of the icon, from the menu entry to the file.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
+import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/samples.page';
 import type { DesktopProject } from '@/desktop/shared/editor-records';
@@ -8,7 +9,6 @@ import { TestLanguage } from '@/i18n/TestLanguage';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { loadGlimbraFile, saveGlimbraFile } from '@/lib/generator/project-file';
 import { paintArea, readPixels } from '@/lib/generator/test-images';
-import { RECENT_MATERIALS_UPDATE_EVENT } from '@/lib/materials/material-events';
 import { useEditorStore } from '@/stores/editor';
 import { useToast } from '@/stores/toast';
 import { EditorFileMenu } from './EditorFileMenu';

@@ -2,6 +2,9 @@
  * Opens and saves the editor's work as a file, and saves the icon as one picture. A canceled dialog ends an action
  * without a word; what goes wrong stands in the editor's error line.
  */
+
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
@@ -13,8 +16,6 @@ import {
   type ProjectFileContent,
   saveGlimbraFile,
 } from '@/lib/generator/project-file';
-import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
-import { saveBlobWithDesktopDialog } from '@/lib/materials/save-file';
 import { removeExtension } from '@/lib/utils/file-name';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';

@@ -1,12 +1,13 @@
 /** Remembers an export, so that the user can come back to it: on this device, then in the cloud account. */
+
+import { canSyncToCloud } from '@/client/materials/cloud-access';
+import { type CloudImageIds, resolveCloudImageIds } from '@/client/materials/cloud-images';
+import { OPTION_VERSIONS } from '@/client/sync/option-versions';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
-import { OPTION_VERSIONS } from '@/lib/sync/option-versions';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord } from '@/lib/utils/records';
-import { canSyncToCloud } from '../import/cloud-access';
-import { type CloudImageIds, resolveCloudImageIds } from '../import/cloud-images';
 
 export interface ExportRecord {
   readonly displayName: string;

@@ -1,6 +1,7 @@
 /** Puts other images into the editor. All fields change at once, so that they are one step of the undo history. */
+
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
 import { createRandomToken } from '@/lib/utils/random-token';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 

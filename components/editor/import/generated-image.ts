@@ -1,8 +1,8 @@
+import { loadImage } from '@/client/materials/fetch-image';
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
-import { loadImage } from '@/lib/materials/fetch-image';
-import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
 import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 /** Puts an AI result into the editor. `id` is its cloud id, or that of the material in which this device keeps it. */

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
+import { loadImage } from '@/client/materials/fetch-image';
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
-import { loadImage } from '@/lib/materials/fetch-image';
-import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toMaterialEntry } from './current-image';
 

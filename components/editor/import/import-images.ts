@@ -1,10 +1,11 @@
 /** Brings image files into the user's materials and makes them the editor's images. */
+
+import { canSyncToCloud } from '@/client/materials/cloud-access';
+import { importFileToDesktopMaterial } from '@/client/materials/import-material';
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { importFileToDesktopMaterial } from '@/lib/materials/import-material';
-import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
-import { canSyncToCloud } from './cloud-access';
 import { showImages, toMaterialEntry } from './current-image';
 
 const MAX_FILES = 10;

@@ -1,16 +1,20 @@
 // Images on their way into the editor.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
+import type { HistoryGenerationRecord } from '@/client/history/history-record';
+import {
+  prepareCurrentMaterialForAiJob,
+  prepareDesktopMaterialForAiJob,
+  resolveCloudImageIds,
+} from '@/client/materials/cloud-images';
+import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
 import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/samples.page';
 import { TestLanguage } from '@/i18n/TestLanguage';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
-import type { HistoryGenerationRecord } from '@/lib/history/history-record';
-import { RECENT_MATERIALS_UPDATE_EVENT } from '@/lib/materials/material-events';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/test-session';
-import { prepareCurrentMaterialForAiJob, prepareDesktopMaterialForAiJob, resolveCloudImageIds } from './cloud-images';
 import { selectEditorMaterial } from './current-image';
 import { DropOverlay } from './DropOverlay';
 import { handleGeneratedImage } from './generated-image';

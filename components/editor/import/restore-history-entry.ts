@@ -1,5 +1,5 @@
-import type { HistoryGenerationRecord } from '@/lib/history/history-record';
-import { loadImage } from '@/lib/materials/fetch-image';
+import type { HistoryGenerationRecord } from '@/client/history/history-record';
+import { loadImage } from '@/client/materials/fetch-image';
 import { removeExtension } from '@/lib/utils/file-name';
 import { useEditorStore } from '@/stores/editor';
 import { selectedSizesFromArrays } from '../selected-sizes';

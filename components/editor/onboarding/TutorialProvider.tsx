@@ -7,7 +7,7 @@ import {
   saveCloudCompletion,
   saveCompletion,
   TUTORIAL_VERSION,
-} from '@/lib/onboarding/tutorial-completion';
+} from '@/client/onboarding/tutorial-completion';
 import { getSessionUserId, useIsSessionLoading, useIsSignedIn, useSessionStore } from '@/stores/session';
 import { findTarget, isStepAvailable, TUTORIAL_STEPS, type TutorialStep } from './tutorial-steps';
 

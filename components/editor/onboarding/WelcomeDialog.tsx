@@ -1,5 +1,6 @@
 import { ArrowRight, Sparkles, Ticket } from 'lucide-react';
 import { useState } from 'react';
+import { markPopupSeen } from '@/client/onboarding/popup-manager';
 import {
   Badge,
   Button,
@@ -11,7 +12,6 @@ import {
 } from '@/components/ui';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { useLanguage } from '@/i18n';
-import { markPopupSeen } from '@/lib/onboarding/popup-manager';
 import { cn } from '@/lib/utils/cn';
 import { getWelcomeSteps, type WelcomeStep } from './welcome-steps';
 

@@ -1,6 +1,6 @@
 // Loads the picture that the live preview shows, and makes smaller copies of it: the page engine draws only few of the
 // pixels of a picture that it shows much smaller than it is, and takes long over a large one.
-import { resolveDesktopDisplayImage } from '@/lib/images/desktop-images';
+import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 

@@ -1,9 +1,9 @@
+import { renameSessionUser } from '@/client/account/profile-name';
 import { SignOutConfirmDialog, type UserMenuProps } from '@/components/account';
 import { useUiStore } from '@/stores/ui';
 import { useTutorial } from '../onboarding/TutorialProvider';
 import { FlagDialog } from './FlagDialog';
 import { CreditsDialog, InvitationDialog, UserSettingsDialog, type UserSettingsDialogProps } from './later-dialogs';
-import { renameSessionUser } from './profile-name';
 import type { CreditsDialogControl } from './use-credits-dialog';
 import type { EditorAccount } from './use-editor-account';
 

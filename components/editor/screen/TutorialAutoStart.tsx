@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { shouldShowTutorial } from '@/lib/onboarding/tutorial-completion';
+import { shouldShowTutorial } from '@/client/onboarding/tutorial-completion';
 import { useTutorial } from '../onboarding/TutorialProvider';
 
 const DELAY_MS = 500;

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
+import { shouldShowPopup } from '@/client/onboarding/popup-manager';
 import { onDemand } from '@/components/ui';
-import { shouldShowPopup } from '@/lib/onboarding/popup-manager';
 import { useInvitationRequired } from '@/stores/auth-config';
 import { useUiStore } from '@/stores/ui';
 import { FlagDialog } from './FlagDialog';

@@ -1,14 +1,15 @@
 /** Opens the dialogs that work on one image. Those that use the service see to it first that it knows the image. */
+
+import {
+  type AiJobImage,
+  prepareCurrentMaterialForAiJob,
+  prepareDesktopMaterialForAiJob,
+} from '@/client/materials/cloud-images';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { useCreditsStore } from '@/stores/credits';
 import { useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import { type ImageSourceType, useUiStore } from '@/stores/ui';
-import {
-  type AiJobImage,
-  prepareCurrentMaterialForAiJob,
-  prepareDesktopMaterialForAiJob,
-} from '../import/cloud-images';
 
 export interface ImageDialogGates {
   /** Starts signing in when it answers no. */

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
+import { clearPopupStatesOnLogout } from '@/client/onboarding/popup-manager';
 import { dispatchUserSignOut } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { clearPopupStatesOnLogout } from '@/lib/onboarding/popup-manager';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { EditorHistory } from '../undo/editor-history';

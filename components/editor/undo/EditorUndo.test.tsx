@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
-import { dispatchMaterialDeleted } from '@/lib/materials/material-events';
+import { dispatchMaterialDeleted } from '@/client/materials/material-events';
 import { useEditorStore } from '@/stores/editor';
 import { useToast } from '@/stores/toast';
 import { EditorUndo } from './EditorUndo';

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { MATERIAL_DELETED_EVENT } from '@/lib/materials/material-events';
+import { MATERIAL_DELETED_EVENT } from '@/client/materials/material-events';
 import { useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import type { EditorHistory } from './editor-history';

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
+import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { Card, Dialog, DialogContent, DialogHeader, DialogTitle, EmptyState, Notice } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { useLanguage } from '@/i18n';
-import type { HistoryGenerationRecord } from '@/lib/history/history-record';
 import { MaterialImage } from '../MaterialImage';
 import { desktopHistoryToRecord } from './desktop-history-record';
 

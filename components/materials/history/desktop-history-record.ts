@@ -1,5 +1,5 @@
+import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
-import type { HistoryGenerationRecord } from '@/lib/history/history-record';
 
 /** An export as the host keeps it, in the form in which the editor takes it back. */
 export function desktopHistoryToRecord(entry: DesktopHistoryEntry): HistoryGenerationRecord {

@@ -1,11 +1,11 @@
 import { ChevronRight, Images, Upload } from 'lucide-react';
 import type { WheelEvent } from 'react';
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { Button, PanelHeader, Thumbnail } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
-import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
 import { MaterialImage } from '../MaterialImage';
 import type { MaterialDialogOpeners } from '../material-dialogs';
 import { type RecentMaterialItem, toRecentItem, useRecentMaterials } from './use-recent-materials';

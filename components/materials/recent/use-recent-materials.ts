@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
+import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
-import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '@/lib/materials/material-events';
 import { removeExtension } from '@/lib/utils/file-name';
 
 export interface RecentMaterialItem {

@@ -1,7 +1,7 @@
 // Requests to the remote service, and the socket on which it reports.
 import type { ShellWindow } from '@/desktop/shell/types';
-import { DesktopAgentStreams } from '../agent-streams';
 import type { HostBridge } from '../bridge-handlers';
+import { DesktopAgentStreams } from '../remote-api/agent-streams';
 import type { DesktopIpcOptions } from './options';
 
 const DEFAULT_TAB_ID = 'desktop';

@@ -1,6 +1,6 @@
 import type { MaterialKind } from '@/desktop/shared/materials';
 import type { HostBridge } from '../bridge-handlers';
-import { sanitizeSuggestedName } from '../file-names';
+import { sanitizeSuggestedName } from '../native-files/file-names';
 import { assertExpectedNamespace } from '../store/account';
 import { assertBytes } from './assertions';
 import type { DesktopIpcOptions } from './options';

@@ -1,13 +1,13 @@
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
+import type { DesktopModelManager } from '../model-manager/model-manager';
 import type { NativeFileService } from '../native-files';
+import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { RendererToolBridge } from '../renderer-tool-bridge';
-import type { DesktopAIJobWebSocket } from '../services/ai-job-socket';
-import type { DesktopModelManager } from '../services/model-manager';
-import type { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
-import type { DesktopUpdateService } from '../services/update-service';
 import type { DesktopStore } from '../store/desktop-store';
+import type { DesktopUpdateService } from '../updater/update-service';
 
 /** What answers the calls of pages. */
 export interface DesktopIpcOptions {

@@ -1,6 +1,6 @@
-import { openMainWindow } from '../windows/main-window';
 import type { DesktopHost } from './host';
 import { notifyOpenAboutRequested } from './page-notices';
+import { openMainWindow } from './windows/main-window';
 
 /** A page that comes too late for the notice asks for the pending request. */
 export async function openAboutWindow(host: DesktopHost): Promise<void> {

@@ -1,11 +1,11 @@
 // What the host does when the system, or another start of the application, wants something of it.
 
 import { isDesktopPackaged } from '../configuration';
-import { canKeepRunningInTray } from '../windows/hidden-window';
-import { openMainWindow } from '../windows/main-window';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { clearGracefulQuitFallbackTimer, closeDesktopServices, requestGracefulQuit } from './graceful-quit';
 import type { DesktopHost } from './host';
+import { canKeepRunningInTray } from './windows/hidden-window';
+import { openMainWindow } from './windows/main-window';
 
 export function registerAppEvents(host: DesktopHost): void {
   const { app } = host.shell;

@@ -1,11 +1,11 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
+import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { createTestFolder } from '../store/test-store';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
-import { ensureMcpRendererWindow, openMainWindow } from '../windows/main-window';
 import { openAboutWindow } from './about';
 import { quitDesktopApp } from './graceful-quit';
 import { startServices } from './start';
+import { ensureMcpRendererWindow, openMainWindow } from './windows/main-window';
 
 const CREDITS = 'glimbra://open?kind=credits&checkout_id=ch_1';
 const SUBSCRIPTION = 'glimbra://open?kind=subscription&checkout_id=ch_2';

@@ -1,8 +1,8 @@
 // `glimbra:` links bring the window up. One from the payment provider's checkout also tells the page what was bought.
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
-import { openMainWindow } from '../windows/main-window';
 import type { DesktopHost } from './host';
 import { notifyPaymentReturn } from './page-notices';
+import { openMainWindow } from './windows/main-window';
 
 export const DESKTOP_LINK_SCHEME = 'glimbra';
 

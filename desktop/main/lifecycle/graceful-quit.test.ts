@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { GRACEFUL_QUIT_FALLBACK_MS } from '../settings';
 import { endTestHosts, startTestHost } from '../testing/test-host';
 import { quitDesktopApp } from './graceful-quit';
 import type { DesktopHost } from './host';
-import { GRACEFUL_QUIT_FALLBACK_MS } from './settings';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 
 beforeEach(() => {

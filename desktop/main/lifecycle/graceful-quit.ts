@@ -1,10 +1,10 @@
 // The one way out, whoever asks for it: unfinished business with the service gets a moment, every service is closed
 // once, and a downloaded update is installed.
 import { clearLocalMcpStateNow } from '../local-mcp-state';
-import { cancelHiddenMainWindowCleanup } from '../windows/hidden-window';
+import { GRACEFUL_QUIT_FALLBACK_MS } from '../settings';
 import { type DesktopHost, getMainWindow } from './host';
 import { cancelLocalMcpRestart } from './local-mcp';
-import { GRACEFUL_QUIT_FALLBACK_MS } from './settings';
+import { cancelHiddenMainWindowCleanup } from './windows/hidden-window';
 
 export function quitDesktopApp(host: DesktopHost): void {
   requestGracefulQuit(host);

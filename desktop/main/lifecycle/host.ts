@@ -2,16 +2,16 @@
 // as their first argument.
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
+import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
+import type { DesktopRendererServer } from '../local-protocol/renderer-server';
+import type { CreateLocalMcpServer, LocalMcpServer } from '../mcp/local-mcp-server';
 import type { NativeFileService } from '../native-files';
-import type { DesktopRendererServer } from '../renderer-server';
+import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { RendererToolBridge } from '../renderer-tool-bridge';
-import type { DesktopAIJobWebSocket } from '../services/ai-job-socket';
-import type { CreateLocalMcpServer, LocalMcpServer } from '../services/local-mcp-server';
-import type { DesktopRemoteApiProxy } from '../services/remote-api-proxy';
-import type { DesktopUpdateService } from '../services/update-service';
 import type { DesktopStore } from '../store/desktop-store';
-import type { DesktopTray } from '../tray/desktop-tray';
+import type { DesktopUpdateService } from '../updater/update-service';
+import type { DesktopTray } from './tray/desktop-tray';
 
 /** What is there before anything starts. */
 export interface HostParts {

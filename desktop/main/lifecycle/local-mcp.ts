@@ -2,10 +2,10 @@
 import type { PlatformPreset } from '@/lib/generator/presets/types';
 import { getAppVersion, getDesktopBuildNumber } from '../configuration';
 import { clearLocalMcpState, writeLocalMcpState } from '../local-mcp-state';
-import type { LocalMcpServer } from '../services/local-mcp-server';
+import type { LocalMcpServer } from '../mcp/local-mcp-server';
+import { LOCAL_MCP_RESTART_DELAYS_MS } from '../settings';
 import { type DesktopHost, isEnding } from './host';
 import { sendToMainWindow } from './page-notices';
-import { LOCAL_MCP_RESTART_DELAYS_MS } from './settings';
 
 /** True when the server runs afterwards. Never fails: a failed start is tried again later. */
 export async function startLocalMcpServer(host: DesktopHost): Promise<boolean> {

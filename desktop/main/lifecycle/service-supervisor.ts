@@ -1,8 +1,9 @@
 // Looks after what may get lost while the host runs for days: the tray and the server for agents.
-import { ensureDesktopTray } from '../tray/ensure-tray';
+
+import { isTrayDisabled, SERVICE_SUPERVISOR_INTERVAL_MS } from '../settings';
 import { type DesktopHost, isEnding } from './host';
 import { cancelLocalMcpRestart, startLocalMcpServer } from './local-mcp';
-import { isTrayDisabled, SERVICE_SUPERVISOR_INTERVAL_MS } from './settings';
+import { ensureDesktopTray } from './tray/ensure-tray';
 
 export function startServiceSupervisor(host: DesktopHost): void {
   if (host.stopServiceSupervisor) return;

@@ -1,23 +1,23 @@
 // From the process's first moments to running services.
 import type { Shell, ShellApp } from '@/desktop/shell/types';
-import { createDesktopMenu } from '../application-menu';
 import { isDesktopPackaged } from '../configuration';
 import { DesktopExportWorker } from '../export-worker';
+import { DesktopRendererServer } from '../local-protocol/renderer-server';
 import { unpatchedConsole } from '../logging/unpatched-console';
-import { DesktopRendererServer } from '../renderer-server';
+import type { CreateLocalMcpServer } from '../mcp/local-mcp-server';
 import { RendererToolBridge } from '../renderer-tool-bridge';
-import type { CreateLocalMcpServer } from '../services/local-mcp-server';
-import { ensureDesktopTray } from '../tray/ensure-tray';
-import { ensureMainWindow, ensureMcpRendererWindow, openMainWindow } from '../windows/main-window';
-import { rendererToolCallEnded, rendererToolCallStarted } from '../windows/tool-calls';
+import { shouldStartWithMainWindow } from '../settings';
 import { openAboutWindow } from './about';
 import { registerAppEvents } from './app-events';
+import { createDesktopMenu } from './application-menu';
 import { DESKTOP_LINK_SCHEME } from './deep-links';
 import { quitDesktopApp } from './graceful-quit';
 import { createDesktopHost, type DesktopHost, getMainWindow } from './host';
 import { startServiceSupervisor } from './service-supervisor';
-import { shouldStartWithMainWindow } from './settings';
 import { contactSupport } from './support';
+import { ensureDesktopTray } from './tray/ensure-tray';
+import { ensureMainWindow, ensureMcpRendererWindow, openMainWindow } from './windows/main-window';
+import { rendererToolCallEnded, rendererToolCallStarted } from './windows/tool-calls';
 
 /** Resolves when the services are starting; in a second process when the first has taken over. */
 export async function startHost(shell: Shell): Promise<void> {

@@ -1,8 +1,9 @@
 // The update installer ends the host itself, and may change its mind.
-import { ensureDesktopTray } from '../tray/ensure-tray';
-import { cancelHiddenMainWindowCleanup } from '../windows/hidden-window';
+
 import { destroyDesktopTray } from './graceful-quit';
 import type { DesktopHost } from './host';
+import { ensureDesktopTray } from './tray/ensure-tray';
+import { cancelHiddenMainWindowCleanup } from './windows/hidden-window';
 
 export function prepareForUpdateInstallQuit(host: DesktopHost): void {
   host.isQuitting = true;

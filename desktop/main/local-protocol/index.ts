@@ -1,7 +1,7 @@
 // What pages load from this machine: the pages themselves, the user's images, and the files of neural networks.
 import type { Shell } from '@/desktop/shell/types';
 import { DESKTOP_RENDERER_PROTOCOL } from '../configuration';
-import type { DesktopModelManager } from '../services/model-manager';
+import type { DesktopModelManager } from '../model-manager/model-manager';
 import type { DesktopStore } from '../store/desktop-store';
 import { createMaterialResponse } from './material-files';
 import { createModelFileResponse } from './model-files';

@@ -1,6 +1,6 @@
 // The user's images, as records name them: `glimbra-local://material/<id>`.
 import { readFile } from 'node:fs/promises';
-import { guessMimeType } from '../mime-types';
+import { guessMimeType } from '../native-files/mime-types';
 import type { DesktopStore } from '../store/desktop-store';
 import { decodePath, LONG_LIVED_CACHE_CONTROL, notFound } from './responses';
 import type { MaterialThumbnails } from './thumbnails';

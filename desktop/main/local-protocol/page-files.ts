@@ -1,8 +1,8 @@
 // The application's own pages, from the files that the build made.
 import { readFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
-import { guessMimeType } from '../mime-types';
-import { pathInside } from '../paths';
+import { guessMimeType } from '../native-files/mime-types';
+import { pathInside } from '../native-files/paths';
 import { decodePath, getCacheControl, notFound } from './responses';
 
 const RENDERER_HOST = 'renderer';

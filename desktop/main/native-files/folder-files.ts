@@ -2,8 +2,8 @@
 import { lstat, mkdir, realpath } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import type { DesktopExportFile } from '@/desktop/shared/files';
-import { assertUsablePath } from '../file-names';
-import { pathInside } from '../paths';
+import { assertUsablePath } from './file-names';
+import { pathInside } from './paths';
 import { createFromDraft, removeDraft, replaceWithDraft, writeDraft } from './write-file';
 
 export interface PlacedFile extends DesktopExportFile {

@@ -13,14 +13,14 @@ import type {
 } from '@/desktop/shared/files';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
-import { sanitizeSuggestedName } from '../file-names';
-import { guessMimeType } from '../mime-types';
 import { createDesktopExportFilterContext } from '../project-detection';
 import type { DesktopStore } from '../store/desktop-store';
+import { sanitizeSuggestedName } from './file-names';
 import { countBytes, findExistingFiles, type PlacedFile, placeFiles, writeFiles } from './folder-files';
+import { guessMimeType } from './mime-types';
 import { writeFileWhole } from './write-file';
 
-export { fileExists } from '../paths';
+export { fileExists } from './paths';
 
 export interface ZipExtractRequest extends Omit<DesktopDirectoryExportRequest, 'files'> {
   /** The archive. */

@@ -1,7 +1,7 @@
 // By what the remote service knows this installation: the credential that it issued, and a lasting fingerprint.
 import { createHash, randomBytes } from 'node:crypto';
 import { isRecord } from '@/lib/utils/records';
-import { getStableMachineId } from '../machine-id';
+import { getStableMachineId } from './machine-id';
 import type { SensitiveSettings } from './sensitive-settings';
 import type { Settings } from './settings';
 import { parseStored } from './stored-json';

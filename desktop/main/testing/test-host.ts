@@ -6,9 +6,9 @@ import { registerAppEvents } from '../lifecycle/app-events';
 import { closeDesktopServices } from '../lifecycle/graceful-quit';
 import type { DesktopHost } from '../lifecycle/host';
 import { createHost, startServices } from '../lifecycle/start';
-import type { CreateLocalMcpServer } from '../services/local-mcp-server';
+import { ensureDesktopTray } from '../lifecycle/tray/ensure-tray';
+import type { CreateLocalMcpServer } from '../mcp/local-mcp-server';
 import { createTestFolder, removeTestStores } from '../store/test-store';
-import { ensureDesktopTray } from '../tray/ensure-tray';
 
 export interface TestHostOptions extends FakeShellOptions {
   readonly createMcpServer?: CreateLocalMcpServer;

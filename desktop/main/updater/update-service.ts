@@ -2,8 +2,8 @@
 import type { CompatibilityStatus, UpdateInstallResult, UpdateStatus } from '@/desktop/shared/updates';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { getAppVersion, isDesktopPackaged } from '../configuration';
+import type { CompatibilityHooks } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
-import type { CompatibilityHooks } from './remote-api-proxy';
 
 const compatibility: CompatibilityStatus = { minimumVersion: null, required: false, checkedAt: null, error: false };
 

@@ -5,11 +5,11 @@ import {
   getDesktopAppIconPath,
   isDesktopPackaged,
   shouldEnableDesktopDevTools,
-} from '../configuration';
-import { registerDesktopExternalNavigation } from '../external-navigation';
-import { quitDesktopApp } from '../lifecycle/graceful-quit';
-import { type DesktopHost, getMainWindow } from '../lifecycle/host';
-import { registerDesktopWindowLogging } from '../logging';
+} from '../../configuration';
+import { registerDesktopExternalNavigation } from '../../external-navigation';
+import { registerDesktopWindowLogging } from '../../logging';
+import { quitDesktopApp } from '../graceful-quit';
+import { type DesktopHost, getMainWindow } from '../host';
 import { registerDevToolsShortcuts } from './devtools-shortcut';
 import {
   cancelHiddenMainWindowCleanup,

@@ -1,7 +1,7 @@
 // The pages' own requests to the remote service say which device they come from, and notice when it was signed out.
 import type { RequestHook } from '@/desktop/shell/types';
-import { getRemoteApiBaseUrl } from '../configuration';
-import type { DesktopHost } from '../lifecycle/host';
+import { getRemoteApiBaseUrl } from '../../configuration';
+import type { DesktopHost } from '../host';
 
 const DEVICE_ID_HEADER = 'X-Glimbra-Desktop-Device-Id';
 const DEVICE_AUTH_HEADER = 'x-glimbra-desktop-auth';

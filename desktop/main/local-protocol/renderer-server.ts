@@ -1,4 +1,4 @@
-import { DEFAULT_RENDERER_URL, isDesktopPackaged, PACKAGED_RENDERER_URL } from './configuration';
+import { DEFAULT_RENDERER_URL, isDesktopPackaged, PACKAGED_RENDERER_URL } from '../configuration';
 
 /** Knows where the editor's page is. Serving it is the business of the shell's page server. */
 export class DesktopRendererServer {

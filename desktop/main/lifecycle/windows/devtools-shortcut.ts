@@ -1,5 +1,5 @@
 import type { KeyInput, ShellWindow } from '@/desktop/shell/types';
-import { shouldEnableDesktopDevTools, shouldOpenDesktopDevToolsOnStart } from '../configuration';
+import { shouldEnableDesktopDevTools, shouldOpenDesktopDevToolsOnStart } from '../../configuration';
 
 export function isDevToolsShortcut(input: KeyInput, platform: NodeJS.Platform): boolean {
   if (input.isAutoRepeat) return false;

@@ -1,5 +1,5 @@
 import type { Shell, ShellImage } from '@/desktop/shell/types';
-import { getDesktopAssetPath } from '../configuration';
+import { getDesktopAssetPath } from '../../configuration';
 
 type ImageShell = Pick<Shell, 'images'> & { readonly app: Pick<Shell['app'], 'platform'> };
 

@@ -1,7 +1,7 @@
 // A main window that nobody sees: it waits in the tray, and makes way when it isn't needed for long.
 import type { ShellWindow } from '@/desktop/shell/types';
-import { type DesktopHost, getMainWindow } from '../lifecycle/host';
-import { canUseTrayPersistence, HIDDEN_MAIN_WINDOW_IDLE_MS } from '../lifecycle/settings';
+import { canUseTrayPersistence, HIDDEN_MAIN_WINDOW_IDLE_MS } from '../../settings';
+import { type DesktopHost, getMainWindow } from '../host';
 
 export const canKeepRunningInTray = (host: DesktopHost): boolean =>
   host.desktopTray !== null && !host.isQuitting && canUseTrayPersistence();

@@ -1,11 +1,11 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { triggerRecentMaterialsUpdate } from '@/lib/materials/material-events';
-import { syncDesktopMaterialToCloud } from '@/lib/materials/sync-material';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
+import { triggerRecentMaterialsUpdate } from './material-events';
+import { syncDesktopMaterialToCloud } from './sync-material';
 
 /** What an AI dialog needs to know of its image. */
 export interface AiJobImage {

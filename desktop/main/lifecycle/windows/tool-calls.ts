@@ -1,8 +1,8 @@
 // Tool calls of agents that run in the editor's page. They may need a window that the user never sees.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellWindow } from '@/desktop/shell/types';
-import type { DesktopHost } from '../lifecycle/host';
-import { sendToMainWindow } from '../lifecycle/page-notices';
+import type { DesktopHost } from '../host';
+import { sendToMainWindow } from '../page-notices';
 import { cancelHiddenMainWindowCleanup, scheduleHiddenMainWindowCleanup } from './hidden-window';
 
 /** So long the user waits for a window in which an agent is at work. */

@@ -1,7 +1,7 @@
 // The application's menu. On Windows and Linux it shows when the user presses Alt or F10; its shortcuts always work.
 import type { MenuItem, Shell, ShellWindow } from '@/desktop/shell/types';
-import { DEFAULT_REMOTE_API_BASE_URL, DESKTOP_APP_NAME, shouldEnableDesktopDevTools } from './configuration';
-import { openDesktopExternalUrl } from './external-navigation';
+import { DEFAULT_REMOTE_API_BASE_URL, DESKTOP_APP_NAME, shouldEnableDesktopDevTools } from '../configuration';
+import { openDesktopExternalUrl } from '../external-navigation';
 
 export interface DesktopMenuOptions {
   readonly openMainWindow: () => void;

@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
-import { endTestHosts, startTestHost } from '../testing/test-host';
+import { endTestHosts, startTestHost } from '../../testing/test-host';
 
 const SERVICE = 'https://glimbra.example';
 const USER = { id: 'u1', email: null, name: null };

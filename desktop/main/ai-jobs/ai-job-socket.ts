@@ -2,8 +2,8 @@
 import type { AiJobSocketState } from '@/desktop/shared/ai-jobs';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from '../bridge-handlers';
+import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
-import type { DesktopRemoteApiProxy } from './remote-api-proxy';
 
 export interface AIJobWebSocketOptions {
   readonly store: DesktopStore;

@@ -11,8 +11,8 @@ import {
   getDesktopReleaseName,
   isDesktopPackaged,
   shouldEnableDesktopCrashReporting,
-} from './configuration';
-import { redactSensitiveText } from './logging';
+} from '../configuration';
+import { redactSensitiveText } from './';
 
 const STARTUP_TRACE = 'Startup';
 const STARTUP_TRACE_TIMEOUT_MS = 15_000;

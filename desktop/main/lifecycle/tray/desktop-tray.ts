@@ -1,6 +1,6 @@
 // The icon in the system's tray, from which the host is reached while no window is open.
 import type { MenuItem, Shell, ShellTray, ShellWindow } from '@/desktop/shell/types';
-import { DESKTOP_APP_NAME } from '../configuration';
+import { DESKTOP_APP_NAME } from '../../configuration';
 import { createTrayImage } from './tray-image';
 
 export interface DesktopTrayOptions {

@@ -3,8 +3,8 @@ import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type BuiltModules, buildModules } from '../testing/run-script';
 import { getRendererName, scrubEvent } from './crash-reporting';
-import { type BuiltModules, buildModules } from './testing/run-script';
 
 const SCRIPT = `
 import { configureHost } from './configuration.js';
@@ -29,7 +29,7 @@ const service = createServer(async (request, response) => {
 let modules: BuiltModules;
 let dsn: string;
 beforeAll(async () => {
-  modules = await buildModules({ configuration: 'configuration.ts', 'crash-reporting': 'crash-reporting.ts' });
+  modules = await buildModules({ configuration: 'configuration.ts', 'crash-reporting': 'logging/crash-reporting.ts' });
   await new Promise<void>((done) => service.listen(0, '127.0.0.1', done));
   dsn = `http://key@127.0.0.1:${(service.address() as AddressInfo).port}/1`;
 });
@@ -67,7 +67,8 @@ test('a packaged run reports warnings, errors and its start, without secrets', a
     tags: { runtime: 'desktop', packaged: 'true', platform: process.platform, 'event.process': 'main' },
     contexts: { app: { app_name: 'Glimbra', app_version: '1.2.3', app_build: '32.1' }, device: { arch: process.arch } },
   };
-  const events = items.filter((item) => item.tags);
+  // Each event is a request of its own, so the last may come first.
+  const events = items.filter((item) => item.tags).sort((a, b) => a.timestamp - b.timestamp);
   expect(events).toMatchObject([
     { level: 'warning', extra: { arguments: [expect.any(String), { password: '[REDACTED]', page: 2 }] }, ...common },
     { level: 'fatal', exception: { values: [{ value: 'The end, token [REDACTED]' }] }, ...common },

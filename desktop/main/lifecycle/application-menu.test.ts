@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { FakeShell } from '@/desktop/shell/fake-shell';
 import type { MenuItem } from '@/desktop/shell/types';
+import { configureHost } from '../configuration';
 import { createDesktopMenu } from './application-menu';
-import { configureHost } from './configuration';
 
 function createMenu(platform: NodeJS.Platform, isPackaged: boolean) {
   const shell = new FakeShell({ platform });

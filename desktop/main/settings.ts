@@ -1,5 +1,5 @@
 // How this run was asked to behave. Switches are read whenever they are needed, durations once.
-import { isDesktopPackaged } from '../configuration';
+import { isDesktopPackaged } from './configuration';
 
 const isOn = (name: string): boolean => process.env[name] === '1';
 

@@ -1,7 +1,7 @@
 // The agent's answer streams from the remote service to a page, piece by piece as the page asks for it. The page never
 // sees the credentials that the request needs.
 import type { AgentStreamChunk, AgentStreamHead, RemoteApiRequest } from '@/desktop/shared/remote-api';
-import type { DesktopRemoteApiProxy } from './services/remote-api-proxy';
+import type { DesktopRemoteApiProxy } from './remote-api-proxy';
 
 interface AgentStream {
   /** The page that opened it. */

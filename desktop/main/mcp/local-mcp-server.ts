@@ -4,8 +4,8 @@ import type { AIQueuedEvent, McpToolResult } from '@/desktop/shared/mcp';
 import type { PlatformPreset } from '@/lib/generator/presets/types';
 import type { DesktopExportWorker } from '../export-worker';
 import type { NativeFileService } from '../native-files';
+import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
-import type { DesktopRemoteApiProxy } from './remote-api-proxy';
 
 export interface LocalMcpServerOptions {
   readonly store: DesktopStore;

@@ -1,6 +1,6 @@
-import { quitDesktopApp } from '../lifecycle/graceful-quit';
-import { type DesktopHost, getMainWindow } from '../lifecycle/host';
-import { isTrayDisabled } from '../lifecycle/settings';
+import { isTrayDisabled } from '../../settings';
+import { quitDesktopApp } from '../graceful-quit';
+import { type DesktopHost, getMainWindow } from '../host';
 import { hideWindowToTray } from '../windows/hidden-window';
 import { openMainWindow } from '../windows/main-window';
 import { createDesktopTray, type DesktopTray } from './desktop-tray';

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { configureHost } from '../configuration';
+import { configureHost } from './configuration';
 import { canUseTrayPersistence, readDuration, shouldStartWithMainWindow } from './settings';
 
 afterEach(() => {

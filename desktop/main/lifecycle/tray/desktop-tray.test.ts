@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { MenuItem } from '@/desktop/shell/types';
-import { startServices } from '../lifecycle/start';
-import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
+import { createTestHost, endTestHosts, startTestHost } from '../../testing/test-host';
+import { startServices } from '../start';
 import { ensureDesktopTray } from './ensure-tray';
 
 afterEach(async () => {
