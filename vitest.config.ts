@@ -11,8 +11,8 @@ export default defineConfig({
         test: {
           name: 'host',
           environment: 'node',
-          include: ['{config,desktop,i18n,lib,scripts,service}/**/*.test.ts'],
-          exclude: ['**/*.page.test.ts'],
+          include: ['**/*.test.ts'],
+          exclude: ['**/*.page.test.ts', 'e2e/**', 'node_modules/**', 'dist/**'],
           testTimeout: 20_000,
           hookTimeout: 60_000,
         },
@@ -38,7 +38,7 @@ export default defineConfig({
           name: 'page',
           fileParallelism: false,
           setupFiles: ['./app/root.css', './app/page-tests.ts'],
-          include: ['{app,components,stores}/**/*.test.{ts,tsx}', '**/*.page.test.{ts,tsx}'],
+          include: ['**/*.test.tsx', '**/*.page.test.ts'],
           testTimeout: 20_000,
           browser: {
             enabled: true,
