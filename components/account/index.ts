@@ -1,4 +1,4 @@
-export { formatCreditUnits } from '@/client/account/credit-units';
+export { formatCreditUnits } from '@/lib/billing/credit-units';
 export { desktopStatusToSession } from '@/client/account/desktop-session';
 export { dispatchUserSignOut, onUserSignOut } from '@/client/account/sign-out-event';
 export { openSupportPortal } from '@/client/account/support-portal';
