@@ -3,7 +3,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopStore } from '@/desktop/main/store/desktop-store';
-import { openTestStore, removeTestStores } from '@/desktop/main/store/test-store';
+import { openTestStore, removeTestStores } from '@/desktop/main/testing/test-store';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 
 const MATERIALS = 20_000;

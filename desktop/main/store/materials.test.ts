@@ -7,8 +7,8 @@ import type {
   DesktopRemoteMaterialRequest,
   GenerationMeta,
 } from '@/desktop/shared/materials';
+import { createTestSnapshot, openTestStore, removeTestStores } from '../testing/test-store';
 import type { DesktopStore } from './desktop-store';
-import { createTestSnapshot, openTestStore, removeTestStores } from './test-store';
 
 let store: DesktopStore;
 beforeEach(async () => {
