@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { openTestStore, removeTestStores } from '../store/test-store';
+import { openTestStore, removeTestStores } from '../testing/test-store';
 import { DesktopCompatibilityService, REFRESH_MS } from './compatibility-service';
 
 /** What the service answers, by a test. */
