@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
 import { PlatformSelector } from './PlatformSelector';
 import { getPlatformDisplayName, PLATFORM_DISPLAY_NAMES, PLATFORM_ICON_NAMES, PLATFORM_ORDER } from './platform-names';

@@ -4,11 +4,11 @@ import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FakeShell } from '@/desktop/shell/fake-shell';
+import { FakeShell } from '@/desktop/shell/testing/fake-shell';
 import type { DesktopExportFilteringSummary } from '@/lib/desktop/export';
 import type { DesktopStore } from '../store/desktop-store';
-import { createTestFolder, openTestStore, removeTestStores } from '../store/test-store';
 import { buildModules } from '../testing/run-script';
+import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
 import { NativeFileService } from '.';
 
 const WINDOW = null;
