@@ -1,5 +1,6 @@
 // The accounts that exist from the start, and what they hold.
-import { drawGeneration } from '../pictures/generation';
+import { drawGeneration, type GenerationSubject } from '../pictures/generation';
+import type { Picture } from '../pictures/picture';
 import type { Account, Accounts, NewAccount } from './accounts';
 
 const PASSWORD = 'Password1';
@@ -85,10 +86,20 @@ const HOUR_MS = 60 * 60 * 1000;
 
 const subjectOf = (index: number): string => SUBJECTS[index % SUBJECTS.length] ?? 'star';
 
+const drawings = new Map<string, Promise<Picture>>();
+
+/** Kept for good: a reset would have them drawn again. */
+function drawSeed(subject: GenerationSubject): Promise<Picture> {
+  const key = JSON.stringify(subject);
+  const drawing = drawings.get(key) ?? drawGeneration(subject, SIDE);
+  drawings.set(key, drawing);
+  return drawing;
+}
+
 async function addUploads(account: Account, count: number): Promise<void> {
   const drawn = Array.from({ length: count }, async (_, index) => {
     const subject = subjectOf(index);
-    return { subject, picture: await drawGeneration({ prompt: subject, model: 'upload', number: index }, SIDE) };
+    return { subject, picture: await drawSeed({ prompt: subject, model: 'upload', number: index }) };
   });
   for (const [index, { subject, picture }] of (await Promise.all(drawn)).entries()) {
     account.images.addUpload({
@@ -104,7 +115,7 @@ async function addUploads(account: Account, count: number): Promise<void> {
 async function addAiImages(account: Account, count: number): Promise<void> {
   const drawn = Array.from({ length: count }, async (_, index) => {
     const prompt = `A ${ADJECTIVES[index % ADJECTIVES.length]} ${subjectOf(index)} for an app icon`;
-    return { prompt, picture: await drawGeneration({ prompt: subjectOf(index), model: MODEL, number: index }, SIDE) };
+    return { prompt, picture: await drawSeed({ prompt: subjectOf(index), model: MODEL, number: index }) };
   });
   for (const [index, { prompt, picture }] of (await Promise.all(drawn)).entries()) {
     account.images.addAi({
