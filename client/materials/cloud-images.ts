@@ -1,6 +1,7 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { isDesktopMaterialId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
@@ -19,8 +20,6 @@ export interface CloudImageIds {
   readonly sourceImageId: string | null;
   readonly aiGeneratedImageId: string | null;
 }
-
-const isDesktopMaterialId = (id: string) => id.startsWith('mat_');
 
 /** The image as the service knows it. Images that aren't on this device come back as they are. */
 export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise<AiJobImage> {
