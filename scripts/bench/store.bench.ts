@@ -20,6 +20,7 @@ export async function run(): Promise<void> {
     report('material by cloud id', 5, (index) => store.getMaterialByRemoteId(`cloud_${(index * 2) % MATERIALS}`));
     report('touch', 5, (index) => store.touchMaterial(id(index)));
     report('status', 5, () => store.getStatus(null));
+    report('ten newest materials', null, () => store.selectMaterials({ limit: 10 }));
     report('all materials', null, () => store.listMaterials());
     report('500 history entries', null, () => store.listHistory(500));
     report('history entry of a new export', null, (index) => record(store, `export ${index}`));

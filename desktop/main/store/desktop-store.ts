@@ -13,6 +13,7 @@ import type {
 import type {
   DesktopMaterial,
   DesktopMaterialBytesRequest,
+  DesktopMaterialSelection,
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
@@ -292,6 +293,12 @@ export class DesktopStore {
 
   listMaterials(namespace = this.getActiveNamespace()): DesktopMaterial[] {
     return this.#parts.materials.list(namespace);
+  }
+
+  selectMaterials({ id, limit }: DesktopMaterialSelection = {}, namespace = this.getActiveNamespace()) {
+    if (id === undefined) return this.#parts.materials.list(namespace, limit);
+    const material = this.getMaterialById(id, namespace);
+    return material ? [material] : [];
   }
 
   touchMaterial(id: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
