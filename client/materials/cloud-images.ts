@@ -1,10 +1,10 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { isDesktopMaterialId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
+import { findMaterial } from './find-material';
 import { triggerRecentMaterialsUpdate } from './material-events';
 import { syncDesktopMaterialToCloud } from './sync-material';
 
@@ -71,11 +71,6 @@ export async function resolveCloudImageIds(
   return remoteKind === 'ai'
     ? { sourceImageId: null, aiGeneratedImageId: remoteId }
     : { sourceImageId: remoteId, aiGeneratedImageId: null };
-}
-
-async function findMaterial(id: string): Promise<DesktopMaterial | undefined> {
-  const materials = await getDesktopBridge()?.materials.list();
-  return materials?.find((material) => material.id === id);
 }
 
 async function toCloudImage(material: DesktopMaterial, image: AiJobImage): Promise<AiJobImage> {
