@@ -12,7 +12,7 @@ import { DesktopLoadingScreen } from '@/components/frame';
 import { TooltipProvider } from '@/components/ui';
 import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 
 // For developers: what a newcomer sees, at /gallery/first-run.html?show=tutorial. `language=ja` shows another language.
 const AREAS = [

@@ -11,7 +11,7 @@ import { Button, TooltipProvider } from '@/components/ui';
 import picture from '@/components/ui/logo.svg';
 import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';

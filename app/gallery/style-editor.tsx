@@ -7,7 +7,7 @@ import { StyleEditor } from '@/components/editor/style-editor/StyleEditor';
 import { TooltipProvider } from '@/components/ui';
 import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useEditorStore } from '@/stores/editor';
 import { loadSampleStyle } from './sample-style';
 

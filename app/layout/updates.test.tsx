@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { DesktopUpdatesPanel, DesktopUpdateToast } from '@/components/frame';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/samples.page';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
 import type { UpdateInstallResult } from '@/desktop/shared/updates';
 import { RootLayout } from './RootLayout';
 

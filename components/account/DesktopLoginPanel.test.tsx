@@ -2,8 +2,8 @@ import { StrictMode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleStatus } from '@/desktop/bridge/samples.page';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { useToast } from '@/stores/toast';
 import { DesktopLoginPanel } from './DesktopLoginPanel';
 

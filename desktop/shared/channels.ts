@@ -31,6 +31,7 @@ import { failedLeaveRequest, type LeaveAnswer, type LeaveRequestMessage } from '
 import type {
   DesktopMaterial,
   DesktopMaterialBytesRequest,
+  DesktopMaterialSelection,
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
@@ -113,7 +114,11 @@ export const BRIDGE_TABLE = {
       of<(request: DesktopMaterialBytesRequest) => DesktopMaterial>(),
       'as-is',
     ),
-    list: call('desktop:materials:list', of<() => readonly DesktopMaterial[]>()),
+    list: call(
+      'desktop:materials:list',
+      of<(selection?: DesktopMaterialSelection) => readonly DesktopMaterial[]>(),
+      'as-is',
+    ),
     touch: call('desktop:materials:touch', of<(id: string) => DesktopMaterial | null>(), ['id']),
     updateGenerationMeta: call(
       'desktop:materials:update-generation-meta',

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
-import { createTestFolder } from '../store/test-store';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
+import { createTestFolder } from '../testing/test-store';
 import { openAboutWindow } from './about';
 import { quitDesktopApp } from './graceful-quit';
 import { startServices } from './start';

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { SecretStorage } from '@/desktop/shell/types';
+import { openTestStore, removeTestStores, testSecrets } from '../testing/test-store';
 import type { DesktopStore } from './desktop-store';
-import { openTestStore, removeTestStores, testSecrets } from './test-store';
 
 const USER = { id: 'a', email: 'a@example.com', name: null };
 const BASE_URL = 'https://service.example';

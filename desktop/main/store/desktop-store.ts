@@ -13,6 +13,7 @@ import type {
 import type {
   DesktopMaterial,
   DesktopMaterialBytesRequest,
+  DesktopMaterialSelection,
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
@@ -26,6 +27,7 @@ import type {
 } from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
+import { toMaterialAddress } from '@/lib/materials/material-address';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { guessMimeType } from './asset-files';
@@ -36,7 +38,6 @@ import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
 import { initializeDesktopSchema } from './schema';
-import { toAssetUrl } from './snapshot-references';
 import { describeSignIn } from './status';
 
 export interface DesktopStoreOptions {
@@ -84,7 +85,7 @@ export class DesktopStore {
     });
   }
 
-  /** For the end of a test or of the host; SQLite also copes without. */
+  /** Puts everything into the one file. SQLite also copes without, but its journal is then needed beside it. */
   close(): void {
     this.db.close();
   }
@@ -294,6 +295,12 @@ export class DesktopStore {
     return this.#parts.materials.list(namespace);
   }
 
+  selectMaterials({ id, limit }: DesktopMaterialSelection = {}, namespace = this.getActiveNamespace()) {
+    if (id === undefined) return this.#parts.materials.list(namespace, limit);
+    const material = this.getMaterialById(id, namespace);
+    return material ? [material] : [];
+  }
+
   touchMaterial(id: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
     return this.#parts.materials.touch(id, namespace);
   }
@@ -311,7 +318,7 @@ export class DesktopStore {
   }
 
   toAssetUrl(id: string): string {
-    return toAssetUrl(id);
+    return toMaterialAddress(id);
   }
 
   // ---------------------------------------------------------------- projects, history, the editor

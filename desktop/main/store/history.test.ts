@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { DesktopRemoteHistoryRequest } from '@/desktop/shared/editor-records';
+import { createTestSnapshot, openTestStore, removeTestStores } from '../testing/test-store';
 import type { DesktopStore } from './desktop-store';
-import { createTestSnapshot, openTestStore, removeTestStores } from './test-store';
 
 let store: DesktopStore;
 beforeEach(async () => {

@@ -1,8 +1,8 @@
 import { type ReactNode, useMemo } from 'react';
-import { en } from './dictionaries/en';
-import type { UiDictionary } from './dictionaries/ui-dictionary';
-import type { LanguageCode } from './languages';
-import { LanguageContext } from './use-language';
+import { en } from '../dictionaries/en';
+import type { UiDictionary } from '../dictionaries/ui-dictionary';
+import type { LanguageCode } from '../languages';
+import { LanguageContext } from '../use-language';
 
 interface TestLanguageProps {
   readonly children: ReactNode;

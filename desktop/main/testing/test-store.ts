@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { SecretStorage } from '@/desktop/shell/types';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
-import { DesktopStore, type DesktopStoreOptions } from './desktop-store';
+import { DesktopStore, type DesktopStoreOptions } from '../store/desktop-store';
 
 /** Reversible, unlike what it stands for, but never the text itself. */
 export const testSecrets: SecretStorage = {

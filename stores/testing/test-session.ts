@@ -1,4 +1,4 @@
-import type { PageSession } from './session';
+import type { PageSession } from '../session';
 
 /** For tests: somebody is signed in. */
 export function sampleSession(

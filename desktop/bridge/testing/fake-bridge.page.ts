@@ -19,7 +19,7 @@ import type {
   RequestOperation,
 } from '@/desktop/shared/operations';
 import type { PageTransport } from '@/desktop/shell/page/transport.page';
-import { createBridge } from './create-bridge.page';
+import { createBridge } from '../create-bridge.page';
 
 type Table = typeof BRIDGE_TABLE;
 

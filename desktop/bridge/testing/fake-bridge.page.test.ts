@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { getDesktopBridge, isDesktopRuntime } from './client.page';
+import { getDesktopBridge, isDesktopRuntime } from '../client.page';
 import { installFakeBridge } from './fake-bridge.page';
 import { sampleMaterial, sampleStatus } from './samples.page';
 
