@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import type { DesktopProject } from '@/desktop/shared/editor-records';
-import { TestLanguage } from '@/i18n/TestLanguage';
-import { paintArea } from '@/lib/generator/test-images';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { paintArea } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { LeaveQuestion } from './LeaveQuestion';
 
