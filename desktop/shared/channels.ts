@@ -72,6 +72,8 @@ export const BRIDGE_TABLE = {
       'desktop:app:consume-pending-payment-return',
       of<() => DesktopPaymentReturn | null>(),
     ),
+    /** True once after the host had to repair its database. */
+    consumeRepairNotice: call('desktop:app:consume-repair-notice', of<() => boolean>()),
     quit: call('desktop:app:quit', of<() => void>()),
     onStatusUpdated: event('desktop:auth:status-updated', of<DesktopStatus>()),
     onSignInFailed: event('desktop:auth:sign-in-failed', of<string>()),
