@@ -12,7 +12,7 @@ import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
-import { quitDesktopApp } from './graceful-quit';
+import { finishRunningWork, quitDesktopApp } from './graceful-quit';
 import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { startLocalMcpServer } from './local-mcp';
 import {
@@ -23,6 +23,7 @@ import {
   notifyPaymentReturn,
 } from './page-notices';
 import { openSupport } from './support';
+import { handleLeaveAnswer } from './unsaved-work';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 
@@ -51,6 +52,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     rendererTools: host.rendererTools,
     getLocalMcpEndpoint: () => host.localMcpEndpoint,
     quitApp: () => quitDesktopApp(host),
+    handleLeaveAnswer: (answer) => handleLeaveAnswer(host, answer),
     consumePendingAboutOpenRequest: () => consumePendingAboutOpenRequest(host),
     consumePendingPaymentReturn: () => consumePendingPaymentReturn(host),
     openSupport: (expectedNamespace) => openSupport(host, expectedNamespace),
@@ -114,13 +116,14 @@ function createServices(host: DesktopHost, store: DesktopStore) {
     store,
     () => prepareForUpdateInstallQuit(host),
     () => cancelUpdateInstallQuit(host),
-    () => remoteApi.waitForPendingRemoteTasks(),
+    () => finishRunningWork(host),
   );
   host.remoteApi = remoteApi;
   host.aiJobWebSocket = aiJobWebSocket;
   host.nativeFiles = files;
   host.updateService = updateService;
   updateService.init();
+  files.removeLeftDrafts().catch((error: unknown) => console.warn('[Files] Could not clear away drafts:', error));
   return { remoteApi, aiJobWebSocket, files, updateService };
 }
 
