@@ -24,6 +24,7 @@ import {
   notifyPaymentReturn,
 } from './page-notices';
 import { openSupport } from './support';
+import { handleLeaveAnswer } from './unsaved-work';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 
@@ -52,6 +53,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     rendererTools: host.rendererTools,
     getLocalMcpEndpoint: () => host.localMcpEndpoint,
     quitApp: () => quitDesktopApp(host),
+    handleLeaveAnswer: (answer) => handleLeaveAnswer(host, answer),
     consumePendingAboutOpenRequest: () => consumePendingAboutOpenRequest(host),
     consumePendingPaymentReturn: () => consumePendingPaymentReturn(host),
     openSupport: (expectedNamespace) => openSupport(host, expectedNamespace),
