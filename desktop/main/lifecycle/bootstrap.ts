@@ -10,6 +10,7 @@ import { NativeFileService } from '../native-files';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
+import { findInstallation } from '../updater/installation';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { quitDesktopApp } from './graceful-quit';
@@ -109,18 +110,20 @@ function createServices(host: DesktopHost, store: DesktopStore) {
   );
   const aiJobWebSocket = new DesktopAIJobWebSocket({ store, remoteApi, getMainWindow: () => getMainWindow(host) });
   const files = new NativeFileService(host.shell, store, () => getMainWindow(host));
-  const updateService = new DesktopUpdateService(
-    () => getMainWindow(host),
+  const updateService = new DesktopUpdateService({
+    app: host.shell.app,
     store,
-    () => prepareForUpdateInstallQuit(host),
-    () => cancelUpdateInstallQuit(host),
-    () => remoteApi.waitForPendingRemoteTasks(),
-  );
+    getMainWindow: () => getMainWindow(host),
+    installation: findInstallation(),
+    mayLeaveWork: () => mayLeaveWork(host),
+    waitForInstallQuit: () => remoteApi.waitForPendingRemoteTasks(),
+    prepareForInstallQuit: () => prepareForUpdateInstallQuit(host),
+    cancelInstallQuit: () => cancelUpdateInstallQuit(host),
+  });
   host.remoteApi = remoteApi;
   host.aiJobWebSocket = aiJobWebSocket;
   host.nativeFiles = files;
   host.updateService = updateService;
-  updateService.init();
   return { remoteApi, aiJobWebSocket, files, updateService };
 }
 
