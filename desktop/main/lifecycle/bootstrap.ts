@@ -13,7 +13,7 @@ import { DesktopStore } from '../store/desktop-store';
 import { findInstallation } from '../updater/installation';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
-import { quitDesktopApp } from './graceful-quit';
+import { finishRunningWork, quitDesktopApp } from './graceful-quit';
 import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { startLocalMcpServer } from './local-mcp';
 import {
@@ -24,7 +24,7 @@ import {
   notifyPaymentReturn,
 } from './page-notices';
 import { openSupport } from './support';
-import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
+import { cancelUpdateInstallQuit, mayLeaveWork, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 
 /** A service that takes requests but never answers must not keep the window away. */
@@ -116,7 +116,7 @@ function createServices(host: DesktopHost, store: DesktopStore) {
     getMainWindow: () => getMainWindow(host),
     installation: findInstallation(),
     mayLeaveWork: () => mayLeaveWork(host),
-    waitForInstallQuit: () => remoteApi.waitForPendingRemoteTasks(),
+    waitForInstallQuit: () => finishRunningWork(host),
     prepareForInstallQuit: () => prepareForUpdateInstallQuit(host),
     cancelInstallQuit: () => cancelUpdateInstallQuit(host),
   });
@@ -124,6 +124,7 @@ function createServices(host: DesktopHost, store: DesktopStore) {
   host.aiJobWebSocket = aiJobWebSocket;
   host.nativeFiles = files;
   host.updateService = updateService;
+  files.removeLeftDrafts().catch((error: unknown) => console.warn('[Files] Could not clear away drafts:', error));
   return { remoteApi, aiJobWebSocket, files, updateService };
 }
 

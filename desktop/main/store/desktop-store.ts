@@ -27,6 +27,7 @@ import type {
 } from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
+import { toMaterialAddress } from '@/lib/materials/material-address';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { guessMimeType } from './asset-files';
@@ -37,7 +38,6 @@ import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
 import { initializeDesktopSchema } from './schema';
-import { toAssetUrl } from './snapshot-references';
 import { describeSignIn } from './status';
 
 export interface DesktopStoreOptions {
@@ -85,7 +85,7 @@ export class DesktopStore {
     });
   }
 
-  /** For the end of a test or of the host; SQLite also copes without. */
+  /** Puts everything into the one file. SQLite also copes without, but its journal is then needed beside it. */
   close(): void {
     this.db.close();
   }
@@ -318,7 +318,7 @@ export class DesktopStore {
   }
 
   toAssetUrl(id: string): string {
-    return toAssetUrl(id);
+    return toMaterialAddress(id);
   }
 
   // ---------------------------------------------------------------- projects, history, the editor

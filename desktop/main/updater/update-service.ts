@@ -239,10 +239,7 @@ export class DesktopUpdateService {
     const { app, installation } = this.#options;
     if (!installation || !feedUrl) return null;
     const channel = getPrereleaseChannel(getAppVersion());
-    return new UpdateClient(
-      { app, installation, feedUrl, channel, autoDownload },
-      this.#createListener(autoDownload),
-    );
+    return new UpdateClient({ app, installation, feedUrl, channel, autoDownload }, this.#createListener(autoDownload));
   }
 
   #createListener(autoDownload: boolean): UpdateListener {
