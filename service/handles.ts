@@ -34,6 +34,8 @@ export interface ServiceHandles {
   endJob(end: JobEnd): Promise<void>;
   dropSocket(drop?: AccountChoice & SocketDrop): void;
   setCredits(options: AccountChoice & { readonly credits: number }): void;
+  /** In the catalogue too, from now on. */
+  setPrice(price: { readonly model: string; readonly costMultiplier: number }): void;
   /** What came in, oldest first. */
   requests(filter?: { readonly path?: string }): LoggedRequest[];
   /** Everything as at the start. */
@@ -91,6 +93,7 @@ export function createHandles({ interference, log, sockets, getState, reset }: H
     },
     dropSocket: ({ email, ...drop } = {}) => sockets.drop(getState().getNamedAccount(email), drop),
     setCredits: ({ email, credits }) => getState().getNamedAccount(email).wallet.setBalance(credits),
+    setPrice: ({ model, costMultiplier }) => getState().catalog.setPrice(model, costMultiplier),
     requests: ({ path } = {}) => log.list(path),
     reset,
   };

@@ -6,11 +6,15 @@ import { accountRoutes } from './routes/account';
 import { billingRoutes } from './routes/billing';
 import { desktopSignInRoutes } from './routes/desktop-sign-in';
 import { downloadRoutes } from './routes/downloads';
-import { generationRoutes } from './routes/generation';
+import { generationQueueRoutes } from './routes/generation-queue';
 import { createHandleRoute } from './routes/handle-route';
 import { historyRoutes } from './routes/history';
+import { imageToolRoutes } from './routes/image-tools';
 import { materialRoutes } from './routes/materials';
 import { pageRoutes } from './routes/pages';
+import { predictionRoutes } from './routes/predictions';
+import { resultRoutes } from './routes/results';
+import { segmentationRoutes } from './routes/segmentation';
 import { createHttpServer } from './server/http-server';
 import { Interference } from './server/interference';
 import { JobSockets } from './server/job-sockets';
@@ -55,7 +59,11 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
     ...accountRoutes,
     ...billingRoutes,
     ...downloadRoutes,
-    ...generationRoutes,
+    ...generationQueueRoutes,
+    ...predictionRoutes,
+    ...resultRoutes,
+    ...imageToolRoutes,
+    ...segmentationRoutes,
     ...materialRoutes,
     ...historyRoutes,
     ...pageRoutes,

@@ -1,7 +1,11 @@
 import { createUniqueId } from '@/lib/utils/random-token';
 import { nextMoment } from './clock';
+import { EditSets } from './edit-sets';
 import { HistoryBook } from './history';
 import { ImageLibrary } from './images';
+import type { Job } from './jobs';
+import { SegmentSets } from './segment-sets';
+import type { Upscale } from './upscales';
 import { type Amounts, Wallet } from './wallet';
 
 export interface AiSettings {
@@ -26,6 +30,14 @@ export interface Account {
   readonly history: HistoryBook;
   readonly preferences: Map<string, string>;
   readonly aiSettings: AiSettings;
+  readonly editSets: EditSets;
+  readonly segmentSets: SegmentSets;
+  /** Oldest first. */
+  readonly upscales: Upscale[];
+  /** By the id that the caller gave its request, so that a repeated one starts nothing new. */
+  readonly answeredRequests: Map<string, { readonly job: Job; readonly answer: object }>;
+  /** Icon sets that a sheet was ever ordered for. */
+  readonly knownSets: Set<string>;
 }
 
 export interface NewAccount {
@@ -59,6 +71,11 @@ export class Accounts {
       history: new HistoryBook(),
       preferences: new Map(),
       aiSettings: { preferredModel: null, batchSize: null, aiEditHistoryPromptReference: true },
+      editSets: new EditSets(),
+      segmentSets: new SegmentSets(),
+      upscales: [],
+      answeredRequests: new Map(),
+      knownSets: new Set(),
     };
     this.byId.set(account.id, account);
     return account;

@@ -1,5 +1,6 @@
 // All that the service remembers. It is made anew at each start, and by a reset.
 import { type Account, Accounts } from './accounts';
+import { Catalog } from './catalog';
 import { Jobs } from './jobs';
 import { LoginIntents } from './login-intents';
 import { addSeedAccounts, fillSeedAccount } from './seeds';
@@ -24,6 +25,7 @@ export class ServiceState {
   readonly accounts = new Accounts();
   readonly sessions = new Sessions();
   readonly loginIntents = new LoginIntents();
+  readonly catalog = new Catalog();
   readonly jobs: Jobs;
   versionPolicy: VersionPolicy = { minimumVersion: null, isAnnounced: true };
   private readonly filled = new Map<Account, Promise<void>>();

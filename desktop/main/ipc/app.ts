@@ -32,7 +32,10 @@ export function registerAppHandlers(
   });
   bridge.handle('desktop:app:consume-pending-about-open-request', () => options.consumePendingAboutOpenRequest());
   bridge.handle('desktop:app:consume-pending-payment-return', () => options.consumePendingPaymentReturn());
-  bridge.handle('desktop:app:quit', () => options.quitApp());
+  bridge.handle('desktop:app:quit', () => {
+    options.quitApp(); // the page may have a question to answer first
+  });
+  bridge.handle('desktop:app:leave-answer', (answer) => options.handleLeaveAnswer(answer));
 
   bridge.handle('desktop:updates:get-status', () => updateService.getStatus());
   bridge.handle('desktop:updates:consume-install-result', () => updateService.consumeInstallResult());

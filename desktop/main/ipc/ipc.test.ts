@@ -43,6 +43,7 @@ beforeEach(async () => {
     store,
     getLocalMcpEndpoint: () => 'http://127.0.0.1:1/mcp',
     quitApp,
+    handleLeaveAnswer: () => {},
     remoteApi,
     files: new NativeFileService(shell, store, getMainWindow),
     exportWorker,

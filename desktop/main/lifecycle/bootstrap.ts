@@ -24,7 +24,8 @@ import {
   notifyPaymentReturn,
 } from './page-notices';
 import { openSupport } from './support';
-import { cancelUpdateInstallQuit, mayLeaveWork, prepareForUpdateInstallQuit } from './update-install';
+import { handleLeaveAnswer, mayLeaveWork } from './unsaved-work';
+import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 
 /** A service that takes requests but never answers must not keep the window away. */
@@ -52,6 +53,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     rendererTools: host.rendererTools,
     getLocalMcpEndpoint: () => host.localMcpEndpoint,
     quitApp: () => quitDesktopApp(host),
+    handleLeaveAnswer: (answer) => handleLeaveAnswer(host, answer),
     consumePendingAboutOpenRequest: () => consumePendingAboutOpenRequest(host),
     consumePendingPaymentReturn: () => consumePendingPaymentReturn(host),
     openSupport: (expectedNamespace) => openSupport(host, expectedNamespace),

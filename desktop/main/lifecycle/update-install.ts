@@ -1,13 +1,9 @@
 // The update installer ends the host itself, and may change its mind.
 
 import { destroyDesktopTray } from './graceful-quit';
-import { type DesktopHost, getMainWindow } from './host';
+import type { DesktopHost } from './host';
 import { ensureDesktopTray } from './tray/ensure-tray';
 import { cancelHiddenMainWindowCleanup } from './windows/hidden-window';
-
-/** Restarting ends the window and with it what isn't saved. */
-export const mayLeaveWork = async (host: DesktopHost): Promise<boolean> =>
-  !(await getMainWindow(host)?.page.hasLeaveGuard());
 
 export function prepareForUpdateInstallQuit(host: DesktopHost): void {
   host.isQuitting = true;
