@@ -1,6 +1,5 @@
 export { AIGeneratorPanel, type AIGeneratorPanelProps } from './AIGeneratorPanel';
 export { AIGeneratorPanelSkeleton } from './AIGeneratorPanelSkeleton';
-export { AIWebSocketProvider } from './AIWebSocketProvider';
 export { DesktopMcpBridge, type DesktopMcpBridgeProps } from './DesktopMcpBridge';
 export { ModelSeriesPicker, type ModelSeriesPickerProps } from './models/ModelSeriesPicker';
 export { ModelSeriesSelect, type ModelSeriesSelectProps } from './models/ModelSeriesSelect';

@@ -1,3 +1,4 @@
+import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
@@ -14,7 +15,9 @@ export interface DesktopIpcOptions {
   readonly store: DesktopStore;
   /** Null while the server for agents isn't running. */
   readonly getLocalMcpEndpoint: () => string | null;
-  readonly quitApp: () => void;
+  /** Resolves when the host ends, or the user wants to stay. */
+  readonly quitApp: () => Promise<void>;
+  readonly handleLeaveAnswer: (answer: LeaveAnswerMessage) => void;
   readonly remoteApi: DesktopRemoteApiProxy;
   readonly files: NativeFileService;
   readonly exportWorker: DesktopExportWorker;
