@@ -1,10 +1,11 @@
 /** Who works in the editor, and the way to sign in for actions that need an account. */
 import { useCallback, useEffect, useState } from 'react';
+import { useAuthSession } from '@/client/account/auth-session';
 import { useCanSyncToCloud } from '@/client/materials/cloud-access';
 import { showSignedInToast, showSignInFailure } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { describeError } from '@/lib/utils/describe-error';
-import { type PageSession, type PageUser, useAuthSession } from '@/stores/session';
+import type { PageSession, PageUser } from '@/stores/session';
 import type { AuthMode } from '@/stores/ui';
 
 export interface EditorAccount {

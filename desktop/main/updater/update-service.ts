@@ -1,27 +1,28 @@
 // Keeps the installed application current. There is no installer to update yet, so updates are off.
-import type { CompatibilityStatus, UpdateInstallResult, UpdateStatus } from '@/desktop/shared/updates';
+import type { UpdateInstallResult, UpdateStatus } from '@/desktop/shared/updates';
 import type { ShellWindow } from '@/desktop/shell/types';
+import { sendToPage } from '../bridge-handlers';
+import { DesktopCompatibilityService } from '../compatibility/compatibility-service';
 import { getAppVersion, isDesktopPackaged } from '../configuration';
-import type { CompatibilityHooks } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
 
-const compatibility: CompatibilityStatus = { minimumVersion: null, required: false, checkedAt: null, error: false };
-
 export class DesktopUpdateService {
-  readonly compatibility: CompatibilityHooks = {
-    beforeRequest: async () => null,
-    observeResponse: () => {},
-  };
-  readonly #createdAt = Date.now();
+  readonly compatibility: DesktopCompatibilityService;
+  #updatedAt = Date.now();
 
-  // biome-ignore lint/complexity/noUselessConstructor: callers hand over what installing updates will need
   constructor(
-    _getMainWindow: () => ShellWindow | null,
-    _store: DesktopStore,
+    getMainWindow: () => ShellWindow | null,
+    store: DesktopStore,
     _prepareForInstallQuit: () => void = () => {},
     _cancelInstallQuit: () => void = () => {},
     _waitForInstallQuit: () => Promise<void> = async () => {},
-  ) {}
+  ) {
+    this.compatibility = new DesktopCompatibilityService(store, () => {
+      this.#updatedAt = Date.now();
+      const page = getMainWindow()?.page;
+      if (page && !page.isDestroyed) sendToPage(page, 'desktop:updates:status-updated', this.getStatus());
+    });
+  }
 
   init(): void {}
 
@@ -34,7 +35,7 @@ export class DesktopUpdateService {
 
   getStatus(): UpdateStatus {
     return {
-      compatibility,
+      compatibility: this.compatibility.getStatus(),
       phase: 'disabled',
       currentVersion: getAppVersion(),
       availableVersion: null,
@@ -53,7 +54,7 @@ export class DesktopUpdateService {
       canInstall: false,
       lastCheckedAt: null,
       lastInstallResult: null,
-      updatedAt: this.#createdAt,
+      updatedAt: this.#updatedAt,
     };
   }
 
