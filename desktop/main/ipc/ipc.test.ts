@@ -44,6 +44,7 @@ beforeEach(async () => {
     store,
     getLocalMcpEndpoint: () => 'http://127.0.0.1:1/mcp',
     quitApp,
+    onStatusRequest: () => {},
     remoteApi,
     files: new NativeFileService(shell, store, getMainWindow),
     exportWorker,

@@ -1,5 +1,6 @@
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import type { ShellPage } from '@/desktop/shell/types';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
 import type { DesktopModelManager } from '../model-manager/model-manager';
@@ -15,6 +16,8 @@ export interface DesktopIpcOptions {
   /** Null while the server for agents isn't running. */
   readonly getLocalMcpEndpoint: () => string | null;
   readonly quitApp: () => void;
+  /** From then on the page hears events. */
+  readonly onStatusRequest: (page: ShellPage) => void;
   readonly remoteApi: DesktopRemoteApiProxy;
   readonly files: NativeFileService;
   readonly exportWorker: DesktopExportWorker;

@@ -21,6 +21,7 @@ import {
   notifyAuthRevoked,
   notifyAuthStatusChanged,
   notifyPaymentReturn,
+  pageAskedForStatus,
 } from './page-notices';
 import { openSupport } from './support';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
@@ -48,6 +49,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     rendererTools: host.rendererTools,
     getLocalMcpEndpoint: () => host.localMcpEndpoint,
     quitApp: () => quitDesktopApp(host),
+    onStatusRequest: (page) => pageAskedForStatus(host, page),
     consumePendingAboutOpenRequest: () => consumePendingAboutOpenRequest(host),
     consumePendingPaymentReturn: () => consumePendingPaymentReturn(host),
     openSupport: (expectedNamespace) => openSupport(host, expectedNamespace),
