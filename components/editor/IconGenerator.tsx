@@ -67,7 +67,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const isAppIcon = workspaces.mode === 'app-icon';
   const credits = useCreditsDialog();
   const imageDialogs = useImageDialogs(account, credits.openTopup);
-  const { history, signOut, requestSignOut } = useSignOut();
+  const { signOut, requestSignOut } = useSignOut();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
   const isDragging = useImageDrop(isAppIcon);
@@ -135,7 +135,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         </Pane>
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
       </div>
-      <EditorUndo history={history} isActive={isAppIcon} />
+      <EditorUndo isActive={isAppIcon} />
       <EditorDialogs presets={presets} account={account} materialDialogs={imageDialogs.ofMaterials} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />

@@ -27,6 +27,7 @@ import type {
 } from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
+import { toMaterialAddress } from '@/lib/materials/material-address';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { guessMimeType } from './asset-files';
@@ -38,7 +39,6 @@ import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
 import type { RemoteSignIn } from './remote-sign-in';
 import { initializeDesktopSchema } from './schema';
-import { toAssetUrl } from './snapshot-references';
 import { describeSignIn } from './status';
 
 export interface DesktopStoreOptions {
@@ -329,7 +329,7 @@ export class DesktopStore {
   }
 
   toAssetUrl(id: string): string {
-    return toAssetUrl(id);
+    return toMaterialAddress(id);
   }
 
   // ---------------------------------------------------------------- projects, history, the editor

@@ -1,11 +1,8 @@
-// What the editor calls each platform, and the symbol beside its name.
-import type { UiDictionary } from '@/i18n';
-
-type Names = UiDictionary['iconGenerator']['platformSelector'];
+// What the application calls each platform, and the symbol beside its name.
 
 interface Platform {
   /** Of the name in the dictionaries. */
-  readonly key: keyof Names;
+  readonly key: string;
   readonly name: string;
   readonly icon: string;
 }
@@ -45,7 +42,7 @@ export const PLATFORM_DISPLAY_NAMES = pick(({ name }) => name);
 export const PLATFORM_ICON_NAMES = pick(({ icon }) => icon);
 
 /** The platform's name in the language of `names`, else in English; an unknown id names itself. */
-export function getPlatformDisplayName(id: string, names?: Partial<Names> | null): string {
+export function getPlatformDisplayName(id: string, names?: Readonly<Record<string, string>> | null): string {
   const platform = Object.hasOwn(platforms, id) ? platforms[id] : undefined;
   return platform ? names?.[platform.key] || platform.name : id;
 }
