@@ -36,6 +36,7 @@ export function registerAppEvents(host: DesktopHost): void {
     clearGracefulQuitFallbackTimer(host);
     closeDesktopServices(host); // a second signal ends the application in the middle of a quit
   });
+  app.on('resume', () => host.aiJobWebSocket?.handleResume());
   // No installer may start while the system goes down.
   app.on('session-end', () => host.updateService?.deferForSystemShutdown());
 }

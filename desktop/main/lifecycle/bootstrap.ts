@@ -12,7 +12,7 @@ import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
-import { quitDesktopApp } from './graceful-quit';
+import { finishRunningWork, quitDesktopApp } from './graceful-quit';
 import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { startLocalMcpServer } from './local-mcp';
 import {
@@ -113,12 +113,13 @@ function createServices(host: DesktopHost, store: DesktopStore) {
     store,
     () => prepareForUpdateInstallQuit(host),
     () => cancelUpdateInstallQuit(host),
-    () => remoteApi.waitForPendingRemoteTasks(),
+    () => finishRunningWork(host),
   );
   host.remoteApi = remoteApi;
   host.aiJobWebSocket = aiJobWebSocket;
   host.nativeFiles = files;
   host.updateService = updateService;
   updateService.init();
+  files.removeLeftDrafts().catch((error: unknown) => console.warn('[Files] Could not clear away drafts:', error));
   return { remoteApi, aiJobWebSocket, files, updateService };
 }

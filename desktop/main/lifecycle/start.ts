@@ -27,6 +27,8 @@ export async function startHost(shell: Shell): Promise<void> {
   if (!(await app.requestSingleInstanceLock())) return app.quit();
   const host = createHost(shell, null); // there is no such server yet
   registerAppEvents(host);
+  // Last of all: until then an update's installer and late answers of the service still write to it.
+  process.once('exit', () => host.store?.close());
   await app.whenReady();
   createMenu(host);
   ensureDesktopTray(host);

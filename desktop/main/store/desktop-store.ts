@@ -86,7 +86,7 @@ export class DesktopStore {
     });
   }
 
-  /** For the end of a test or of the host; SQLite also copes without. */
+  /** Puts everything into the one file. SQLite also copes without, but its journal is then needed beside it. */
   close(): void {
     this.db.close();
   }
