@@ -123,8 +123,10 @@ export class BrowserSignIn {
     } catch (error) {
       this.#forget(signIn);
       this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(signIn.intent, 'desktop-sign-in-failed'));
-      signIn.options.onError?.(error);
-      throw error;
+      // Whatever the service says to it, the user wanted it so.
+      const reason = signIn.cancellation.signal.aborted ? new SignInCanceled() : error;
+      signIn.options.onError?.(reason);
+      throw reason;
     }
     this.#forget(signIn);
     signIn.options.onComplete?.();

@@ -34,6 +34,7 @@ export class SessionUpkeep {
   #authStateVersion = 0;
   #authRefreshTimer: NodeJS.Timeout | null = null;
   #authRefreshPromise: Promise<boolean> | null = null;
+  #renewals = 0;
 
   constructor(store: DesktopStore, events: SessionUpkeepEvents) {
     this.#store = store;
@@ -43,6 +44,11 @@ export class SessionUpkeep {
   /** Another one after a wait: somebody has signed in or out meanwhile, and the result is to be dropped. */
   get authStateVersion(): number {
     return this.#authStateVersion;
+  }
+
+  /** Another one at a refusal: the session that was refused has been renewed meanwhile. */
+  get renewals(): number {
+    return this.#renewals;
   }
 
   startAuthMaintenance(): void {
@@ -134,6 +140,7 @@ export class SessionUpkeep {
 
   #storeSignIn(signIn: RemoteSignIn): void {
     this.#store.setRemoteSignIn(signIn, getRemoteApiBaseUrl());
+    this.#renewals += 1;
     this.#authMaintenanceEnabled = true;
     // With a clock that is far ahead everything new looks as if it had run out.
     this.scheduleAuthRefresh(Math.max(this.getNextAuthRefreshDelayMs() ?? 0, AUTH_REFRESH_RETRY_MS));
