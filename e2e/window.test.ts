@@ -229,7 +229,7 @@ test('a page that is reloaded or sent elsewhere from outside goes, as that is no
   expect(close).not.toHaveBeenCalled();
 });
 
-test('a close is the host’s to refuse, then the user’s', async () => {
+test('a close is the host’s to refuse, also with unsaved work in the page', async () => {
   const window = await getWindow();
   const refuse = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
   const stopRefusing = window.on('close', refuse);
@@ -253,11 +253,7 @@ test('a close is the host’s to refuse, then the user’s', async () => {
   await guarded;
   expect(await window.page.hasLeaveGuard()).toBe(true);
   await until(() => expect(window.page.isLoading).toBe(false));
-  window.close();
-  // The engine's own question: Return agrees to leave.
-  await until(() => {
-    press('Return');
-    expect(window.isDestroyed).toBe(true);
-  });
+  window.close(); // no question of the engine's own
+  expect(window.isDestroyed).toBe(true);
   await until(() => expect(onScreen()).toEqual([]));
 });

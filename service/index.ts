@@ -4,13 +4,20 @@ import type { AddressInfo } from 'node:net';
 import { createHandles, type ServiceHandles } from './handles';
 import { accountRoutes } from './routes/account';
 import { billingRoutes } from './routes/billing';
+import { browserSignInRoutes } from './routes/browser-sign-in';
+import { checkoutPageRoutes } from './routes/checkout-pages';
+import { credentialRoutes } from './routes/credentials';
 import { desktopSignInRoutes } from './routes/desktop-sign-in';
 import { downloadRoutes } from './routes/downloads';
-import { generationRoutes } from './routes/generation';
+import { generationQueueRoutes } from './routes/generation-queue';
 import { createHandleRoute } from './routes/handle-route';
 import { historyRoutes } from './routes/history';
+import { imageToolRoutes } from './routes/image-tools';
 import { materialRoutes } from './routes/materials';
 import { pageRoutes } from './routes/pages';
+import { predictionRoutes } from './routes/predictions';
+import { resultRoutes } from './routes/results';
+import { segmentationRoutes } from './routes/segmentation';
 import { createHttpServer } from './server/http-server';
 import { Interference } from './server/interference';
 import { JobSockets } from './server/job-sockets';
@@ -52,13 +59,20 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
   });
   const routes = [
     ...desktopSignInRoutes,
+    ...browserSignInRoutes,
+    ...credentialRoutes,
     ...accountRoutes,
     ...billingRoutes,
     ...downloadRoutes,
-    ...generationRoutes,
+    ...generationQueueRoutes,
+    ...predictionRoutes,
+    ...resultRoutes,
+    ...imageToolRoutes,
+    ...segmentationRoutes,
     ...materialRoutes,
     ...historyRoutes,
     ...pageRoutes,
+    ...checkoutPageRoutes,
     createHandleRoute(handles),
   ];
   const server = createHttpServer({ routes, interference, log, getState });

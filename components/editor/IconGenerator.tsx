@@ -10,6 +10,7 @@ import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
+import { LeaveQuestion } from './edit-files/LeaveQuestion';
 import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
 import { DropOverlay } from './import/DropOverlay';
 import { useImagesOfGuest } from './import/guest-images';
@@ -139,6 +140,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       <EditorDialogs presets={presets} account={account} materialDialogs={imageDialogs.ofMaterials} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
+      <LeaveQuestion />
       <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}

@@ -18,8 +18,8 @@ export interface AppOptions {
 
 /** What the application needs to know of its windows when it ends. */
 export interface AppWindows {
-  /** True once all are closed; false when a listener or the user held one. */
-  askToCloseAll(): Promise<boolean>;
+  /** False when a listener holds one. */
+  askToCloseAll(): boolean;
   destroyAll(): void;
   /** Resolves when no process of theirs is left. */
   endEngines(): Promise<void>;
@@ -104,10 +104,9 @@ export class HostApp implements ShellApp {
   quit(): void {
     if (this.#isClosingWindows || !this.#mayQuit()) return;
     this.#isClosingWindows = true;
-    this.windows.askToCloseAll().then((areClosed) => {
-      this.#isClosingWindows = false;
-      if (areClosed) this.#end();
-    });
+    const areClosed = this.windows.askToCloseAll();
+    this.#isClosingWindows = false;
+    if (areClosed) this.#end();
   }
 
   exit(code: number): void {

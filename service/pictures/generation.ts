@@ -1,3 +1,4 @@
+import { isRecraftSvgModel } from '@/lib/ai/svg-models';
 import { hslToHex } from '@/lib/utils/color';
 import { findIcon, hashText } from './icons';
 import { drawSvg, type Picture } from './picture';
@@ -8,11 +9,14 @@ export interface GenerationSubject {
   readonly number: number;
 }
 
-/** A white icon on two colours. */
-export const drawGeneration = (subject: GenerationSubject, side = 1024): Promise<Picture> =>
-  drawSvg(composeGeneration(subject, side));
+/** A white icon on two colours; as SVG from models that draw vectors. */
+export async function drawGeneration(subject: GenerationSubject, side = 1024): Promise<Picture> {
+  const svg = composeGeneration(subject, side);
+  if (!isRecraftSvgModel(subject.model)) return drawSvg(svg);
+  return { bytes: Buffer.from(svg), mimeType: 'image/svg+xml', width: side, height: side };
+}
 
-export function composeGeneration({ prompt, model, number }: GenerationSubject, side: number): string {
+function composeGeneration({ prompt, model, number }: GenerationSubject, side: number): string {
   const hash = hashText(`${prompt}\n${model}\n${number}`);
   const hue = hash % 360;
   const secondHue = (hue + 40 + ((hash >>> 9) % 80)) % 360;

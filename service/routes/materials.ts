@@ -1,13 +1,14 @@
 // Uploads and AI images: sending, listing, naming, deleting, and their bytes.
 import sharp from 'sharp';
-import { isRecord } from '@/lib/utils/records';
 import { readPicture } from '../pictures/picture';
 import { OK, Reply, readFields, readForm, type SentForm, type SignedInCall } from '../server/call';
 import { badRequest, notFound, Refusal } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
 import type { Account } from '../state/accounts';
 import { nextMoment } from '../state/clock';
-import { type GenerationMeta, getImageUrl, type StoredImage } from '../state/images';
+import { type GenerationMeta, parseGenerationMeta } from '../state/generation-meta';
+import { findSetSheets, getSetId, isIconSheet } from '../state/icon-sheets';
+import { getImageUrl, type StoredImage } from '../state/images';
 import { describeAiImage, describeImage, describeMaterial, describeUpload } from './image-records';
 
 export const materialRoutes: readonly Route[] = [
@@ -68,16 +69,9 @@ function readAiDetails({ fields }: SentForm) {
 
 function readGenerationMeta(text: string | undefined): GenerationMeta | null {
   if (text === undefined) return null;
-  try {
-    const value: unknown = JSON.parse(text);
-    if (isRecord(value) && typeof value.userDescription === 'string' && Array.isArray(value.styles)) {
-      // Kept as it was sent: callers compare it as text.
-      return value as unknown as GenerationMeta;
-    }
-  } catch {
-    // Said below.
-  }
-  throw badRequest('"generationMeta" is not valid.');
+  const meta = parseGenerationMeta(text);
+  if (!meta) throw badRequest('"generationMeta" is not valid.');
+  return meta;
 }
 
 function findByHash({ account, query }: SignedInCall) {
@@ -156,7 +150,11 @@ function renameImage(call: SignedInCall) {
   sent.oneOf('materialType', ['ai', 'uploaded']);
   const displayName = sent.text('displayName').trim();
   if (displayName.length > 200) throw badRequest('The name is too long.');
-  requireImage(call.account, sent.text('materialId')).displayName = displayName;
+  const image = requireImage(call.account, sent.text('materialId'));
+  image.displayName = displayName;
+  if (image.kind === 'ai' && isIconSheet(image)) {
+    for (const sheet of findSetSheets(call.account.images, getSetId(image))) sheet.displayName = displayName;
+  }
   return { displayName };
 }
 

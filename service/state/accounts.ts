@@ -1,7 +1,12 @@
 import { createUniqueId } from '@/lib/utils/random-token';
 import { nextMoment } from './clock';
+import { EditSets } from './edit-sets';
 import { HistoryBook } from './history';
 import { ImageLibrary } from './images';
+import { Invitations } from './invitations';
+import type { Job } from './jobs';
+import { SegmentSets } from './segment-sets';
+import type { Upscale } from './upscales';
 import { type Amounts, Wallet } from './wallet';
 
 export interface AiSettings {
@@ -26,6 +31,18 @@ export interface Account {
   readonly history: HistoryBook;
   readonly preferences: Map<string, string>;
   readonly aiSettings: AiSettings;
+  readonly invitations: Invitations;
+  /** The ids that callers know them by, by the browser's. */
+  readonly passkeys: Map<string, string>;
+  verificationSentAt: number;
+  readonly editSets: EditSets;
+  readonly segmentSets: SegmentSets;
+  /** Oldest first. */
+  readonly upscales: Upscale[];
+  /** By the id that the caller gave its request, so that a repeated one starts nothing new. */
+  readonly answeredRequests: Map<string, { readonly job: Job; readonly answer: object }>;
+  /** Icon sets that a sheet was ever ordered for. */
+  readonly knownSets: Set<string>;
 }
 
 export interface NewAccount {
@@ -59,6 +76,14 @@ export class Accounts {
       history: new HistoryBook(),
       preferences: new Map(),
       aiSettings: { preferredModel: null, batchSize: null, aiEditHistoryPromptReference: true },
+      invitations: new Invitations(isSystem),
+      passkeys: new Map(),
+      verificationSentAt: 0,
+      editSets: new EditSets(),
+      segmentSets: new SegmentSets(),
+      upscales: [],
+      answeredRequests: new Map(),
+      knownSets: new Set(),
     };
     this.byId.set(account.id, account);
     return account;

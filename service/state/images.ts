@@ -1,17 +1,9 @@
 // The pictures of one account: uploads, AI images, and temporary ones that no list shows.
 import { createHash } from 'node:crypto';
-import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Picture } from '../pictures/picture';
 import { nextMoment } from './clock';
-
-export interface GenerationMeta {
-  readonly userDescription: string;
-  readonly usage: string | null;
-  readonly subUsage: string | null;
-  readonly styles: readonly unknown[];
-  readonly iconSet?: IconSetSpec;
-}
+import type { GenerationMeta } from './generation-meta';
 
 interface ImageBase {
   readonly id: string;
@@ -116,6 +108,13 @@ export class ImageLibrary {
     return this.list().filter((image) => image.kind === 'ai');
   }
 
+  /** From the source on, which may be a temporary image. */
+  inEditSet(editSetId: string): StoredImage[] {
+    return [...this.images.values()]
+      .filter((image) => image.editSetId === editSetId)
+      .sort((a, b) => (a.iterationIdx ?? 0) - (b.iterationIdx ?? 0));
+  }
+
   remove(id: string): void {
     if (this.images.delete(id)) this.removedIds.add(id);
   }
@@ -141,7 +140,7 @@ function createBase(prefix: string, { id, picture, displayName, createdAt, editS
 
 /** Images with the same moment stand in the order of their ids. */
 export function byNewest(a: { id: string; createdAt: number }, b: { id: string; createdAt: number }): number {
-  return b.createdAt - a.createdAt || (a.id < b.id ? -1 : 1);
+  return b.createdAt - a.createdAt || (a.id < b.id ? -1 : Number(a.id > b.id));
 }
 
 const ENDINGS: Readonly<Record<string, string>> = {

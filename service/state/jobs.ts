@@ -2,7 +2,7 @@
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Account } from './accounts';
 import { nextMoment } from './clock';
-import type { GenerationMeta } from './images';
+import type { GenerationMeta } from './generation-meta';
 import type { Payment } from './wallet';
 
 export type JobType = 'generation' | 'edit' | 'vectorize' | 'segment' | 'upscale';

@@ -4,10 +4,12 @@ import { clearLocalMcpStateNow } from '../local-mcp-state';
 import { GRACEFUL_QUIT_FALLBACK_MS } from '../settings';
 import { type DesktopHost, getMainWindow } from './host';
 import { cancelLocalMcpRestart } from './local-mcp';
+import { mayLeaveWork } from './unsaved-work';
 import { cancelHiddenMainWindowCleanup } from './windows/hidden-window';
 
-export function quitDesktopApp(host: DesktopHost): void {
-  requestGracefulQuit(host);
+/** For people: they are asked about unsaved work first. */
+export async function quitDesktopApp(host: DesktopHost): Promise<void> {
+  if (await mayLeaveWork(host)) await requestGracefulQuit(host);
 }
 
 export async function requestGracefulQuit(host: DesktopHost): Promise<void> {

@@ -1,5 +1,6 @@
 // Everything that changes while the host lives. The functions that start it, keep it running and end it get this object
 // as their first argument.
+import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
@@ -73,6 +74,12 @@ export interface DesktopHost extends HostParts {
   stopServiceSupervisor: (() => void) | null;
   hasLoggedMissingTray: boolean;
 
+  // Questions to the user, while they are open
+  /** About unsaved work. */
+  leaveQuestion: Promise<boolean> | null;
+  settleLeaveRequest: ((answer: LeaveAnswerMessage) => void) | null;
+  silentPageQuestion: Promise<boolean> | null;
+
   // The end
   /** Windows no longer hide in the tray, none is opened, and nothing restarts. */
   isQuitting: boolean;
@@ -114,6 +121,9 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   mcpRestartTimer: null,
   stopServiceSupervisor: null,
   hasLoggedMissingTray: false,
+  leaveQuestion: null,
+  settleLeaveRequest: null,
+  silentPageQuestion: null,
   isQuitting: false,
   isQuittingForUpdateInstall: false,
   isGracefulQuitInProgress: false,

@@ -35,6 +35,9 @@ export class FakePage implements ShellPage {
   isDestroyed = false;
   isLoading = false;
   hasGuard = false;
+  /** It no longer answers. */
+  isSilent = false;
+  restarts = 0;
   hasDevTools = false;
   readonly sent: SentMessage[] = [];
   readonly #events = new Emitter<PageEvents>();
@@ -63,6 +66,10 @@ export class FakePage implements ShellPage {
     this.sent.push({ channel, payload });
   }
 
+  restart(): void {
+    this.restarts++;
+  }
+
   openDevTools(): void {
     this.hasDevTools = true;
   }
@@ -71,8 +78,8 @@ export class FakePage implements ShellPage {
     this.hasDevTools = !this.hasDevTools;
   }
 
-  async hasLeaveGuard(): Promise<boolean> {
-    return this.hasGuard;
+  async hasLeaveGuard(): Promise<boolean | null> {
+    return this.isSilent ? null : this.hasGuard;
   }
 }
 
@@ -80,6 +87,8 @@ export class FakeWindow implements ShellWindow {
   readonly page: FakePage;
   isDestroyed = false;
   isVisible: boolean;
+  /** Without one, nobody sees any window. */
+  hasDisplay = true;
   isMinimized = false;
   isMaximized = false;
   isFocused = false;
@@ -96,6 +105,10 @@ export class FakeWindow implements ShellWindow {
   ) {
     this.page = new FakePage(id);
     this.isVisible = options.show === true;
+  }
+
+  get isOnScreen(): boolean {
+    return this.isVisible && this.hasDisplay;
   }
 
   async show(): Promise<void> {
@@ -136,7 +149,7 @@ export class FakeWindow implements ShellWindow {
 
   /** As if the user had clicked the window's close button, too. */
   close(): void {
-    let mayClose = !this.isDestroyed && !this.page.hasGuard;
+    let mayClose = !this.isDestroyed;
     const preventDefault = () => {
       mayClose = false;
     };
@@ -271,7 +284,7 @@ export class FakeShell implements Shell {
     const application = { name: 'Glimbra', id: 'example.glimbra', version: '1.0.0', applicationFolder: '/', icon: '' };
     const userData = join(tmpdir(), `glimbra-test-${randomUUID()}`);
     const windows = {
-      askToCloseAll: async () => {
+      askToCloseAll: () => {
         for (const window of this.#windows) window.close();
         return this.#windows.size === 0;
       },
