@@ -1,5 +1,7 @@
 import { createUniqueId } from '@/lib/utils/random-token';
+import { DailyInteractions } from './agent-access';
 import { nextMoment } from './clock';
+import type { Conversation } from './conversations';
 import { EditSets } from './edit-sets';
 import { HistoryBook } from './history';
 import { ImageLibrary } from './images';
@@ -35,6 +37,8 @@ export interface Account {
   /** The ids that callers know them by, by the browser's. */
   readonly passkeys: Map<string, string>;
   verificationSentAt: number;
+  readonly conversations: Map<string, Conversation>;
+  readonly dailyInteractions: DailyInteractions;
   readonly editSets: EditSets;
   readonly segmentSets: SegmentSets;
   /** Oldest first. */
@@ -79,6 +83,8 @@ export class Accounts {
       invitations: new Invitations(isSystem),
       passkeys: new Map(),
       verificationSentAt: 0,
+      conversations: new Map(),
+      dailyInteractions: new DailyInteractions(),
       editSets: new EditSets(),
       segmentSets: new SegmentSets(),
       upscales: [],

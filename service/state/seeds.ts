@@ -1,6 +1,7 @@
 // The accounts that exist from the start, and what they hold.
 import type { Account, Accounts, NewAccount } from './accounts';
 import { DAY_MS } from './clock';
+import { addConversations } from './seed-conversations';
 import { addAiImages, addHistory, addIconSets, addUploads } from './seed-images';
 
 export const SEED_PASSWORD = 'Password1';
@@ -36,6 +37,7 @@ export async function fillSeedAccount(account: Account): Promise<void> {
       await Promise.all([addUploads(account, 30), addAiImages(account, 60), addIconSets(account)]);
       await addHistory(account, 60);
       addTransactions(account, 45);
+      addConversations(account);
       break;
     case 'user_empty':
       await addUploads(account, 3);

@@ -1,5 +1,6 @@
 // All that the service remembers. It is made anew at each start, and by a reset.
 import { type Account, Accounts } from './accounts';
+import { AgentTokens } from './agent-access';
 import { Catalog } from './catalog';
 import { Checkouts } from './checkouts';
 import { Jobs } from './jobs';
@@ -30,6 +31,7 @@ export class ServiceState {
   readonly catalog = new Catalog();
   readonly checkouts = new Checkouts();
   readonly outbox = new Outbox();
+  readonly agentTokens = new AgentTokens();
   /** Open questions to passkeys: null to sign in, else for the account that adds one. */
   readonly passkeyChallenges = new Map<string, Account | null>();
   readonly jobs: Jobs;
