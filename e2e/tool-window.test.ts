@@ -9,7 +9,7 @@ import { registerAppEvents } from '@/desktop/main/lifecycle/app-events';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { createHost, startServices } from '@/desktop/main/lifecycle/start';
 import { openMainWindow } from '@/desktop/main/lifecycle/windows/main-window';
-import { createTestSnapshot } from '@/desktop/main/store/test-store';
+import { createTestSnapshot } from '@/desktop/main/testing/test-store';
 import { createShell } from '@/desktop/shell/shell';
 import { windowsOnScreen } from '@/desktop/shell/testing/screen';
 import { eventually, findPage } from './app';

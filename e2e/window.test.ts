@@ -146,6 +146,20 @@ test('keys reach the host, then the menu, then the page', async () => {
   expect(onScreen()).toHaveLength(1); // Ctrl+N opened no browser window
 });
 
+test('no key loads the page anew, or leaves it', async () => {
+  const window = await getWindow();
+  const navigated = vi.fn();
+  window.page.on('navigated', navigated);
+  const browserKeys = ['Reload', 'Back', 'Forward', 'HomePage', 'Search', 'Favorites', 'Stop'].map(
+    (key) => `XF86${key}`,
+  );
+  const reloadKeys = ['F5', 'shift+F5', 'ctrl+F5', 'ctrl+shift+F5', 'ctrl+r', 'ctrl+shift+r', 'ctrl+XF86Reload'];
+  for (const key of [...browserKeys, ...reloadKeys]) press(key);
+  await countFrames(window); // by then the keys have had their effect
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect([navigated.mock.calls, onScreen().length]).toEqual([[], 1]);
+});
+
 test('an engine that was killed, and a page that crashed, come back', async () => {
   const window = await getWindow();
   const gone = vi.fn();
@@ -229,7 +243,7 @@ test('a page that is reloaded or sent elsewhere from outside goes, as that is no
   expect(close).not.toHaveBeenCalled();
 });
 
-test('a close is the host’s to refuse, then the user’s', async () => {
+test('a close is the host’s to refuse, also with unsaved work in the page', async () => {
   const window = await getWindow();
   const refuse = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
   const stopRefusing = window.on('close', refuse);
@@ -253,11 +267,7 @@ test('a close is the host’s to refuse, then the user’s', async () => {
   await guarded;
   expect(await window.page.hasLeaveGuard()).toBe(true);
   await until(() => expect(window.page.isLoading).toBe(false));
-  window.close();
-  // The engine's own question: Return agrees to leave.
-  await until(() => {
-    press('Return');
-    expect(window.isDestroyed).toBe(true);
-  });
+  window.close(); // no question of the engine's own
+  expect(window.isDestroyed).toBe(true);
   await until(() => expect(onScreen()).toEqual([]));
 });

@@ -1,12 +1,12 @@
 // What the page knows of the signed-in user, while answers are late and users change.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { useCreditsStore } from './credits';
 import { useSessionStore } from './session';
 import { useSubscriptionStore } from './subscription';
-import { sampleSession } from './test-session';
+import { sampleSession } from './testing/test-session';
 
 const session = useSessionStore.getState;
 const credits = useCreditsStore.getState;

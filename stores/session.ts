@@ -97,14 +97,6 @@ export const useSessionEmail = () => useSessionStore((state) => state.session?.u
 export const useIsSignedIn = () => useSessionStore((state) => state.session !== null);
 export const useIsSessionLoading = () => useSessionStore(isLoading);
 
-// The host tells the page of every change by itself. Only the web site's sign-in will have a session to load again.
-const refetch = async () => {};
-
-/** The session as the editor and the sign-in dialog look at it. */
-export function useAuthSession() {
-  return { session: useSessionStore((state) => state.session), isPending: useIsSessionLoading(), refetch };
-}
-
 /** The owner of records in the page's own database. Not the host's namespace: it has no "user:" in front. */
 export function toStorageUserId(userId: string | null | undefined): string {
   return userId || 'guest';

@@ -2,7 +2,7 @@ import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { type FakeHost, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
+import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import type { ExportWorkerRequest } from '@/desktop/shared/export-worker';
 import { getAllPresets } from '@/lib/generator/presets';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';

@@ -2,12 +2,12 @@ import { StrictMode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { type LanguageCode, useLanguage } from '@/i18n';
 import { useSessionStore } from '@/stores/session';
-import { sampleSession } from '@/stores/test-session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { RootLayout } from './RootLayout';
 
 const COOKIE = 'glimbra-language';

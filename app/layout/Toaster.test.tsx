@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog, DialogContent, DialogDescription, DialogTitle, ToastAction } from '@/components/ui';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { toast } from '@/stores/toast';
 import { Toaster } from './Toaster';
 

@@ -1,9 +1,10 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { isDesktopMaterialId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
+import { findMaterial } from './find-material';
 import { triggerRecentMaterialsUpdate } from './material-events';
 import { syncDesktopMaterialToCloud } from './sync-material';
 
@@ -19,8 +20,6 @@ export interface CloudImageIds {
   readonly sourceImageId: string | null;
   readonly aiGeneratedImageId: string | null;
 }
-
-const isDesktopMaterialId = (id: string) => id.startsWith('mat_');
 
 /** The image as the service knows it. Images that aren't on this device come back as they are. */
 export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise<AiJobImage> {
@@ -72,11 +71,6 @@ export async function resolveCloudImageIds(
   return remoteKind === 'ai'
     ? { sourceImageId: null, aiGeneratedImageId: remoteId }
     : { sourceImageId: remoteId, aiGeneratedImageId: null };
-}
-
-async function findMaterial(id: string): Promise<DesktopMaterial | undefined> {
-  const materials = await getDesktopBridge()?.materials.list();
-  return materials?.find((material) => material.id === id);
 }
 
 async function toCloudImage(material: DesktopMaterial, image: AiJobImage): Promise<AiJobImage> {

@@ -1,7 +1,7 @@
 // Materials on their way into the host's store and the cloud account.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/samples.page';
+import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
 import {

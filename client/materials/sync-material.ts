@@ -5,6 +5,7 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { fetchImage } from './fetch-image';
+import { findMaterial } from './find-material';
 import { uploadAndLink } from './upload-material';
 
 /** After the last one the next run of the cloud sync takes over. */
@@ -32,7 +33,7 @@ export async function syncDesktopMaterialToCloud(
   }
   if (material.kind !== 'ai' && !isCloudSyncAllowed()) return material;
 
-  const stored = (await bridge.materials.list()).find(({ id }) => id === material.id);
+  const stored = await findMaterial(material.id);
   if (!stored) throw new Error('Desktop material no longer exists');
   if (stored.remoteId && stored.remoteKind && stored.remoteUrl) return stored;
 

@@ -1,6 +1,5 @@
 import { CircleUserRound, Coins, Gift, LifeBuoy, LogOut, Settings, TriangleAlert, Wallet } from 'lucide-react';
 import { useEffect } from 'react';
-import { formatCreditUnits } from '@/client/account/credit-units';
 import { openSupportPortal } from '@/client/account/support-portal';
 import {
   Button,
@@ -13,6 +12,7 @@ import {
   Tooltip,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { useInvitationRequired } from '@/stores/auth-config';
 import { useCreditsStore } from '@/stores/credits';
 import type { PageUser } from '@/stores/session';

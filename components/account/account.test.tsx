@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useAuthConfigStore } from '@/stores/auth-config';
 import { useCreditsStore } from '@/stores/credits';
 import { useSessionStore } from '@/stores/session';
 import { useSubscriptionStore } from '@/stores/subscription';
-import { sampleSession } from '@/stores/test-session';
+import { sampleSession } from '@/stores/testing/test-session';
 import {
   desktopStatusToSession,
   dispatchUserSignOut,

@@ -1,8 +1,8 @@
-export { formatCreditUnits } from '@/client/account/credit-units';
 export { desktopStatusToSession } from '@/client/account/desktop-session';
 export { dispatchUserSignOut, onUserSignOut } from '@/client/account/sign-out-event';
 export { openSupportPortal } from '@/client/account/support-portal';
 export { removeUrlSearchParam, URL_PARAM_KEYS } from '@/client/account/url-params';
+export { formatCreditUnits } from '@/lib/billing/credit-units';
 export { isAgentModeEnabled } from './agent-mode';
 export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPanel';
 export {
@@ -12,6 +12,5 @@ export {
   SubscriptionLoader,
 } from './loaders';
 export { SignOutConfirmDialog } from './on-demand';
-export { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

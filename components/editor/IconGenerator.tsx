@@ -10,6 +10,7 @@ import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
+import { LeaveQuestion } from './edit-files/LeaveQuestion';
 import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
 import { DropOverlay } from './import/DropOverlay';
 import { useImagesOfGuest } from './import/guest-images';
@@ -70,7 +71,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const isAppIcon = workspaces.mode === 'app-icon';
   const credits = useCreditsDialog();
   const imageDialogs = useImageDialogs(account, credits.openTopup);
-  const { history, signOut, requestSignOut } = useSignOut();
+  const { signOut, requestSignOut } = useSignOut();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
   const isDragging = useImageDrop(isAppIcon);
@@ -138,10 +139,11 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         </Pane>
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
       </div>
-      <EditorUndo history={history} isActive={isAppIcon} />
+      <EditorUndo isActive={isAppIcon} />
       <EditorDialogs presets={presets} account={account} materialDialogs={imageDialogs.ofMaterials} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
+      <LeaveQuestion />
       <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}

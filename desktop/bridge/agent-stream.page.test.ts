@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { AgentStreamChunk } from '@/desktop/shared/remote-api';
-import { type FakeHost, installFakeBridge } from './fake-bridge.page';
-import { sampleAnswer, sampleStatus } from './samples.page';
+import { type FakeHost, installFakeBridge } from './testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from './testing/samples.page';
 import { universalFetch } from './universal-fetch.page';
 
 const head = { status: 200, statusText: 'OK', headers: { 'content-type': 'text/event-stream' } };

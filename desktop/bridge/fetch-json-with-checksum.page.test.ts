@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { installFakeBridge } from './fake-bridge.page';
 import { type ChecksumFetchOptions, fetchJsonWithChecksum } from './fetch-json-with-checksum.page';
-import { sampleAnswer, sampleStatus } from './samples.page';
+import { installFakeBridge } from './testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from './testing/samples.page';
 
 async function sentFor(options: ChecksumFetchOptions) {
   const host = installFakeBridge({ 'app.getStatus': sampleStatus(), 'api.request': sampleAnswer({}) });

@@ -1,8 +1,8 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { RemoteApiRequestBody } from '@/desktop/shared/remote-api';
 import { getDesktopPublicUrl, getDesktopStatus } from './client.page';
-import { installFakeBridge } from './fake-bridge.page';
-import { sampleAnswer, sampleStatus } from './samples.page';
+import { installFakeBridge } from './testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from './testing/samples.page';
 import { type UniversalFetchOptions, universalFetch } from './universal-fetch.page';
 
 const signedIn = { 'app.getStatus': sampleStatus({ userId: 'user_1' }) };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ExportWorkerRenderMessage, ExportWorkerRequest } from '@/desktop/shared/export-worker';
-import { FakeShell } from '@/desktop/shell/fake-shell';
+import { FakeShell } from '@/desktop/shell/testing/fake-shell';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { DesktopExportWorker } from './export-worker';
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { McpToolCallMessage, McpToolResult } from '@/desktop/shared/mcp';
-import { FakeShell, type FakeWindow } from '@/desktop/shell/fake-shell';
+import { FakeShell, type FakeWindow } from '@/desktop/shell/testing/fake-shell';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { RendererToolBridge } from './renderer-tool-bridge';
 

@@ -27,9 +27,11 @@ import type {
   DesktopOpenedFile,
   DesktopSaveBinaryRequest,
 } from './files';
+import { failedLeaveRequest, type LeaveAnswer, type LeaveRequestMessage } from './leaving';
 import type {
   DesktopMaterial,
   DesktopMaterialBytesRequest,
+  DesktopMaterialSelection,
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
@@ -71,7 +73,16 @@ export const BRIDGE_TABLE = {
       'desktop:app:consume-pending-payment-return',
       of<() => DesktopPaymentReturn | null>(),
     ),
+    /** True once after the host had to repair its database. */
+    consumeRepairNotice: call('desktop:app:consume-repair-notice', of<() => boolean>()),
     quit: call('desktop:app:quit', of<() => void>()),
+    /** Someone wants to quit or to close the window. The page asks the user about unsaved work. */
+    onLeaveRequest: request(
+      'desktop:app:leave-request',
+      'desktop:app:leave-answer',
+      of<(message: LeaveRequestMessage) => LeaveAnswer>(),
+      failedLeaveRequest,
+    ),
     onStatusUpdated: event('desktop:auth:status-updated', of<DesktopStatus>()),
     onSignInFailed: event('desktop:auth:sign-in-failed', of<string>()),
     onSignInCompleted: event('desktop:auth:sign-in-completed', of<DesktopStatus>()),
@@ -105,7 +116,11 @@ export const BRIDGE_TABLE = {
       of<(request: DesktopMaterialBytesRequest) => DesktopMaterial>(),
       'as-is',
     ),
-    list: call('desktop:materials:list', of<() => readonly DesktopMaterial[]>()),
+    list: call(
+      'desktop:materials:list',
+      of<(selection?: DesktopMaterialSelection) => readonly DesktopMaterial[]>(),
+      'as-is',
+    ),
     touch: call('desktop:materials:touch', of<(id: string) => DesktopMaterial | null>(), ['id']),
     updateGenerationMeta: call(
       'desktop:materials:update-generation-meta',

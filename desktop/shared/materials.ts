@@ -48,6 +48,14 @@ export interface DesktopMaterial {
   readonly details: MaterialDetails;
 }
 
+/** Which materials a page needs. Without it, all: with a large library that holds up the page and the host. */
+export interface DesktopMaterialSelection {
+  /** Only this one; the answer is empty when the user has none of that id. */
+  readonly id?: string;
+  /** At most so many, the newest. */
+  readonly limit?: number;
+}
+
 export interface DesktopMaterialBytesRequest {
   readonly expectedNamespace?: StorageNamespace;
   readonly data: Uint8Array;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeShell } from './fake-shell';
+import { FakeShell } from './testing/fake-shell';
 
 const WINDOW = { title: 'Glimbra', width: 800, height: 600, profile: 'main' } as const;
 

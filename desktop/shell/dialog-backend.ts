@@ -25,6 +25,7 @@ export interface MessageDialog {
   readonly defaultButton: number;
   /** The answer of a dialog that was closed without a choice. */
   readonly cancelButton: number;
+  readonly signal: AbortSignal | undefined;
   readonly parent: number | null;
 }
 

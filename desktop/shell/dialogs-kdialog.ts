@@ -81,7 +81,7 @@ export const kdialogDialogs = (run: RunProgram): DialogBackend => ({
   async showMessage(dialog) {
     if (dialog.buttons.length > 3) return null;
     const order = orderButtons(dialog);
-    const result = await run('kdialog', messageFlags(dialog, order), textEnvironment());
+    const result = await run('kdialog', messageFlags(dialog, order), textEnvironment(), dialog.signal);
     return wasShown(result) ? (order[result.exitCode ?? 0] ?? dialog.cancelButton) : null;
   },
 });

@@ -46,8 +46,8 @@ function allowedExtensions({ filters }: FileDialog): readonly string[] {
 }
 
 export const macosDialogs = (run: RunProgram): DialogBackend => {
-  const ask = async (dialog: object): Promise<unknown> => {
-    const result = await run('osascript', ['-l', 'JavaScript', '-e', SCRIPT, JSON.stringify(dialog)]);
+  const ask = async (dialog: object, signal?: AbortSignal): Promise<unknown> => {
+    const result = await run('osascript', ['-l', 'JavaScript', '-e', SCRIPT, JSON.stringify(dialog)], {}, signal);
     if (!result) return null;
     if (result.exitCode !== 0) throw new Error(`The dialog failed: ${result.errors.trim()}`);
     return JSON.parse(result.output);
@@ -58,7 +58,7 @@ export const macosDialogs = (run: RunProgram): DialogBackend => {
       return Array.isArray(paths) ? paths.map(String) : null;
     },
     async showMessage(dialog: MessageDialog) {
-      const button = await ask(dialog);
+      const button = await ask(dialog, dialog.signal);
       return typeof button === 'number' ? button : null;
     },
   };

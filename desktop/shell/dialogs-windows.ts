@@ -72,9 +72,9 @@ function dialogFilter({ filters }: FileDialog): string {
 }
 
 export const windowsDialogs = (run: RunProgram): DialogBackend => {
-  const ask = async (dialog: object): Promise<readonly unknown[] | null> => {
+  const ask = async (dialog: object, signal?: AbortSignal): Promise<readonly unknown[] | null> => {
     const { program, args } = powershell(SCRIPT);
-    const result = await run(program, args, { GLIMBRA_DIALOG: JSON.stringify(dialog) });
+    const result = await run(program, args, { GLIMBRA_DIALOG: JSON.stringify(dialog) }, signal);
     if (!result) return null;
     if (result.exitCode !== 0) throw new Error(`The dialog failed: ${result.errors.trim()}`);
     const answer: unknown = JSON.parse(result.output);
@@ -85,7 +85,7 @@ export const windowsDialogs = (run: RunProgram): DialogBackend => {
       return (await ask({ ...dialog, filter: dialogFilter(dialog) }))?.map(String) ?? null;
     },
     async showMessage(dialog) {
-      const button = (await ask(dialog))?.[0];
+      const button = (await ask(dialog, dialog.signal))?.[0];
       return typeof button === 'number' ? button : null;
     },
   };

@@ -75,7 +75,7 @@ export const zenityDialogs = (run: RunProgram): DialogBackend => ({
     const others = buttons.map((_, index) => index).filter((index) => index !== cancelButton);
     const confirm = defaultButton === cancelButton ? (others[0] ?? cancelButton) : defaultButton;
     const extra = others.filter((index) => index !== confirm);
-    const result = await run('zenity', messageFlags(dialog, confirm, extra), textEnvironment());
+    const result = await run('zenity', messageFlags(dialog, confirm, extra), textEnvironment(), dialog.signal);
     if (!wasShown(result)) return null;
     if (result.exitCode === 0) return confirm;
     const pressed = result.output.replace(/\n$/, '');

@@ -85,8 +85,13 @@ export function createDialogs(backends = dialogBackends(process.platform, runPro
         // Closing the dialog must never count as consent.
         cancelButton: options.cancelButton ?? buttons.length - 1,
         parent: parentId(parent),
+        signal: options.signal,
       };
-      return firstAnswer(backends, (backend) => backend.showMessage(dialog));
+      const answer = firstAnswer(backends, (backend) => backend.showMessage(dialog));
+      const isOver = new Promise<number>((resolve) => {
+        options.signal?.addEventListener('abort', () => resolve(dialog.cancelButton));
+      });
+      return Promise.race([answer, isOver]);
     },
   };
 }

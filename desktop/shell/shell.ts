@@ -85,7 +85,10 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
   };
 
   const appWindows: AppWindows = {
-    askToCloseAll: async () => (await Promise.all([...windows].map((window) => window.askToClose()))).every(Boolean),
+    askToCloseAll: () => {
+      for (const window of [...windows]) window.close();
+      return windows.size === 0;
+    },
     destroyAll: () => {
       for (const window of [...windows]) window.destroy();
     },

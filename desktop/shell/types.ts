@@ -104,6 +104,8 @@ export interface ShellWindow {
   readonly page: ShellPage;
   readonly isDestroyed: boolean;
   readonly isVisible: boolean;
+  /** Someone can see it now: there is a display, and it isn't hidden. */
+  readonly isOnScreen: boolean;
   readonly isMinimized: boolean;
   readonly isMaximized: boolean;
   /** Resolves when it is on the screen, or closed. To get there, its page may have to load anew. */
@@ -115,7 +117,7 @@ export interface ShellWindow {
   maximize(): void;
   unmaximize(): void;
   setSkipTaskbar(skip: boolean): void;
-  /** Asks first: `close` listeners, then the page's own leave guard. */
+  /** Asks the `close` listeners first. */
   close(): void;
   /** Asks nobody. */
   destroy(): void;
@@ -169,10 +171,12 @@ export interface ShellPage {
   load(url: string): void;
   /** Sends an event. Throws when the page is gone. */
   send(channel: string, payload?: unknown): void;
+  /** Ends the page's process, even if it no longer answers, and loads the page anew. */
+  restart(): void;
   openDevTools(): void;
   toggleDevTools(): void;
-  /** True while a `beforeunload` guard of the page would object to leaving. */
-  hasLeaveGuard(): Promise<boolean>;
+  /** True while a `beforeunload` guard of the page would object to leaving. Null: the page doesn't answer. */
+  hasLeaveGuard(): Promise<boolean | null>;
   on<Name extends keyof PageEvents>(event: Name, listener: PageEvents[Name]): Unsubscribe;
   once<Name extends keyof PageEvents>(event: Name, listener: PageEvents[Name]): Unsubscribe;
 }
@@ -319,6 +323,8 @@ export interface MessageOptions {
   /** Indexes into `buttons`. */
   readonly defaultButton?: number;
   readonly cancelButton?: number;
+  /** Closes the dialog when its question no longer matters. That answers `cancelButton`. */
+  readonly signal?: AbortSignal;
 }
 
 /** Canceling answers an empty list, or null. Without a parent the dialog stands alone. */
@@ -336,8 +342,8 @@ export interface SecretStorage {
   /** False: secrets can't be encrypted on this system. */
   isAvailable(): boolean;
   encrypt(text: string): Uint8Array;
-  /** Throws when the bytes are damaged or were written under another key. */
-  decrypt(bytes: Uint8Array): string;
+  /** Null: the key is gone for good, or the bytes are damaged. Throws while the system only refuses the key. */
+  decrypt(bytes: Uint8Array): string | null;
 }
 
 // ------------------------------------------------------------------ all of it

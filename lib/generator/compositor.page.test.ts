@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { paintArea, paintPicture, readPixels } from '../testing/test-images';
 import { generateIcon, generateIconPNG, generateIconsForPreset, generatePreviewBlob, generateTile } from './compositor';
 import { getIconRenderCache } from './icon-render-cache';
 import { normalizeProcessingOptions, type PartialProcessingOptions } from './processing-options';
-import { paintArea, paintPicture, readPixels } from './test-images';
 
 const CLEAR = [0, 0, 0, 0];
 const RED = [255, 0, 0, 255];

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import { paintArea, readPixels } from '../testing/test-images';
 import { loadImageAsDataUrl, setDisplayImageResolver } from './load-image';
-import { paintArea, readPixels } from './test-images';
 
 const SVG = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><title>Ü</title></svg>';
 const SVG_DATA_URL = `data:image/svg+xml;base64,${btoa(unescape(encodeURIComponent(SVG)))}`;

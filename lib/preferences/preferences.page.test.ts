@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/samples.page';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { useSessionStore } from '@/stores/session';
-import { sampleSession } from '@/stores/test-session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { isAnalyticsAllowed, isCloudSyncAllowed } from './privacy-flags';
 import { getUserPreference, getUserPreferences, setUserPreference, setUserPreferences } from './user-preferences';
 

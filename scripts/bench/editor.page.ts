@@ -5,7 +5,7 @@ import styles from '@/app/root.css?inline';
 import { PreviewPanel } from '@/components/editor/preview/PreviewPanel';
 import { StyleEditor } from '@/components/editor/style-editor/StyleEditor';
 import { TooltipProvider } from '@/components/ui';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets, getPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 

@@ -3,7 +3,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopStore } from '@/desktop/main/store/desktop-store';
-import { openTestStore, removeTestStores } from '@/desktop/main/store/test-store';
+import { openTestStore, removeTestStores } from '@/desktop/main/testing/test-store';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 
 const MATERIALS = 20_000;
@@ -20,6 +20,7 @@ export async function run(): Promise<void> {
     report('material by cloud id', 5, (index) => store.getMaterialByRemoteId(`cloud_${(index * 2) % MATERIALS}`));
     report('touch', 5, (index) => store.touchMaterial(id(index)));
     report('status', 5, () => store.getStatus(null));
+    report('ten newest materials', null, () => store.selectMaterials({ limit: 10 }));
     report('all materials', null, () => store.listMaterials());
     report('500 history entries', null, () => store.listHistory(500));
     report('history entry of a new export', null, (index) => record(store, `export ${index}`));

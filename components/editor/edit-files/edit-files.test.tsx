@@ -2,13 +2,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleMaterial } from '@/desktop/bridge/samples.page';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopProject } from '@/desktop/shared/editor-records';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { loadGlimbraFile, saveGlimbraFile } from '@/lib/generator/project-file';
-import { paintArea, readPixels } from '@/lib/generator/test-images';
+import { paintArea, readPixels } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useToast } from '@/stores/toast';
 import { EditorFileMenu } from './EditorFileMenu';

@@ -1,6 +1,11 @@
 import { useEffect } from 'react';
 import { useEditorStore } from '@/stores/editor';
 
+type Editor = ReturnType<typeof useEditorStore.getState>;
+
+export const holdsUnsavedWork = ({ hasUnsavedChanges, uploadedImages }: Editor): boolean =>
+  hasUnsavedChanges && uploadedImages.length > 0;
+
 /** Marks the editor's work as unsaved when it changes, and has the page ask before it goes away with it. */
 export function useUnsavedChanges(): void {
   useEffect(
@@ -14,9 +19,7 @@ export function useUnsavedChanges(): void {
       }),
     [],
   );
-  const mustAsk = useEditorStore(
-    ({ hasUnsavedChanges, uploadedImages }) => hasUnsavedChanges && uploadedImages.length > 0,
-  );
+  const mustAsk = useEditorStore(holdsUnsavedWork);
   useEffect(() => {
     if (!mustAsk) return;
     const ask = (event: BeforeUnloadEvent) => event.preventDefault();

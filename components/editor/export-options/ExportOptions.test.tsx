@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useEditorStore } from '@/stores/editor';
 import { ExportOptions, type ExportOptionsProps } from './ExportOptions';
 

@@ -1,16 +1,16 @@
 // The Export button, from the click to the entry in the history.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/samples.page';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { DesktopDirectoryExportResult } from '@/desktop/shared/files';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
-import { paintPicture } from '@/lib/generator/test-images';
+import { paintPicture } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
-import { sampleSession } from '@/stores/test-session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
 import { ReactNativeAppNameDialog } from '../export-options/ReactNativeAppNameDialog';
 import { buildExportFolderName } from './export-names';

@@ -1,8 +1,10 @@
 import { loadImage } from '@/client/materials/fetch-image';
+import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
+import { getAddressedMaterialId, isDesktopMaterialId } from '@/lib/materials/material-address';
 import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 /** Puts an AI result into the editor. `id` is its cloud id, or that of the material in which this device keeps it. */
@@ -35,7 +37,7 @@ async function keepGeneratedImage(
   if (!bridge || !status) throw new Error('Desktop bridge is not available');
   const storedId = getStoredMaterialId(url, id);
   if (storedId) {
-    const stored = (await bridge.materials.list()).find((material) => material.id === storedId);
+    const stored = await findMaterial(storedId);
     if (!stored) throw new Error('Desktop material not found');
     return stored;
   }
@@ -55,9 +57,7 @@ async function keepGeneratedImage(
 
 /** The material behind a result that lies on this device already. */
 function getStoredMaterialId(url: string, id: string): string | null {
-  const [, fromAddress] = /^glimbra-local:\/\/material\/([^/?#]+)/.exec(url) ?? [];
-  if (fromAddress) return decodeURIComponent(fromAddress);
-  return id.startsWith('mat_') ? id : null;
+  return getAddressedMaterialId(url) ?? (isDesktopMaterialId(id) ? id : null);
 }
 
 const toFileName = (id: string, name: string | undefined) => `${name ?? id}.png`;

@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 import { loadImage } from '@/client/materials/fetch-image';
+import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toMaterialEntry } from './current-image';
-
-const LOCAL_MATERIAL = /^glimbra-local:\/\/material\/(.+)/;
 
 /**
  * What a guest brought in belongs to the guest. Who signs in with it in the editor gets copies, or neither the service
@@ -21,11 +21,10 @@ export function useImagesOfGuest(userId: string | null): void {
 }
 
 async function copyForeignImages({ materials }: DesktopBridge): Promise<void> {
-  const readId = ({ preview }: EditorImageEntry) => decodeURIComponent(LOCAL_MATERIAL.exec(preview)?.[1] ?? '');
-  const images = useEditorStore.getState().uploadedImages.filter(readId);
-  if (images.length === 0) return;
-  const own = new Set((await materials.list()).map(({ id }) => id));
-  for (const image of images.filter((one) => !own.has(readId(one)))) {
+  let hasCopied = false;
+  for (const image of useEditorStore.getState().uploadedImages) {
+    const id = getAddressedMaterialId(image.preview);
+    if (!id || (await findMaterial(id))) continue;
     // The host no longer gives it out, but the page engine keeps what it has shown.
     const file = await loadImage(image.preview);
     const copy = await materials.importBytes({
@@ -34,9 +33,10 @@ async function copyForeignImages({ materials }: DesktopBridge): Promise<void> {
       mimeType: file.type,
       displayName: image.displayName,
     });
-    replaceImage(image, readId(image), toMaterialEntry(copy, image.displayName));
+    replaceImage(image, id, toMaterialEntry(copy, image.displayName));
+    hasCopied = true;
   }
-  triggerRecentMaterialsUpdate();
+  if (hasCopied) triggerRecentMaterialsUpdate();
 }
 
 /** Unless the user has gone on to other images meanwhile. */

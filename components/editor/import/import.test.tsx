@@ -8,13 +8,13 @@ import {
   resolveCloudImageIds,
 } from '@/client/materials/cloud-images';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/samples.page';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
-import { sampleSession } from '@/stores/test-session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { selectEditorMaterial } from './current-image';
 import { DropOverlay } from './DropOverlay';
 import { handleGeneratedImage } from './generated-image';

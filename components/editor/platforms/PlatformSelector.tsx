@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { Badge, Card, Icon, PanelHeader } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { PlatformPreset } from '@/lib/generator/presets';
-import { getPlatformDisplayName, PLATFORM_ICON_NAMES } from './platform-names';
+import { getPlatformDisplayName, PLATFORM_ICON_NAMES } from '@/lib/generator/presets/platform-names';
 import { findNewPreset, getScrollArea, isInView } from './reveal-preset';
 
 export interface PlatformSelectorProps {

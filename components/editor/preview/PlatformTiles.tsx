@@ -1,7 +1,7 @@
 import { Ellipsis } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { PlatformPreset } from '@/lib/generator/presets';
-import { getPlatformDisplayName } from '../platforms/platform-names';
+import { getPlatformDisplayName } from '@/lib/generator/presets/platform-names';
 import { planTiles } from './platform-tiles';
 import { RenderedIcon } from './RenderedIcon';
 import { nameTile, type Renders } from './use-renders';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { installFakeBridge } from '@/desktop/bridge/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/samples.page';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { useCreditsStore } from '@/stores/credits';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
-import { sampleSession } from '@/stores/test-session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { useUiStore } from '@/stores/ui';
 import { createImageDialogOpeners } from './image-dialogs';
 

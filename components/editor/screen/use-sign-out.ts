@@ -1,18 +1,15 @@
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { clearPopupStatesOnLogout } from '@/client/onboarding/popup-manager';
 import { dispatchUserSignOut } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { isLocalImageId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
-import { EditorHistory } from '../undo/editor-history';
 
-/** The editor's undo history, and the sign-out that ends it together with all else the user leaves behind. */
+/** The sign-out, which ends all that the user leaves behind. */
 export function useSignOut() {
-  const [history, setHistory] = useState(() => new EditorHistory());
-
   const signOut = useCallback(async () => {
     dispatchUserSignOut();
-    setHistory(new EditorHistory());
     useEditorStore.getState().clearCurrentMaterial();
     clearPopupStatesOnLogout();
     await getDesktopBridge()?.app.signOut();
@@ -24,10 +21,10 @@ export function useSignOut() {
     else signOut();
   }, [signOut]);
 
-  return { history, signOut, requestSignOut };
+  return { signOut, requestSignOut };
 }
 
 function isCurrentImageInCloudOnly(): boolean {
   const { currentAiImageId, currentSourceImageId } = useEditorStore.getState();
-  return Boolean(currentAiImageId || (currentSourceImageId && !/^(mat_|local-)/.test(currentSourceImageId)));
+  return Boolean(currentAiImageId || (currentSourceImageId && !isLocalImageId(currentSourceImageId)));
 }

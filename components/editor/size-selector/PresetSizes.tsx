@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { Badge, Button, Checkbox, Ellipsis, Label } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { getPlatformDisplayName } from '../platforms/platform-names';
+import { getPlatformDisplayName } from '@/lib/generator/presets/platform-names';
 import { SizeTile } from './SizeTile';
 import { checkSizes, groupSizes, type ListedSize, type SizeRow } from './size-choice';
 

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { en } from '@/i18n/dictionaries/en';
-import { TestLanguage } from '@/i18n/TestLanguage';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { PartialProcessingOptions, ProcessingOptions } from '@/lib/generator/processing-options';
 import { useEditorStore } from '@/stores/editor';
 import { StyleEditor, type StyleEditorProps } from './StyleEditor';

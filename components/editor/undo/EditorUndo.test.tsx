@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
+import { dispatchUserSignOut } from '@/client/account/sign-out-event';
 import { dispatchMaterialDeleted } from '@/client/materials/material-events';
 import { useEditorStore } from '@/stores/editor';
 import { useToast } from '@/stores/toast';
 import { EditorUndo } from './EditorUndo';
-import { EditorHistory } from './editor-history';
 
 const editor = useEditorStore.getState;
 const scale = () => editor().processingOptions.iconScale;
@@ -14,10 +14,9 @@ const image = (id: string) => ({ id, file: null, preview: `${id}.png`, sourceUrl
 beforeEach(() => editor().resetEditor());
 
 async function show(isActive = true) {
-  const history = new EditorHistory();
   const draw = (active: boolean) => (
     <>
-      <EditorUndo history={history} isActive={active} />
+      <EditorUndo isActive={active} />
       <input aria-label="Name" defaultValue="x" />
       <p contentEditable suppressContentEditableWarning>
         Notes
@@ -26,7 +25,7 @@ async function show(isActive = true) {
     </>
   );
   const screen = await render(draw(isActive));
-  return { history, screen, setActive: (active: boolean) => screen.rerender(draw(active)) };
+  return { screen, setActive: (active: boolean) => screen.rerender(draw(active)) };
 }
 
 /** One change by the user, drawn before the next. */
@@ -36,27 +35,25 @@ const change = async (run: () => void) => {
 };
 
 test('undo and redo by key, each restored state in the place of its own', async () => {
-  const { history } = await show();
+  await show();
   await change(() => editor().updateIconScale(80));
   await change(() => {
     editor().updateIconScale(90);
     editor().setUploadedImages([image('a'), image('b')]);
     editor().setCurrentImageIndex(1);
   });
-  expect(history.size).toBe(3);
-
   const images = editor().uploadedImages;
   editor().setError('Failed');
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor()).toMatchObject({ uploadedImages: [], currentImageIndex: 0, error: null, hasUnsavedChanges: true });
-  expect([scale(), history.size, history.canRedo]).toEqual([80, 3, true]);
+  expect(scale()).toBe(80);
   await userEvent.keyboard('{Meta>}{Shift>}Z{/Shift}{/Meta}');
   expect(editor()).toMatchObject({ uploadedImages: images, currentImageIndex: 1 });
   expect(editor().uploadedImages).not.toBe(images);
   await userEvent.keyboard('{Control>}zz{/Control}');
-  expect([scale(), history.canUndo]).toEqual([100, false]);
+  expect(scale()).toBe(100);
   await userEvent.keyboard('{Control>}yy{/Control}');
-  expect([scale(), history.size]).toEqual([90, 3]);
+  expect(scale()).toBe(90);
 });
 
 test('the key is left to others when there is nothing to undo, in text fields and while the editor is hidden', async () => {
@@ -82,7 +79,7 @@ test('the key is left to others when there is nothing to undo, in text fields an
 });
 
 test('a deleted image leaves the editor and never comes back by undo', async () => {
-  const { history } = await show(false);
+  await show();
   await change(() => {
     editor().setUploadedImages([image('mat_1')]);
     editor().setCurrentSourceImageId('mat_1');
@@ -92,8 +89,22 @@ test('a deleted image leaves the editor and never comes back by undo', async () 
   expect(editor().uploadedImages).toHaveLength(1);
   await change(() => dispatchMaterialDeleted('mat_1', 'uploaded'));
   expect(editor()).toMatchObject({ uploadedImages: [], currentSourceImageId: null });
-  expect(history.size).toBe(3);
-  expect(history.undo()).toMatchObject({ uploadedImages: [], currentSourceImageId: null });
+  for (const size of [100, 100, 100]) {
+    await userEvent.keyboard('{Control>}z{/Control}');
+    expect(scale()).toBe(size);
+    expect(editor()).toMatchObject({ uploadedImages: [], currentSourceImageId: null });
+  }
   const { result } = await renderHook(() => useToast());
   expect(result.current.toasts).toMatchObject([{ title: 'Image deleted', duration: 3000 }]);
+});
+
+test("nobody undoes into another's work", async () => {
+  await show();
+  await change(() => editor().updateIconScale(80));
+  await change(dispatchUserSignOut);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(scale()).toBe(80);
+  await change(() => editor().updateIconScale(90));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(scale()).toBe(80);
 });

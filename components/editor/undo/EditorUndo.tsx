@@ -1,24 +1,31 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
+import { onUserSignOut } from '@/client/account/sign-out-event';
 import { MATERIAL_DELETED_EVENT } from '@/client/materials/material-events';
 import { useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
-import type { EditorHistory } from './editor-history';
+import { EditorHistory } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
 
 export interface EditorUndoProps {
-  /** A new one for each user: nobody undoes into another's work. */
-  readonly history: EditorHistory;
   /** False while the editor is hidden. */
   readonly isActive: boolean;
 }
 
 /** Keeps the editor's history, and answers the undo and redo keys. It shows nothing. */
-export function EditorUndo({ history, isActive }: EditorUndoProps) {
+export function EditorUndo({ isActive }: EditorUndoProps) {
+  const history = useUserHistory();
   useRecording(history);
   useUndoKeys(history, isActive);
   useDeletedMaterials(history);
   return null;
+}
+
+/** Begins anew for each user: nobody undoes into another's work. */
+function useUserHistory(): EditorHistory {
+  const [history, setHistory] = useState(() => new EditorHistory());
+  useEffect(() => onUserSignOut(() => setHistory(new EditorHistory())), []);
+  return history;
 }
 
 /** When a change is drawn, all that belongs to it has been set: it becomes one state. */

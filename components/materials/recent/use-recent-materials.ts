@@ -26,8 +26,8 @@ export function useRecentMaterials(userId: string | null) {
     let isWanted = true;
     const load = async () => {
       try {
-        const materials = (await getDesktopBridge()?.materials.list()) ?? [];
-        if (isWanted) setList((known) => ({ userId, items: keepNewerUses(toRecentItems(materials), known.items) }));
+        const materials = (await getDesktopBridge()?.materials.list({ limit: LIMIT })) ?? [];
+        if (isWanted) setList((known) => ({ userId, items: keepNewerUses(materials.map(toRecentItem), known.items) }));
       } catch (error) {
         console.error('Failed to load recent materials:', error);
       }
@@ -55,10 +55,6 @@ export function useRecentMaterials(userId: string | null) {
   }, []);
 
   return { items: list.userId === userId ? list.items : [], markAsUsed };
-}
-
-export function toRecentItems(materials: readonly DesktopMaterial[]): RecentMaterialItem[] {
-  return sortByUse(materials.map(toRecentItem)).slice(0, LIMIT);
 }
 
 export function toRecentItem(material: DesktopMaterial): RecentMaterialItem {

@@ -22,7 +22,7 @@ export function registerMaterialHandlers(bridge: HostBridge, { store, files }: D
       details,
     });
   });
-  bridge.handle('desktop:materials:list', () => store.listMaterials());
+  bridge.handle('desktop:materials:list', (selection) => store.selectMaterials(selection));
   bridge.handle('desktop:materials:touch', ({ id }) => store.touchMaterial(id));
   bridge.handle('desktop:materials:update-generation-meta', ({ id, generationMeta }) =>
     store.updateMaterialGenerationMeta(id, generationMeta),

@@ -2,8 +2,14 @@
 
 import { isDesktopPackaged } from '../configuration';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
-import { clearGracefulQuitFallbackTimer, closeDesktopServices, requestGracefulQuit } from './graceful-quit';
+import {
+  clearGracefulQuitFallbackTimer,
+  closeDesktopServices,
+  closeMainWindowForQuit,
+  requestGracefulQuit,
+} from './graceful-quit';
 import type { DesktopHost } from './host';
+import { ensureDesktopTray } from './tray/ensure-tray';
 import { canKeepRunningInTray } from './windows/hidden-window';
 import { openMainWindow } from './windows/main-window';
 
@@ -15,6 +21,7 @@ export function registerAppEvents(host: DesktopHost): void {
   app.on('open-link', (url) => handleDesktopDeepLink(host, url));
   app.on('activate', open);
   app.on('second-instance', ({ commandLine }) => {
+    ensureDesktopTray(host); // the other start may have brought a desktop along
     const link = commandLine.find(isDesktopDeepLink);
     if (link) handleDesktopDeepLink(host, link);
     else open();
@@ -28,6 +35,7 @@ export function registerAppEvents(host: DesktopHost): void {
   });
   app.on('before-quit', (event) => {
     host.isQuitting = true;
+    if (host.isQuittingForUpdateInstall) closeMainWindowForQuit(host); // its user has agreed
     if (host.isQuittingForUpdateInstall || host.hasCompletedGracefulQuit) return closeDesktopServices(host);
     event.preventDefault();
     requestGracefulQuit(host);
@@ -36,6 +44,7 @@ export function registerAppEvents(host: DesktopHost): void {
     clearGracefulQuitFallbackTimer(host);
     closeDesktopServices(host); // a second signal ends the application in the middle of a quit
   });
+  app.on('resume', () => host.aiJobWebSocket?.handleResume());
   // No installer may start while the system goes down.
   app.on('session-end', () => host.updateService?.deferForSystemShutdown());
 }

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { FakeShell } from '@/desktop/shell/fake-shell';
+import { FakeShell } from '@/desktop/shell/testing/fake-shell';
 import type { MenuItem } from '@/desktop/shell/types';
 import { configureHost } from '../configuration';
 import { createDesktopMenu } from './application-menu';

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
-import { createTestFolder } from '../store/test-store';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
+import { createTestFolder } from '../testing/test-store';
 import { openAboutWindow } from './about';
 import { quitDesktopApp } from './graceful-quit';
 import { startServices } from './start';
@@ -113,14 +113,8 @@ it('keeps a sign-in for the service that issued it', async () => {
 it('opens its window though the service never answers', async () => {
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockReturnValue(new Promise(() => {}));
   const { host, window } = await createTestHost();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const started = startServices(host);
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
-  expect(window()).toMatchObject({ isVisible: true, isFocused: false });
-  expect(window().page.isLoading).toBe(false);
-  vi.advanceTimersByTime(10_000);
-  await started;
-  expect(window().page.isLoading).toBe(true);
+  await startServices(host);
+  expect(window()).toMatchObject({ isVisible: true, page: { isLoading: true } });
 });
 
 it('renews no session when it is to end before it has started', async () => {

@@ -60,6 +60,31 @@ it('lets the service hear of a sign-out first', async () => {
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
 });
 
+it('finishes what is being written, each file with the whole time limit', async () => {
+  const { host, shell } = await startTestHost();
+  const closed = recordClosing(host);
+  const tick = { done: () => {}, end: () => {} };
+  if (host.nativeFiles) {
+    vi.spyOn(host.nativeFiles, 'waitForRunningWrites').mockImplementation((onFileDone) => {
+      tick.done = onFileDone;
+      return new Promise((resolve) => {
+        tick.end = resolve;
+      });
+    });
+  }
+  vi.useFakeTimers();
+  quitDesktopApp(host);
+  for (let file = 0; file < 3; file++) {
+    await vi.advanceTimersByTimeAsync(GRACEFUL_QUIT_FALLBACK_MS - 1);
+    tick.done();
+  }
+  expect([shell.exitCodes, closed]).toEqual([[], []]);
+  tick.end();
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+  expect(console.warn).not.toHaveBeenCalled();
+});
+
 it('closes its services also when the application ends before a quit is done', async () => {
   const { host, shell } = await startTestHost();
   const closed = recordClosing(host);

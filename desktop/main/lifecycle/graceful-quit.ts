@@ -4,10 +4,12 @@ import { clearLocalMcpStateNow } from '../local-mcp-state';
 import { GRACEFUL_QUIT_FALLBACK_MS } from '../settings';
 import { type DesktopHost, getMainWindow } from './host';
 import { cancelLocalMcpRestart } from './local-mcp';
+import { mayLeaveWork } from './unsaved-work';
 import { cancelHiddenMainWindowCleanup } from './windows/hidden-window';
 
-export function quitDesktopApp(host: DesktopHost): void {
-  requestGracefulQuit(host);
+/** For people: they are asked about unsaved work first. */
+export async function quitDesktopApp(host: DesktopHost): Promise<void> {
+  if (await mayLeaveWork(host)) await requestGracefulQuit(host);
 }
 
 export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
@@ -20,7 +22,7 @@ export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
   host.gracefulQuitFallbackTimer ??= setTimeout(() => forceExit(host), GRACEFUL_QUIT_FALLBACK_MS);
   closeMainWindowForQuit(host);
   destroyDesktopTray(host);
-  await host.remoteApi?.waitForPendingRemoteTasks().catch(() => {}); // whatever comes, the host ends
+  await finishRunningWork(host);
   host.hasCompletedGracefulQuit = true;
   host.isGracefulQuitInProgress = false;
   closeMainWindowForQuit(host); // one may have appeared meanwhile
@@ -28,6 +30,15 @@ export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
   clearGracefulQuitFallbackTimer(host);
   const isInstalling = host.updateService?.installUpdate(false) ?? false; // the installer then ends the host
   if (!isInstalling) app.quit();
+}
+
+/** What the user has asked for and the service must hear. However that ends, the host does too. */
+export async function finishRunningWork(host: DesktopHost): Promise<void> {
+  await Promise.allSettled([
+    host.remoteApi?.waitForPendingRemoteTasks(),
+    // With many files, or on a slow disk, each one gets the time anew.
+    host.nativeFiles?.waitForRunningWrites(() => host.gracefulQuitFallbackTimer?.refresh()),
+  ]);
 }
 
 function forceExit(host: DesktopHost): void {

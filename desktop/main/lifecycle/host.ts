@@ -1,6 +1,8 @@
 // Everything that changes while the host lives. The functions that start it, keep it running and end it get this object
 // as their first argument.
+import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
+import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
@@ -55,6 +57,11 @@ export interface DesktopHost extends HostParts {
   hasPendingAboutOpenRequest: boolean;
   pendingPaymentReturn: DesktopPaymentReturn | null;
 
+  // A notice of the service, kept until the user can see it
+  pendingAuthRevokedNotice: AuthRevokedNotice | null;
+  /** The document in the main window has begun to hear events. */
+  isMainPageListening: boolean;
+
   // The server for agents on this machine
   mcpServer: LocalMcpServer | null;
   localMcpEndpoint: string | null;
@@ -66,6 +73,12 @@ export interface DesktopHost extends HostParts {
   mcpRestartTimer: NodeJS.Timeout | null;
   stopServiceSupervisor: (() => void) | null;
   hasLoggedMissingTray: boolean;
+
+  // Questions to the user, while they are open
+  /** About unsaved work. */
+  leaveQuestion: Promise<boolean> | null;
+  settleLeaveRequest: ((answer: LeaveAnswerMessage) => void) | null;
+  silentPageQuestion: Promise<boolean> | null;
 
   // The end
   /** Windows no longer hide in the tray, none is opened, and nothing restarts. */
@@ -98,6 +111,8 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   lastRendererToolCallAt: 0,
   hasPendingAboutOpenRequest: false,
   pendingPaymentReturn: null,
+  pendingAuthRevokedNotice: null,
+  isMainPageListening: false,
   mcpServer: null,
   localMcpEndpoint: null,
   localMcpStateUserDataPath: null,
@@ -106,6 +121,9 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   mcpRestartTimer: null,
   stopServiceSupervisor: null,
   hasLoggedMissingTray: false,
+  leaveQuestion: null,
+  settleLeaveRequest: null,
+  silentPageQuestion: null,
   isQuitting: false,
   isQuittingForUpdateInstall: false,
   isGracefulQuitInProgress: false,

@@ -2,9 +2,9 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FakeShell } from '@/desktop/shell/fake-shell';
+import { FakeShell } from '@/desktop/shell/testing/fake-shell';
 import type { DesktopStore } from '../store/desktop-store';
-import { createTestFolder, openTestStore, removeTestStores } from '../store/test-store';
+import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
 import { registerLocalProtocolHandler } from '.';
 
 let store: DesktopStore;

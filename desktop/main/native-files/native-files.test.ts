@@ -1,14 +1,24 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { FakeShell } from '@/desktop/shell/fake-shell';
+import { FakeShell } from '@/desktop/shell/testing/fake-shell';
 import type { DesktopExportFilteringSummary } from '@/lib/desktop/export';
 import type { DesktopStore } from '../store/desktop-store';
-import { createTestFolder, openTestStore, removeTestStores } from '../store/test-store';
 import { buildModules } from '../testing/run-script';
+import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
 import { NativeFileService } from '.';
 
 const WINDOW = null;
@@ -272,16 +282,64 @@ test('imports the chosen images one after the other, and reads project files', a
   expect(Buffer.from(opened.data ?? []).toString()).toBe('a');
 });
 
-test('leaves the old file whole when there is no room for the new one', async () => {
+/** Writes 1 MB to the path in a process of its own, and answers what the user would read. */
+async function writeElsewhere(path: string, setUp: string, limits = 'true'): Promise<string> {
   const modules = await buildModules({ 'write-file': 'native-files/write-file.ts' });
+  const script = `import { writeFileWhole } from '${modules.folder}/write-file.js';
+    ${setUp};
+    await writeFileWhole(process.argv[1], Buffer.alloc(1_000_000)).catch(({ message }) => console.log(message));`;
+  const command = ['-c', `${limits}; exec "$0" "$@"`, process.execPath, '--input-type=module', '-e', script, path];
+  const { stdout, stderr } = spawnSync('bash', command, { encoding: 'utf8' });
+  modules.dispose();
+  return stdout.trim() + stderr;
+}
+
+test('leaves the old file whole when there is no room for the new one', async () => {
   const path = join(folder, 'project.glimbra');
   writeFileSync(path, 'old');
-  const script = `import { writeFileWhole } from '${modules.folder}/write-file.js';
-    await writeFileWhole(process.argv[1], Buffer.alloc(1_000_000)).catch(({ code }) => console.log(code));`;
-  const limited = ['-c', 'ulimit -f 100; exec "$0" "$@"', process.execPath, '--input-type=module', '-e', script, path];
-  const { stdout } = spawnSync('bash', limited, { encoding: 'utf8' });
-  modules.dispose();
-  expect(stdout.trim()).toBe('EFBIG');
+  expect(await writeElsewhere(path, '', 'ulimit -f 100')).toBe(`EFBIG: file too large, write '${path}'`);
   expect(tree(folder)).toEqual(['project.glimbra']);
   expect(read('project.glimbra')).toBe('old');
+});
+
+test('writes a file in place when its folder takes no other', async () => {
+  // Nothing is closed to the super user.
+  const setUp = 'if (process.getuid() === 0) process.setuid(65534)';
+  for (const path of [dirname(folder), folder]) chmodSync(path, 0o755);
+  for (const name of ['open.glimbra', 'closed.glimbra']) writeFileSync(join(folder, name), 'old');
+  chmodSync(join(folder, 'open.glimbra'), 0o666);
+  chmodSync(join(folder, 'closed.glimbra'), 0o444);
+  chmodSync(folder, 0o555);
+  expect(await writeElsewhere(join(folder, 'open.glimbra'), setUp)).toBe('');
+  expect(statSync(join(folder, 'open.glimbra')).size).toBe(1_000_000);
+  for (const name of ['closed.glimbra', 'new.glimbra']) {
+    const path = join(folder, name);
+    expect(await writeElsewhere(path, setUp)).toBe(`EACCES: permission denied, write '${path}'`);
+  }
+  expect(await writeElsewhere(join(folder, 'open.glimbra'), setUp, 'ulimit -f 100')).toContain('EFBIG');
+  chmodSync(folder, 0o755);
+  expect(tree(folder)).toEqual(['closed.glimbra', 'open.glimbra']);
+});
+
+test('answers success for what lies on the disk, though it can not be logged', async () => {
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  store.db.exec('DROP TABLE exports');
+  expect(await exportNames('icon.png')).toMatchObject({ canceled: false, filesWritten: 1 });
+  expect(await files.writeBinary({ data: bytes, outputPath: join(folder, 'a.png') })).toMatchObject({
+    bytesWritten: 4,
+  });
+  expect(error).toHaveBeenCalledTimes(2);
+});
+
+test('clears away what a killed run has left half written, and nothing else', async () => {
+  const draft = '.glimbra-00000000-0000-4000-8000-000000000000.tmp';
+  await exportNames('ios/icon.png');
+  for (const name of [`ios/${draft}`, 'ios/.glimbra-mine.tmp', draft]) {
+    writeFileSync(join(folder, name), '');
+    utimesSync(join(folder, name), 0, 0);
+  }
+  await exportNames('web/icon.png');
+  writeFileSync(join(folder, 'web', draft), 'being written');
+  await new NativeFileService(shell, store, () => WINDOW).removeLeftDrafts();
+  expect(tree(folder)).toEqual([draft, 'ios/.glimbra-mine.tmp', 'ios/icon.png', `web/${draft}`, 'web/icon.png']);
 });

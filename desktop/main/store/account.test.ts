@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { SecretStorage } from '@/desktop/shell/types';
+import { openTestStore, removeTestStores, testSecrets } from '../testing/test-store';
 import type { DesktopStore } from './desktop-store';
-import { openTestStore, removeTestStores, testSecrets } from './test-store';
 
 const USER = { id: 'a', email: 'a@example.com', name: null };
 const BASE_URL = 'https://service.example';
@@ -312,6 +312,23 @@ describe('the agents’ token', () => {
     await restart();
     expect(store.ensureLocalMcpToken()).toBe(token);
   });
+});
+
+it('asks for a new sign-in and makes one new token when the key of its secrets is gone', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const token = store.ensureLocalMcpToken();
+  store.setSignedInUser(USER);
+  store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
+  store.mergeRemoteSetCookieHeaders(['session=1'], BASE_URL);
+  const secrets: SecretStorage = { ...testSecrets, decrypt: () => null };
+  await restart({ secrets });
+  const { auth } = store.getStatus(null);
+  expect(auth).toMatchObject({ mode: 'unknown', user: null, hasDeviceCredential: false });
+  await restart();
+  const newToken = store.ensureLocalMcpToken();
+  expect(newToken).not.toBe(token);
+  await restart();
+  expect(store.ensureLocalMcpToken()).toBe(newToken);
 });
 
 it('keeps the fingerprint of the installation', async () => {

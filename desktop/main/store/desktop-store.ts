@@ -13,6 +13,7 @@ import type {
 import type {
   DesktopMaterial,
   DesktopMaterialBytesRequest,
+  DesktopMaterialSelection,
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
@@ -26,17 +27,20 @@ import type {
 } from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
+import { toMaterialAddress } from '@/lib/materials/material-address';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { guessMimeType } from './asset-files';
-import { atomically, type Connection, openDatabase } from './database';
+import { adoptMovedAssets, removeUnnamedAssets } from './asset-upkeep';
+import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
+import { evenOnFullDisk } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
 import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
-import { initializeDesktopSchema } from './schema';
-import { toAssetUrl } from './snapshot-references';
+import type { RemoteSignIn } from './remote-sign-in';
+import { hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
 import { describeSignIn } from './status';
 
 export interface DesktopStoreOptions {
@@ -70,21 +74,22 @@ export class DesktopStore {
     this.assetsPath = join(options.userDataPath, 'assets');
     this.exportsPath = join(options.userDataPath, 'exports');
     this.databasePath = join(options.userDataPath, 'glimbra-desktop.sqlite');
-    this.db = openDatabase(this.databasePath);
+    this.db = openSoundDatabase(this.databasePath, this.assetsPath);
     this.#parts = assembleStore(this.db, this.assetsPath, options);
   }
 
   async init(): Promise<void> {
     await this.#parts.assets.init();
     await mkdir(this.exportsPath, { recursive: true });
-    initializeDesktopSchema(this.db);
+    await adoptMovedAssets(this.db, this.assetsPath);
+    if (!hasDamagedDatabase(this.databasePath)) await removeUnnamedAssets(this.db, this.assetsPath);
     atomically(this.db, () => {
       this.ensureLocalMcpToken();
       this.ensureInstallationFingerprint();
     });
   }
 
-  /** For the end of a test or of the host; SQLite also copes without. */
+  /** Puts everything into the one file. SQLite also copes without, but its journal is then needed beside it. */
   close(): void {
     this.db.close();
   }
@@ -129,13 +134,24 @@ export class DesktopStore {
     atomically(this.db, () => this.#parts.account.signIn(user));
   }
 
+  /** User, session and credential belong together: all of them are stored, or none. */
+  setRemoteSignIn({ user, credential, setCookieHeaders }: RemoteSignIn, remoteApiBaseUrl: string): void {
+    const storeAll = () => {
+      this.mergeRemoteSetCookieHeaders(setCookieHeaders, remoteApiBaseUrl);
+      this.setDeviceCredential(credential);
+      this.setSignedInUser(user);
+    };
+    this.#parts.sensitive.undoOnFailure(() => atomically(this.db, storeAll));
+  }
+
   /** Ends the sign-in. The user's records stay, under their owner. */
   clearAuth(): void {
-    atomically(this.db, () => {
+    const signOut = () => {
       this.#parts.account.signOut();
       this.#parts.cookies.clear();
       this.#parts.device.clearCredential();
-    });
+    };
+    evenOnFullDisk(this.userDataPath, () => atomically(this.db, signOut));
   }
 
   getRemoteApiBaseUrl(): string | null {
@@ -294,6 +310,12 @@ export class DesktopStore {
     return this.#parts.materials.list(namespace);
   }
 
+  selectMaterials({ id, limit }: DesktopMaterialSelection = {}, namespace = this.getActiveNamespace()) {
+    if (id === undefined) return this.#parts.materials.list(namespace, limit);
+    const material = this.getMaterialById(id, namespace);
+    return material ? [material] : [];
+  }
+
   touchMaterial(id: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
     return this.#parts.materials.touch(id, namespace);
   }
@@ -303,7 +325,7 @@ export class DesktopStore {
   }
 
   async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
-    return this.#parts.materials.delete(id, namespace);
+    return evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
   }
 
   replaceMaterialReferences(from: string, to: string, namespace = this.getActiveNamespace()): void {
@@ -311,7 +333,7 @@ export class DesktopStore {
   }
 
   toAssetUrl(id: string): string {
-    return toAssetUrl(id);
+    return toMaterialAddress(id);
   }
 
   // ---------------------------------------------------------------- projects, history, the editor
@@ -358,7 +380,7 @@ export class DesktopStore {
   }
 
   deleteHistorySnapshot(id: string, namespace = this.getActiveNamespace()): boolean {
-    return this.#parts.history.delete(id, namespace);
+    return evenOnFullDisk(this.userDataPath, () => this.#parts.history.delete(id, namespace));
   }
 
   getCurrentEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { DesktopRemoteHistoryRequest } from '@/desktop/shared/editor-records';
+import { createTestSnapshot, openTestStore, removeTestStores } from '../testing/test-store';
 import type { DesktopStore } from './desktop-store';
-import { createTestSnapshot, openTestStore, removeTestStores } from './test-store';
 
 let store: DesktopStore;
 beforeEach(async () => {
@@ -172,5 +172,22 @@ it('logs every export under its owner', () => {
   expect(store.db.prepare('SELECT namespace, kind, output_path, bytes_written FROM exports').raw().all()).toEqual([
     ['guest', 'desktop-directory', '/icons', 0],
     ['user:a', 'mcp', '/icon.png', 12],
+  ]);
+});
+
+it('lists what is sound when one row is damaged', () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const damage = (table: string, column: string, id: string) =>
+    store.db.prepare(`UPDATE ${table} SET ${column} = '{' WHERE id = ?`).run(id);
+  const entries = [snapshot, other].map((state) => store.createHistorySnapshot(null, state));
+  const projects = ['a', 'b'].map((name) => store.saveProject({ name, snapshot }));
+  const jobs = ['a', 'b'].map((remoteId) => store.recordSyncJob({ kind: 'material-import', remoteId, payload: {} }));
+  damage('history', 'snapshot_json', entries[0]?.id ?? '');
+  damage('projects', 'selected_sizes_json', projects[0]?.id ?? '');
+  damage('sync_jobs', 'payload_json', jobs[0]?.id ?? '');
+  expect([store.listHistory(), store.listProjects(), store.listSyncJobs()]).toEqual([
+    [entries[1]],
+    [projects[1]],
+    [jobs[1]],
   ]);
 });

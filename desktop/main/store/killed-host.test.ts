@@ -5,9 +5,9 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, expect, it, vi } from 'vitest';
-import type * as killedHost from './killed-host';
-import { DELETABLE_IMAGES, HISTORY_LENGTH } from './killed-host';
-import { createTestFolder, openTestStore, removeTestStores } from './test-store';
+import type * as killedHost from '../testing/killed-host';
+import { DELETABLE_IMAGES, HISTORY_LENGTH } from '../testing/killed-host';
+import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
 
 // Each test starts a process that compiles its code first.
 vi.setConfig({ testTimeout: 60_000 });
@@ -21,7 +21,7 @@ const LAUNCH = `
 
 /** Kills the process a moment after its n-th line, and answers with all that it told. */
 async function killDuring(work: keyof typeof killedHost, folder: string, lineCount: number, delay: number) {
-  const args = ['--input-type=module', '-e', LAUNCH, `${import.meta.dirname}/killed-host.ts`, work, folder];
+  const args = ['--input-type=module', '-e', LAUNCH, `${import.meta.dirname}/../testing/killed-host.ts`, work, folder];
   const child = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
   const exit = once(child, 'exit');
   const lines: string[] = [];

@@ -1,7 +1,7 @@
 import type { CloudMaterialKind, DesktopMaterial, MaterialKind } from '@/desktop/shared/materials';
+import { toMaterialAddress } from '@/lib/materials/material-address';
 import { isRecord } from '@/lib/utils/records';
 import { readGenerationMeta } from './generation-meta';
-import { toAssetUrl } from './snapshot-references';
 import { parseStored } from './stored-json';
 
 export interface MaterialRow {
@@ -47,7 +47,7 @@ export function rowToMaterial(row: MaterialRow): DesktopMaterial {
     width: row.width,
     height: row.height,
     hash: row.hash,
-    assetUrl: toAssetUrl(row.id),
+    assetUrl: toMaterialAddress(row.id),
     createdAt: row.created_at,
     updatedAt: row.updated_at,
     lastUsedAt: row.last_used_at,

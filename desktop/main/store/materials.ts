@@ -36,8 +36,10 @@ export class Materials {
   }
 
   /** Turned into records one by one: twice as fast with a large library as holding all rows first. */
-  list(namespace: StorageNamespace): DesktopMaterial[] {
-    return Array.from(this.#sql().list.iterate(namespace), rowToMaterial);
+  list(namespace: StorageNamespace, limit = Number.POSITIVE_INFINITY): DesktopMaterial[] {
+    // SQLite takes whole numbers only, and any below 0 for no limit.
+    const count = limit < Number.MAX_SAFE_INTEGER ? Math.max(0, Math.floor(limit)) : -1;
+    return Array.from(this.#sql().list.iterate(namespace, count), rowToMaterial);
   }
 
   touch(id: string, namespace: StorageNamespace): DesktopMaterial | null {
@@ -99,12 +101,13 @@ function prepareStatements(db: Connection) {
   return {
     get: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE id = ? AND namespace = ?'),
     // A cloud copy that wasn't used since its download stands where its creation puts it.
-    list: db.prepare<[string], MaterialRow>(`
+    list: db.prepare<[string, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ?
       ORDER BY
         CASE WHEN remote_id IS NOT NULL AND last_used_at = synced_at THEN created_at
           ELSE coalesce(last_used_at, created_at) END DESC,
-        coalesce(remote_id, id) DESC`),
+        coalesce(remote_id, id) DESC
+      LIMIT ?`),
     touch: db.prepare<{ id: string; namespace: string; time: number }, MaterialRow>(`
       UPDATE materials SET last_used_at = @time, updated_at = @time
       WHERE id = @id AND namespace = @namespace RETURNING *`),

@@ -1,6 +1,5 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
-
-export const toAssetUrl = (materialId: string): string => `glimbra-local://material/${encodeURIComponent(materialId)}`;
+import { toMaterialAddress } from '@/lib/materials/material-address';
 
 /** The snapshot with one material in the place of another. */
 export function replaceSnapshotMaterial(
@@ -12,7 +11,7 @@ export function replaceSnapshotMaterial(
   const url = snapshot.currentSourceImageUrl;
   return {
     ...snapshot,
-    currentSourceImageUrl: url === toAssetUrl(from) ? toAssetUrl(to) : url,
+    currentSourceImageUrl: url === toMaterialAddress(from) ? toMaterialAddress(to) : url,
     currentSourceImageId: replace(snapshot.currentSourceImageId),
     currentAiImageId: replace(snapshot.currentAiImageId),
   };

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { openTestStore, removeTestStores } from '../testing/test-store';
 import type { DesktopStore } from './desktop-store';
-import { openTestStore, removeTestStores } from './test-store';
 
 let store: DesktopStore;
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 // The whole host without a browser: real services and a real store, on a shell that records what it was asked for.
 import { vi } from 'vitest';
-import { FakeShell, type FakeShellOptions, type FakeWindow } from '@/desktop/shell/fake-shell';
+import { FakeShell, type FakeShellOptions, type FakeWindow } from '@/desktop/shell/testing/fake-shell';
 import { configureHost } from '../configuration';
 import { registerAppEvents } from '../lifecycle/app-events';
 import { closeDesktopServices } from '../lifecycle/graceful-quit';
@@ -8,7 +8,7 @@ import type { DesktopHost } from '../lifecycle/host';
 import { createHost, startServices } from '../lifecycle/start';
 import { ensureDesktopTray } from '../lifecycle/tray/ensure-tray';
 import type { CreateLocalMcpServer } from '../mcp/local-mcp-server';
-import { createTestFolder, removeTestStores } from '../store/test-store';
+import { createTestFolder, removeTestStores } from './test-store';
 
 export interface TestHostOptions extends FakeShellOptions {
   readonly createMcpServer?: CreateLocalMcpServer;

@@ -82,6 +82,10 @@ export class HostPage implements ShellPage, PageEnd {
     this.#connection.send({ kind: 'event', channel, payload });
   }
 
+  restart(): void {
+    this.#target?.session.send('Page.crash').catch(() => {}); // the window brings it back
+  }
+
   openDevTools(): void {
     if (!this.options.allowsDevTools || !this.#target) return;
     const { browser, id } = this.#target;
@@ -96,11 +100,11 @@ export class HostPage implements ShellPage, PageEnd {
     else this.openDevTools();
   }
 
-  async hasLeaveGuard(): Promise<boolean> {
+  async hasLeaveGuard(): Promise<boolean | null> {
     const question = { expression: ASK_LEAVE_GUARDS, returnByValue: true };
-    const answer = this.#target?.session.send('Runtime.evaluate', question).catch(() => null);
+    const answer = this.#target?.session.send('Runtime.evaluate', question).catch(() => undefined); // it is gone
     const guards = await Promise.race([answer, wait(ANSWER_LIMIT_MS, null)]);
-    return guards?.result.value === true;
+    return guards === null ? null : guards?.result.value === true;
   }
 
   // ---------------------------------------------------------------- for the bridge
@@ -192,11 +196,6 @@ export class HostPage implements ShellPage, PageEnd {
 
   reload(): void {
     this.#navigation.reload();
-  }
-
-  /** False: the user wants to stay. */
-  async askUserToLeave(): Promise<boolean> {
-    return this.#target === null || this.#navigation.askUserToLeave(this.#target);
   }
 
   destroy(): void {

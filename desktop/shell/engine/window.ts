@@ -43,8 +43,6 @@ export class HostWindow implements ShellWindow {
   #isOffScreen = false;
   #isInTaskbar = true;
   #isPainted = false;
-  /** The page's own question to the user is open. */
-  #isAskingUser = false;
   /** When its processes died of themselves. */
   #deaths: number[] = [];
   /** Wishes are granted one after the other. */
@@ -60,7 +58,7 @@ export class HostWindow implements ShellWindow {
       window: this,
       allowsDevTools: options.allowDevTools === true,
       hasMenuBar: options.profile === 'main' && services.engines.services.system.platform !== 'darwin',
-      isOnScreen: () => this.#isOnScreen,
+      isOnScreen: () => this.isOnScreen,
       onCloseAsked: () => this.close(),
       onPainted: () => this.#painted(),
       onReport: (report) => this.#report(report),
@@ -86,7 +84,7 @@ export class HostWindow implements ShellWindow {
 
   focus(): void {
     this.#do(async (placement) => {
-      if (this.#isOnScreen) await placement.focus();
+      if (this.isOnScreen) await placement.focus();
     });
   }
 
@@ -118,16 +116,7 @@ export class HostWindow implements ShellWindow {
   }
 
   close(): void {
-    this.askToClose();
-  }
-
-  /** False: a listener or the user keeps the window open. */
-  async askToClose(): Promise<boolean> {
-    if (this.#isAskingUser || !this.#mayClose()) return this.isDestroyed;
-    // Where nobody could answer the page's own question, it isn't asked.
-    if (this.#isOnScreen && (await this.page.hasLeaveGuard()) && !(await this.#askUser())) return false;
-    this.destroy();
-    return true;
+    if (this.#mayClose()) this.destroy();
   }
 
   destroy(): void {
@@ -202,7 +191,7 @@ export class HostWindow implements ShellWindow {
 
   /** The user was quicker than the page, which could not object yet. */
   #closedUnasked(): void {
-    if (this.#isAskingUser || this.#mayClose()) this.#finish();
+    if (this.#mayClose()) this.#finish();
     else this.#do(() => this.#open());
   }
 
@@ -229,7 +218,7 @@ export class HostWindow implements ShellWindow {
 
   // ---------------------------------------------------------------- on and off the screen
 
-  get #isOnScreen(): boolean {
+  get isOnScreen(): boolean {
     return this.#engine !== null && this.#engine.display !== 'none' && !this.#isOffScreen;
   }
 
@@ -248,7 +237,7 @@ export class HostWindow implements ShellWindow {
   }
 
   async #disappear(): Promise<void> {
-    if (this.isVisible || !this.#isOnScreen) return;
+    if (this.isVisible || !this.isOnScreen) return;
     this.#isOffScreen = true;
     setNativeWindowId(this, null);
     await this.#placement.hide();
@@ -261,13 +250,13 @@ export class HostWindow implements ShellWindow {
   }
 
   #report(report: PageReport): void {
-    if (!this.#isOnScreen) return;
+    if (!this.isOnScreen) return;
     if (report.kind === 'focused') this.#events.emit('focus');
     else this.#do(() => this.#readState());
   }
 
   async #readState(): Promise<void> {
-    if (!this.#isOnScreen) return;
+    if (!this.isOnScreen) return;
     const state = await this.#placement.readState().catch(() => null); // it may be about to close
     if (!state) return;
     this.isMinimized = state.isMinimized;
@@ -284,14 +273,6 @@ export class HostWindow implements ShellWindow {
     };
     if (mayClose) this.#events.emit('close', { preventDefault });
     return mayClose && !this.isDestroyed;
-  }
-
-  async #askUser(): Promise<boolean> {
-    this.#isAskingUser = true;
-    const engineEnded = this.#engine?.exited.then(() => true); // with the question still open
-    const isLeaving = await Promise.race([this.page.askUserToLeave().catch(() => true), engineEnded]);
-    this.#isAskingUser = false;
-    return isLeaving !== false;
   }
 
   #do(wish: (placement: Placement) => Promise<void>): Promise<void> {

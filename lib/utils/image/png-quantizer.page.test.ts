@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { paintPicture, readPixels } from '@/lib/generator/test-images';
+import { paintPicture, readPixels } from '@/lib/testing/test-images';
 import { batchQuantizePNG, isQuantizationAvailable, quantizePNG } from './png-quantizer';
 
 const PALETTE = 3;

@@ -38,7 +38,7 @@ function findUnusedWindow(host: DesktopHost): ShellWindow | null {
 async function reclaimHiddenMainWindow(host: DesktopHost): Promise<void> {
   const window = findUnusedWindow(host);
   // The user's unsaved work counts more than the memory.
-  const isHeld = host.isMainWindowOpenedByUser && (await window?.page.hasLeaveGuard());
+  const isHeld = host.isMainWindowOpenedByUser && (await window?.page.hasLeaveGuard()) !== false;
   // Someone may have used the window while its page was asked.
   if (host.hiddenMainWindowCleanupTimer) return;
   if (!window || isHeld || findUnusedWindow(host) !== window) return scheduleHiddenMainWindowCleanup(host);

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { McpToolCallMessage } from '@/desktop/shared/mcp';
 import { HIDDEN_MAIN_WINDOW_IDLE_MS } from '../../settings';
-import { createTestSnapshot } from '../../store/test-store';
 import { endTestHosts, startTestHost, type TestHost, type TestHostOptions } from '../../testing/test-host';
+import { createTestSnapshot } from '../../testing/test-store';
 import { ensureMcpRendererWindow, openMainWindow } from './main-window';
 
 beforeEach(() => {

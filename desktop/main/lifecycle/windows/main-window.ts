@@ -1,15 +1,11 @@
 // The one window with the editor: made when it is first needed, for the user to see or for agents to work in.
 import type { ShellWindow } from '@/desktop/shell/types';
-import {
-  DESKTOP_APP_NAME,
-  getDesktopAppIconPath,
-  isDesktopPackaged,
-  shouldEnableDesktopDevTools,
-} from '../../configuration';
+import { DESKTOP_APP_NAME, getDesktopAppIconPath, shouldEnableDesktopDevTools } from '../../configuration';
 import { registerDesktopExternalNavigation } from '../../external-navigation';
 import { registerDesktopWindowLogging } from '../../logging';
-import { quitDesktopApp } from '../graceful-quit';
+import { quitDesktopApp, requestGracefulQuit } from '../graceful-quit';
 import { type DesktopHost, getMainWindow } from '../host';
+import { showAuthRevokedNotice } from '../page-notices';
 import { registerDevToolsShortcuts } from './devtools-shortcut';
 import {
   cancelHiddenMainWindowCleanup,
@@ -18,7 +14,9 @@ import {
   scheduleHiddenMainWindowCleanup,
 } from './hidden-window';
 import { registerDesktopWebRequestAuth } from './request-auth';
-import { carryEditorState, waitForRendererTools } from './tool-calls';
+import { showMainWindow } from './show-window';
+import { watchForSilence } from './silent-page';
+import { carryEditorState } from './tool-calls';
 
 interface MainWindowOptions {
   /** A window that isn't shown now never appears by itself. */
@@ -27,24 +25,7 @@ interface MainWindowOptions {
 
 /** Brings the window up, in front of all others. */
 export async function openMainWindow(host: DesktopHost): Promise<void> {
-  if (host.isQuitting) return;
-  keepForUser(host);
-  const window = ensureMainWindow(host);
-  if (host.isMainWindowUnseen) await waitForRendererTools(host);
-  if (host.isQuitting || window.isDestroyed) return;
-  keepForUser(host);
-  window.setSkipTaskbar(false);
-  if (window.isMinimized) window.restore();
-  const shown = window.show();
-  window.focus();
-  host.desktopTray?.refreshMenu();
-  await shown; // a page that has to load anew would forget what it is told before
-}
-
-function keepForUser(host: DesktopHost): void {
-  cancelHiddenMainWindowCleanup(host);
-  host.canCleanupHiddenMainWindow = false;
-  host.isMainWindowOpenedByUser = true;
+  if (!host.isQuitting) await showMainWindow(host, ensureMainWindow(host));
 }
 
 /** The window in which agents' tools run. None is made while the host starts or ends. */
@@ -104,13 +85,14 @@ function createMainWindow(host: DesktopHost, { showOnReady = true }: MainWindowO
 function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   const { page } = window;
   window.on('close', (event) => {
-    if (canKeepRunningInTray(host)) {
-      event.preventDefault();
-      hideWindowToTray(host, window);
-    } else if (!isDesktopPackaged() && !host.isQuitting) {
-      event.preventDefault();
-      quitDesktopApp(host);
-    }
+    if (host.isQuitting) return;
+    event.preventDefault();
+    if (canKeepRunningInTray(host)) hideWindowToTray(host, window);
+    else quitDesktopApp(host);
+  });
+  watchForSilence(host, window, () => {
+    if (canKeepRunningInTray(host)) window.destroy();
+    else requestGracefulQuit(host);
   });
   window.on('closed', () => {
     host.rendererTools.markRendererUnavailableById(
@@ -119,6 +101,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     );
     cancelHiddenMainWindowCleanup(host);
     host.canCleanupHiddenMainWindow = false;
+    host.isMainPageListening = false;
     host.isMainWindowUnseen = false;
     host.isMainWindowOpenedByUser = false;
     host.lastRendererToolCallAt = 0;
@@ -129,6 +112,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     host.isMainWindowUnseen = false;
     host.hasOpenedMainWindow = true;
     cancelHiddenMainWindowCleanup(host);
+    showAuthRevokedNotice(host);
     host.desktopTray?.refreshMenu();
   });
   window.on('hide', () => {
@@ -137,6 +121,8 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   });
   window.on('reopen', () => carryEditorState(host, window));
   page.on('navigated', ({ isSameDocument }) => {
-    if (!isSameDocument) host.rendererTools.markRendererNotReadyById(page.id);
+    if (isSameDocument) return;
+    host.isMainPageListening = false;
+    host.rendererTools.markRendererNotReadyById(page.id);
   });
 }

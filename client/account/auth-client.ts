@@ -1,0 +1,76 @@
+/**
+ * What the service's sign-in endpoints can do for a page. Inside the desktop application, people sign in and out through
+ * the host (`bridge.app`); all that concerns the account of who is signed in works there, too.
+ */
+import { isRecord } from '@/lib/utils/records';
+import { type AuthRequestOptions, type AuthResult, readResult, requestAuth } from './auth-request';
+import { useSession } from './auth-session';
+import { readInvitationList } from './invitation-codes';
+import { addPasskey, signInWithPasskey } from './passkeys';
+
+interface Credentials {
+  readonly email: string;
+  readonly password: string;
+}
+
+export const authClient = {
+  useSession,
+  signIn: {
+    email: (credentials: Credentials, options?: AuthRequestOptions) =>
+      requestAuth('signInWithEmail', credentials, options),
+    social: signInWithProvider,
+    passkey: signInWithPasskey,
+  },
+  signUp: {
+    email: (
+      account: Credentials & { readonly name: string; readonly invitationCode?: string },
+      options?: AuthRequestOptions,
+    ) => requestAuth('signUpWithEmail', account, options),
+  },
+  signOut: () => requestAuth('signOut'),
+  /** Mails a link that leads to `redirectTo`. The service doesn't tell whether it knows the address. */
+  requestPasswordReset: (
+    request: { readonly email: string; readonly redirectTo: string },
+    options?: AuthRequestOptions,
+  ) => requestAuth('requestPasswordReset', request, options),
+  /** With `revokeOtherSessions`, the account is signed out everywhere else. */
+  changePassword: (change: {
+    readonly currentPassword: string;
+    readonly newPassword: string;
+    readonly revokeOtherSessions: boolean;
+  }) => requestAuth('changePassword', change),
+  /** The address changes when the link is opened that goes to the new one. */
+  changeEmail: (change: { readonly newEmail: string; readonly callbackURL: string }) =>
+    requestAuth('changeEmail', change),
+  /** Status 429 when asked too often. */
+  sendVerificationEmail: (request: { readonly email: string; readonly callbackURL: string }) =>
+    requestAuth('sendVerificationEmail', request),
+  passkey: {
+    add: addPasskey,
+    delete: (passkey: { readonly id: string }) => requestAuth('deletePasskey', passkey),
+  },
+  invitation: {
+    list: async () => readResult(await requestAuth('listInvitations'), readInvitationList),
+    create: () => requestAuth('createInvitation', {}),
+    /** For accounts without a quota. Without a code, the service makes one; `maxUses` null sets no limit. */
+    createReusable: (request: { readonly code?: string; readonly maxUses: number | null }) =>
+      requestAuth('createReusableInvitation', request),
+    revoke: (code: { readonly codeId: string }) => requestAuth('revokeInvitation', code),
+  },
+};
+
+/** Leaves the page for the provider's, which comes back to `callbackURL`. */
+async function signInWithProvider(request: {
+  readonly provider: 'google' | 'github';
+  readonly callbackURL: string;
+}): Promise<AuthResult<string>> {
+  const result = readResult(await requestAuth('signInWithProvider', request), readPageAddress);
+  if (!result.error) location.assign(result.data);
+  return result;
+}
+
+function readPageAddress(answer: unknown): string {
+  const address = isRecord(answer) && typeof answer.url === 'string' && URL.parse(answer.url, location.href);
+  if (!address || !/^https?:$/.test(address.protocol)) throw new Error('The service named no page to sign in');
+  return address.href;
+}

@@ -1,0 +1,63 @@
+/** The signed-in user, as the service tells it to pages without the desktop application. */
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+import { isRecord } from '@/lib/utils/records';
+import { type PageSession, useIsSessionLoading, useSessionStore } from '@/stores/session';
+import { requestAuth } from './auth-request';
+
+/** Asks anew who is signed in. The desktop's host tells its pages of every change by itself. */
+export async function refetchSession(): Promise<void> {
+  if (isDesktopRuntime()) return;
+  const { setSession, setError, setInitialized } = useSessionStore.getState();
+  try {
+    const { data, error } = await requestAuth('session');
+    if (error) setError(error);
+    else setSession(readSession(data));
+  } catch (error) {
+    setError(error);
+    throw error;
+  } finally {
+    setInitialized();
+  }
+}
+
+export function useSession() {
+  const data = useSessionStore((state) => state.session);
+  const error = useSessionStore((state) => state.error);
+  return { data, error, isPending: useIsSessionLoading(), refetch: refetchSession };
+}
+
+/** The session as the editor and the sign-in dialog look at it. */
+export function useAuthSession() {
+  const { data: session, isPending, refetch } = useSession();
+  return { session, isPending, refetch };
+}
+
+/** Null for guests. */
+function readSession(answer: unknown): PageSession | null {
+  const { user, session } = isRecord(answer) ? answer : {};
+  if (!isRecord(user) || !isRecord(session) || typeof user.id !== 'string') return null;
+  return {
+    user: {
+      id: user.id,
+      name: readText(user.name) ?? '',
+      email: readText(user.email) ?? '',
+      emailVerified: user.emailVerified === true,
+      image: readText(user.image),
+      createdAt: readTime(user.createdAt),
+      updatedAt: readTime(user.updatedAt),
+    },
+    session: {
+      id: readText(session.id) ?? '',
+      token: '', // in a cookie that pages can't read
+      userId: user.id,
+      expiresAt: readTime(session.expiresAt),
+      createdAt: readTime(session.createdAt),
+      updatedAt: readTime(session.updatedAt),
+      ipAddress: readText(session.ipAddress),
+      userAgent: readText(session.userAgent),
+    },
+  };
+}
+
+const readText = (value: unknown) => (typeof value === 'string' ? value : null);
+const readTime = (value: unknown) => new Date(typeof value === 'string' ? value : Number.NaN);

@@ -1,0 +1,46 @@
+import { isRecord } from '@/lib/utils/records';
+
+export interface InvitationCodeRecord {
+  readonly id: string;
+  readonly code: string;
+  /** "active", "used", "expired" or "revoked"; a newer service may know more. */
+  readonly status: string;
+  readonly isReusable: boolean;
+  /** Null: no limit. */
+  readonly maxUses: number | null;
+  readonly usesCount: number;
+  readonly createdAt: string | number | null;
+}
+
+export interface InvitationList {
+  readonly codes: readonly InvitationCodeRecord[];
+  readonly stats: {
+    /** How many codes the user may still make. */
+    readonly remaining: number;
+  };
+  /** No quota, and reusable codes. */
+  readonly isSystemUser: boolean;
+}
+
+export function readInvitationList(answer: unknown): InvitationList {
+  const { codes, stats, isSystemUser } = isRecord(answer) ? answer : {};
+  return {
+    codes: Array.isArray(codes) ? codes.filter(isRecord).map(readCode) : [],
+    stats: { remaining: isRecord(stats) ? (readNumber(stats.remaining) ?? 0) : 0 },
+    isSystemUser: isSystemUser === true,
+  };
+}
+
+function readCode({ id, code, status, isReusable, maxUses, usesCount, createdAt }: Record<string, unknown>) {
+  return {
+    id: String(id),
+    code: String(code),
+    status: String(status),
+    isReusable: isReusable === true,
+    maxUses: readNumber(maxUses),
+    usesCount: readNumber(usesCount) ?? 0,
+    createdAt: typeof createdAt === 'string' ? createdAt : readNumber(createdAt),
+  };
+}
+
+const readNumber = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);

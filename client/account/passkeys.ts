@@ -1,0 +1,33 @@
+/** Passkeys: the service asks, the browser has its user confirm, the service checks the answer. */
+import { type AuthRequestOptions, type AuthResult, requestAuth } from './auth-request';
+
+/** Rejects with the browser's `NotAllowedError` when the user cancels. */
+export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
+  return answerChallenge('sign-in', options, (challenge) =>
+    // The browser checks the form of what the service sent.
+    navigator.credentials.get({
+      publicKey: PublicKeyCredential.parseRequestOptionsFromJSON(challenge as PublicKeyCredentialRequestOptionsJSON),
+    }),
+  );
+}
+
+/** Lets the signed-in user sign in by this device from now on. Rejects as signing in does. */
+export function addPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
+  return answerChallenge('add', options, (challenge) =>
+    navigator.credentials.create({
+      publicKey: PublicKeyCredential.parseCreationOptionsFromJSON(challenge as PublicKeyCredentialCreationOptionsJSON),
+    }),
+  );
+}
+
+async function answerChallenge(
+  action: 'add' | 'sign-in',
+  options: AuthRequestOptions | undefined,
+  confirm: (challenge: unknown) => Promise<Credential | null>,
+): Promise<AuthResult> {
+  const challenge = await requestAuth('passkeyOptions', { action }, options);
+  if (challenge.error) return challenge;
+  const credential = await confirm(challenge.data);
+  if (!(credential instanceof PublicKeyCredential)) throw new Error('The browser gave no passkey');
+  return requestAuth('verifyPasskey', { action, response: credential.toJSON() }, options);
+}

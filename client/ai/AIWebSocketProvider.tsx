@@ -1,0 +1,57 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { useStore } from 'zustand';
+import { AIJobConnection, type LogStep } from './job-connection';
+import { createJobLink } from './job-links';
+import type { PredictionRegistration } from './job-updates';
+
+export interface AIWebSocketValue {
+  /** Its updates come until it is unregistered. A second registration of the same prediction is ignored. */
+  readonly registerPrediction: (registration: PredictionRegistration) => void;
+  readonly unregisterPrediction: (predictionId: string) => void;
+  readonly isConnected: boolean;
+  /** Nothing will be heard for now: whoever waits for a job has to ask the service. */
+  readonly useFallbackPolling: boolean;
+  readonly reconnect: () => void;
+  readonly predictionCount: number;
+}
+
+const AIWebSocketContext = createContext<AIWebSocketValue | null>(null);
+
+export function useAIWebSocket(): AIWebSocketValue {
+  const value = useContext(AIWebSocketContext);
+  if (!value) throw new Error('useAIWebSocket must be used within an AIWebSocketProvider');
+  return value;
+}
+
+export interface AIWebSocketProviderProps {
+  readonly children: ReactNode;
+  /** Writes each step to the console. */
+  readonly debug?: boolean;
+}
+
+/** Follows the user's AI jobs for everything inside. */
+export function AIWebSocketProvider({ children, debug = false }: AIWebSocketProviderProps) {
+  return <AIWebSocketContext value={useAIJobConnection(debug)}>{children}</AIWebSocketContext>;
+}
+
+function useAIJobConnection(debug: boolean): AIWebSocketValue {
+  const [connection] = useState(() => new AIJobConnection(createJobLink(), debug ? logStep : undefined));
+  const { isConnected, predictionCount } = useStore(connection.state);
+  useEffect(() => {
+    connection.start();
+    return () => connection.stop();
+  }, [connection]);
+  return useMemo(
+    () => ({
+      registerPrediction: connection.registerPrediction,
+      unregisterPrediction: connection.unregisterPrediction,
+      reconnect: connection.reconnect,
+      isConnected,
+      useFallbackPolling: predictionCount > 0 && !isConnected,
+      predictionCount,
+    }),
+    [connection, isConnected, predictionCount],
+  );
+}
+
+const logStep: LogStep = (tag, step) => console.log(`[${tag} ${new Date().toISOString().slice(11, 23)}]`, step);

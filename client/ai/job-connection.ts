@@ -1,0 +1,180 @@
+// Follows AI jobs for everyone in the page who waits for one. It is connected only while there is someone.
+import { createStore } from 'zustand/vanilla';
+import type { AiJobClientMessage } from '@/desktop/shared/ai-jobs';
+import { createUniqueId } from '@/lib/utils/random-token';
+import { isRecord } from '@/lib/utils/records';
+import type { JobLink, LinkPhase } from './job-links';
+import { type PredictionRegistration, parseJobUpdate } from './job-updates';
+
+const INITIAL_RECONNECT_DELAY_MS = 1000;
+const MAX_RECONNECT_DELAY_MS = 30_000;
+/** The next job often follows soon. */
+const DISCONNECT_GRACE_MS = 30_000;
+
+export interface AIJobConnectionState {
+  readonly isConnected: boolean;
+  readonly predictionCount: number;
+}
+
+/** Writes a step to the console, in a debug run. */
+export type LogStep = (tag: 'AIWebSocket' | 'AIWebSocketProvider', step: string) => void;
+
+export class AIJobConnection {
+  readonly state = createStore<AIJobConnectionState>(() => ({ isConnected: false, predictionCount: 0 }));
+  readonly #link: JobLink | null;
+  readonly #log: LogStep;
+  readonly #tabId = createUniqueId().slice(0, 10);
+  readonly #registry = new Map<string, PredictionRegistration>();
+  /** Ended while nobody could be told. */
+  readonly #endedIds = new Set<string>();
+  #reconnectAttempts = 0;
+  #reconnectTimer: number | undefined;
+  #graceTimer: number | undefined;
+  /** Aborted when the page no longer needs it. */
+  #life: AbortController | null = null;
+
+  /** Without a link, all that wait are told to poll. */
+  constructor(link: JobLink | null, log: LogStep = () => {}) {
+    this.#link = link;
+    this.#log = log;
+  }
+
+  start(): void {
+    const life = new AbortController();
+    this.#life = life;
+    const { signal } = life;
+    window.addEventListener('online', () => this.#retryNow(), { signal });
+    window.addEventListener('offline', () => this.#clearReconnectTimer(), { signal });
+    document.addEventListener(
+      'visibilitychange',
+      () => {
+        if (document.visibilityState === 'visible') this.#retryNow();
+      },
+      { signal },
+    );
+    this.#link
+      ?.start({
+        onPhase: (phase, reason) => this.#handlePhase(phase, reason),
+        onMessage: (message) => this.#handleMessage(message),
+      })
+      .then(() => {
+        // The host may still be connected for jobs of the page that was here before.
+        if (!signal.aborted) this.#followCount();
+      });
+    if (this.#registry.size > 0) this.#link?.connect();
+  }
+
+  stop(): void {
+    this.#life?.abort();
+    this.#life = null;
+    this.#clearReconnectTimer();
+    this.#clearGraceTimer();
+    this.#link?.stop();
+    this.state.setState({ isConnected: false });
+  }
+
+  readonly registerPrediction = (registration: PredictionRegistration): void => {
+    const { predictionId } = registration;
+    if (this.#registry.has(predictionId)) return;
+    this.#log('AIWebSocketProvider', `registered ${registration.source} ${predictionId}`);
+    this.#registry.set(predictionId, registration);
+    this.state.setState({ predictionCount: this.#registry.size });
+    this.#send({ type: 'subscribe', predictionIds: [predictionId], tabId: this.#tabId });
+    this.#followCount();
+  };
+
+  readonly unregisterPrediction = (predictionId: string): void => {
+    if (!this.#registry.delete(predictionId)) return;
+    this.#log('AIWebSocketProvider', `unregistered ${predictionId}`);
+    this.state.setState({ predictionCount: this.#registry.size });
+    if (this.#link?.phase === 'connected') this.#send({ type: 'unsubscribe', predictionIds: [predictionId] });
+    else if (this.#link) this.#endedIds.add(predictionId);
+    this.#followCount();
+  };
+
+  readonly reconnect = (): void => {
+    if (!this.#life) return;
+    this.#reconnectAttempts = 0;
+    this.#clearReconnectTimer();
+    this.#link?.reconnect();
+  };
+
+  #followCount(): void {
+    if (!this.#life || !this.#link) return;
+    if (this.#registry.size > 0) {
+      this.#clearGraceTimer();
+      if (this.#link.phase === 'closed') this.#connect();
+    } else if (this.#link.phase === 'connected') {
+      this.#graceTimer ??= window.setTimeout(() => this.#closeUnused(), DISCONNECT_GRACE_MS);
+    }
+  }
+
+  #closeUnused(): void {
+    this.#graceTimer = undefined;
+    if (this.#registry.size === 0 && this.#link?.phase === 'connected') this.#link.close('No pending jobs');
+  }
+
+  #connect(): void {
+    this.#clearReconnectTimer();
+    this.#link?.connect();
+  }
+
+  #retryNow(): void {
+    if (this.#registry.size === 0 || this.#link?.phase !== 'closed') return;
+    this.#reconnectAttempts = 0;
+    this.#connect();
+  }
+
+  #handlePhase(phase: LinkPhase, reason: string): void {
+    this.#log('AIWebSocket', `${phase}: ${reason}`);
+    this.state.setState({ isConnected: phase === 'connected' });
+    if (phase === 'closed') this.#scheduleReconnect();
+    else this.#clearReconnectTimer();
+    if (phase === 'connected') this.#handleConnected();
+  }
+
+  /** The service answers with the present state of each, so nobody misses an end. */
+  #handleConnected(): void {
+    this.#reconnectAttempts = 0;
+    const predictionIds = [...this.#registry.keys()];
+    if (predictionIds.length > 0) this.#send({ type: 'subscribe', predictionIds, tabId: this.#tabId });
+    // The host still knows them, and would keep its socket open for them.
+    const endedIds = [...this.#endedIds].filter((id) => !this.#registry.has(id));
+    this.#endedIds.clear();
+    if (endedIds.length > 0) this.#send({ type: 'unsubscribe', predictionIds: endedIds });
+  }
+
+  #handleMessage(message: unknown): void {
+    const update = parseJobUpdate(message);
+    if (update) {
+      this.#log('AIWebSocket', `${update.type} ${update.predictionId}`);
+      this.#registry.get(update.predictionId)?.onUpdate(update);
+    } else if (isRecord(message) && message.type === 'error') {
+      console.error('[AIWebSocket] Server error:', message.message);
+    }
+  }
+
+  #scheduleReconnect(): void {
+    if (!this.#life || this.#registry.size === 0 || !navigator.onLine || this.#reconnectTimer !== undefined) return;
+    const delay = Math.min(INITIAL_RECONNECT_DELAY_MS * 2 ** this.#reconnectAttempts, MAX_RECONNECT_DELAY_MS);
+    this.#reconnectAttempts += 1;
+    this.#reconnectTimer = window.setTimeout(() => {
+      this.#reconnectTimer = undefined;
+      if (this.#registry.size > 0) this.#link?.connect();
+    }, delay);
+  }
+
+  #send(message: AiJobClientMessage): void {
+    this.#link?.send(message);
+  }
+
+  #clearReconnectTimer(): void {
+    window.clearTimeout(this.#reconnectTimer);
+    this.#reconnectTimer = undefined;
+  }
+
+  #clearGraceTimer(): void {
+    window.clearTimeout(this.#graceTimer);
+    this.#graceTimer = undefined;
+  }
+}

@@ -1,0 +1,234 @@
+// The two roads to the service's socket for AI jobs: the host's, which has the session, and the page's own where there
+// is no host.
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { AiJobClientMessage, AiJobSocketState } from '@/desktop/shared/ai-jobs';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+
+export type LinkPhase = 'closed' | 'connecting' | 'connected';
+
+export interface JobLinkEvents {
+  /** Only changes, but each failed attempt ends in "closed". */
+  readonly onPhase: (phase: LinkPhase, reason: string) => void;
+  readonly onMessage: (message: unknown) => void;
+}
+
+export interface JobLink {
+  readonly phase: LinkPhase;
+  /** Does nothing while it is open or opening. */
+  connect(): void;
+  reconnect(): void;
+  /** Opens no connection. Resolves when it is known whether there is one already. */
+  start(events: JobLinkEvents): Promise<void>;
+  /** Lost unless connected. */
+  send(message: AiJobClientMessage): void;
+  close(reason: string): void;
+  /** Closes, and tells nobody any more. */
+  stop(): void;
+}
+
+/** Null: here one can only poll. */
+export function createJobLink(): JobLink | null {
+  const bridge = getDesktopBridge();
+  if (bridge) return new HostJobLink(bridge.aiJobs);
+  return isDevelopmentServer(location) ? null : new PageJobLink();
+}
+
+const LOCAL_HOSTS = ['localhost', '127.0.0.1', '0.0.0.0', '[::1]', '::1'];
+
+/** It passes requests on to the service, but no sockets. */
+export const isDevelopmentServer = ({ hostname, port }: Pick<Location, 'hostname' | 'port'>): boolean =>
+  port === '3000' && LOCAL_HOSTS.includes(hostname);
+
+const toPhase = ({ phase }: AiJobSocketState): LinkPhase =>
+  phase === 'connecting' || phase === 'connected' ? phase : 'closed';
+
+export class HostJobLink implements JobLink {
+  phase: LinkPhase = 'closed';
+  readonly #aiJobs: DesktopBridge['aiJobs'];
+  #events: JobLinkEvents | null = null;
+  #removeListeners = () => {};
+
+  constructor(aiJobs: DesktopBridge['aiJobs']) {
+    this.#aiJobs = aiJobs;
+  }
+
+  start(events: JobLinkEvents): Promise<void> {
+    this.#events = events;
+    const removers = [
+      this.#aiJobs.onMessage((message) => events.onMessage(message)),
+      this.#aiJobs.onStateChanged((state) => this.#apply(state)),
+    ];
+    this.#removeListeners = () => {
+      for (const remove of removers) remove();
+    };
+    return this.#applyAnswer(this.#aiJobs.getState());
+  }
+
+  connect(): void {
+    if (this.phase !== 'closed') return;
+    this.#change('connecting', 'Connecting');
+    this.#applyAnswer(this.#aiJobs.connect());
+  }
+
+  reconnect(): void {
+    this.#change('connecting', 'Reconnecting');
+    this.#applyAnswer(this.#aiJobs.reconnect());
+  }
+
+  send(message: AiJobClientMessage): void {
+    if (this.phase !== 'connected') return;
+    switch (message.type) {
+      case 'subscribe':
+        this.#watch(this.#aiJobs.subscribe(message.predictionIds, message.tabId));
+        break;
+      case 'unsubscribe':
+        this.#watch(this.#aiJobs.unsubscribe(message.predictionIds));
+        break;
+      case 'ping':
+        this.#watch(this.#aiJobs.ping());
+    }
+  }
+
+  close(reason: string): void {
+    this.#watch(this.#aiJobs.disconnect());
+    this.#change('closed', reason);
+  }
+
+  stop(): void {
+    this.#removeListeners();
+    this.#events = null;
+    this.phase = 'closed';
+    this.#watch(this.#aiJobs.disconnect());
+  }
+
+  /** The host tells only of changes, and this page may have missed one. */
+  #applyAnswer(answer: Promise<AiJobSocketState>): Promise<void> {
+    const events = this.#events;
+    return this.#watch(
+      answer.then((state) => {
+        if (events === this.#events) this.#apply(state);
+      }),
+    );
+  }
+
+  /** A host that doesn't answer follows no jobs either. */
+  async #watch(call: Promise<unknown>): Promise<void> {
+    const events = this.#events;
+    try {
+      await call;
+    } catch {
+      if (events === this.#events) this.#change('closed', 'Desktop WebSocket connect failed');
+    }
+  }
+
+  #apply(state: AiJobSocketState): void {
+    this.#change(toPhase(state), state.message ?? state.phase);
+  }
+
+  #change(phase: LinkPhase, reason: string): void {
+    if (phase === this.phase) return;
+    this.phase = phase;
+    this.#events?.onPhase(phase, reason);
+  }
+}
+
+const HEARTBEAT_INTERVAL_MS = 30_000;
+const PONG_TIMEOUT_MS = 10_000;
+
+export class PageJobLink implements JobLink {
+  #socket: WebSocket | null = null;
+  #events: JobLinkEvents | null = null;
+  #heartbeat: number | undefined;
+  #pongTimer: number | undefined;
+
+  get phase(): LinkPhase {
+    if (!this.#socket) return 'closed';
+    return this.#socket.readyState === WebSocket.OPEN ? 'connected' : 'connecting';
+  }
+
+  async start(events: JobLinkEvents): Promise<void> {
+    this.#events = events;
+  }
+
+  connect(): void {
+    if (this.#socket) return;
+    try {
+      this.#open();
+    } catch (error) {
+      console.error('[AIWebSocket] Failed to create WebSocket:', error);
+      this.#events?.onPhase('closed', 'creation failed');
+    }
+  }
+
+  reconnect(): void {
+    this.#drop(1000, 'Manual reconnect');
+    this.connect();
+  }
+
+  send(message: AiJobClientMessage): void {
+    if (this.phase === 'connected') this.#socket?.send(JSON.stringify(message));
+  }
+
+  close(reason: string): void {
+    this.#drop(1000, reason);
+    this.#events?.onPhase('closed', reason);
+  }
+
+  stop(): void {
+    this.#drop(1000, 'Component unmount');
+    this.#events = null;
+  }
+
+  #open(): void {
+    const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/api/ai/jobs/ws`);
+    this.#socket = socket;
+    // A socket that was replaced has nothing more to say.
+    const on = <Type extends keyof WebSocketEventMap>(type: Type, listener: (event: WebSocketEventMap[Type]) => void) =>
+      socket.addEventListener(type, (event) => {
+        if (socket === this.#socket) listener(event);
+      });
+    on('open', () => {
+      this.#heartbeat = window.setInterval(() => this.#checkLife(), HEARTBEAT_INTERVAL_MS);
+      this.#events?.onPhase('connected', 'open');
+    });
+    on('message', ({ data }) => this.#receive(data));
+    on('close', ({ code }) => {
+      this.#forget();
+      this.#events?.onPhase('closed', `closed with code ${code}`);
+    });
+    this.#events?.onPhase('connecting', 'opening');
+  }
+
+  #receive(data: unknown): void {
+    window.clearTimeout(this.#pongTimer); // whatever it says, the other end is there
+    let message: unknown;
+    try {
+      message = JSON.parse(String(data));
+    } catch (error) {
+      console.error('[AIWebSocket] Failed to parse message:', error);
+      return;
+    }
+    this.#events?.onMessage(message);
+  }
+
+  #checkLife(): void {
+    this.send({ type: 'ping' });
+    window.clearTimeout(this.#pongTimer);
+    this.#pongTimer = window.setTimeout(() => {
+      this.#drop(4000, 'Pong timeout'); // nobody may be there to confirm it
+      this.#events?.onPhase('closed', 'Pong timeout');
+    }, PONG_TIMEOUT_MS);
+  }
+
+  #drop(code: number, reason: string): void {
+    const socket = this.#socket;
+    this.#forget();
+    socket?.close(code, reason);
+  }
+
+  #forget(): void {
+    this.#socket = null;
+    window.clearInterval(this.#heartbeat);
+    window.clearTimeout(this.#pongTimer);
+  }
+}

@@ -1,0 +1,51 @@
+// What the features that wait for AI jobs tell, and what they hear.
+import type { AiJobPredictionMessageType } from '@/desktop/shared/ai-jobs';
+import { isRecord } from '@/lib/utils/records';
+
+export interface AiJobUpdate {
+  readonly type: AiJobPredictionMessageType;
+  readonly predictionId: string;
+  /** Final: "completed", "failed" and "censored". */
+  readonly status: string;
+  readonly imageId?: string | null;
+  readonly imageUrl?: string | null;
+  readonly lastError?: string | null;
+  readonly timestamp: number;
+}
+
+/** Someone waits for this prediction. */
+export interface PredictionRegistration {
+  readonly predictionId: string;
+  readonly jobId: string;
+  readonly source: 'generator' | 'edit' | 'segment' | 'upscale';
+  readonly onUpdate: (update: AiJobUpdate) => void;
+}
+
+const TYPES: readonly unknown[] = [
+  'prediction_processing',
+  'prediction_completed',
+  'prediction_failed',
+  'prediction_censored',
+] satisfies AiJobPredictionMessageType[];
+const isPredictionType = (type: unknown): type is AiJobPredictionMessageType => TYPES.includes(type);
+
+/** Null for messages that aren't about a prediction. */
+export function parseJobUpdate(message: unknown): AiJobUpdate | null {
+  if (!isRecord(message)) return null;
+  const { type, predictionId, status, timestamp } = message;
+  if (!isPredictionType(type) || !isFilledText(predictionId) || !isFilledText(status)) return null;
+  return {
+    type,
+    predictionId,
+    status,
+    imageId: readText(message.imageId),
+    imageUrl: readText(message.imageUrl),
+    lastError: readText(message.lastError),
+    timestamp: typeof timestamp === 'number' && timestamp ? timestamp : Date.now(),
+  };
+}
+
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+const readText = (value: unknown): string | null | undefined =>
+  value === null || typeof value === 'string' ? value : undefined;

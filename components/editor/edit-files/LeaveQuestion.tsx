@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import { onDemand, useMountOnFirstOpen } from '@/components/ui';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { LeaveAnswer } from '@/desktop/shared/leaving';
+import { useEditorStore } from '@/stores/editor';
+import { useEditFiles } from './use-edit-files';
+import { holdsUnsavedWork } from './use-unsaved-changes';
+
+const UnsavedWorkDialog = onDemand(async () => (await import('./UnsavedWorkDialog')).UnsavedWorkDialog);
+
+type Settle = (answer: LeaveAnswer) => void;
+
+/** Answers the host, which asks before it ends or closes the window: whatever the way out, it is this question. */
+export function LeaveQuestion() {
+  const { saveEditFile } = useEditFiles();
+  const [question, setQuestion] = useState<{ readonly settle: Settle } | null>(null);
+  const isMounted = useMountOnFirstOpen(question !== null);
+
+  useEffect(
+    () =>
+      getDesktopBridge()?.app.onLeaveRequest(() => {
+        if (!holdsUnsavedWork(useEditorStore.getState())) return 'leave';
+        return new Promise((settle) => setQuestion({ settle }));
+      }),
+    [],
+  );
+
+  const answer: Settle = (choice) => {
+    setQuestion(null);
+    question?.settle(choice);
+  };
+  /** Who cancels the file dialog, or can't save, hasn't lost anything yet. */
+  const save = async () => {
+    await saveEditFile();
+    answer(holdsUnsavedWork(useEditorStore.getState()) ? 'stay' : 'leave');
+  };
+  return (
+    isMounted && (
+      <UnsavedWorkDialog
+        open={question !== null}
+        onSave={save}
+        onDiscard={() => answer('leave')}
+        onCancel={() => answer('stay')}
+      />
+    )
+  );
+}

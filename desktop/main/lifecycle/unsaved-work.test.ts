@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { LeaveAnswer, LeaveRequestMessage } from '@/desktop/shared/leaving';
+import { endTestHosts, startTestHost, type TestHost, type TestHostOptions } from '../testing/test-host';
+import { quitDesktopApp } from './graceful-quit';
+import { mayLeaveWork } from './unsaved-work';
+
+afterEach(endTestHosts);
+
+async function startWithWork(options?: TestHostOptions): Promise<TestHost> {
+  const test = await startTestHost(options);
+  test.window().page.finishLoading();
+  test.window().page.hasGuard = true;
+  return test;
+}
+
+const requests = ({ window }: TestHost) =>
+  window().page.sent.filter(({ channel }) => channel === 'desktop:app:leave-request');
+
+async function answer(test: TestHost, result: LeaveAnswer): Promise<void> {
+  const { shell, window } = test;
+  const request = await vi.waitUntil(() => requests(test)[0]);
+  window().page.sent.length = 0;
+  const { id } = request.payload as LeaveRequestMessage;
+  await shell.messaging.call({ window: window(), page: window().page }, 'desktop:app:leave-answer', { id, result });
+}
+
+it.each<[name: string, leave: (test: TestHost) => void, options?: TestHostOptions]>([
+  ['the window, without a tray', ({ window }) => window().close(), { hasTray: false }],
+  ['the window, in a development run', ({ window }) => window().close(), { isPackaged: false }],
+  [
+    'the page',
+    ({ shell, window }) => shell.messaging.call({ window: window(), page: window().page }, 'desktop:app:quit'),
+  ],
+  ['the menu or the tray', ({ host }) => quitDesktopApp(host)],
+])('asks about unsaved work before it ends by %s', async (_, leave, options) => {
+  const test = await startWithWork(options);
+  leave(test);
+  await answer(test, 'stay');
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect([test.host.isQuitting, test.shell.windows().length]).toEqual([false, 1]);
+  leave(test);
+  await answer(test, 'leave');
+  await vi.waitFor(() => expect(test.shell.exitCodes).toEqual([0]));
+});
+
+it('brings the window up from the tray, and asks once however often it is told to quit', async () => {
+  const test = await startWithWork();
+  test.window().close();
+  expect(test.window().isVisible).toBe(false);
+  const answers = Promise.all([mayLeaveWork(test.host), mayLeaveWork(test.host)]);
+  await vi.waitFor(() => expect(requests(test)).toHaveLength(1));
+  expect(test.window().isVisible).toBe(true);
+  await answer(test, 'leave');
+  expect(await answers).toEqual([true, true]);
+});
+
+it('stays when the page with the question loads anew', async () => {
+  const test = await startWithWork();
+  const leaving = mayLeaveWork(test.host);
+  await vi.waitFor(() => expect(requests(test)).toHaveLength(1));
+  test.window().page.finishLoading();
+  expect(await leaving).toBe(false);
+});
+
+it('does not ask where nobody could answer, nor on a signal', async () => {
+  const headless = await startWithWork();
+  headless.window().hasDisplay = false;
+  expect(await mayLeaveWork(headless.host)).toBe(true);
+  const signalled = await startWithWork();
+  signalled.shell.app.quit();
+  await vi.waitFor(() => expect(signalled.shell.exitCodes).toEqual([0]));
+});
+
+// ------------------------------------------------------------------ a page that no longer answers
+
+const [WAIT, RESTART, CLOSE] = [0, 1, 2];
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+});
+
+it('leaves a page that does not respond to the user', async () => {
+  const { host, shell, window } = await startWithWork({ hasTray: false });
+  const showMessage = vi.spyOn(shell.dialogs, 'showMessage').mockResolvedValueOnce(WAIT).mockResolvedValueOnce(RESTART);
+  window().page.isSilent = true;
+  expect([await mayLeaveWork(host), window().page.restarts]).toEqual([false, 0]);
+  expect([await mayLeaveWork(host), window().page.restarts]).toEqual([false, 1]);
+  showMessage.mockResolvedValueOnce(CLOSE);
+  window().emit('unresponsive'); // its close button has no effect now
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+});

@@ -1,0 +1,60 @@
+// Before anything closes that a person has asked to close, the editor's page asks about unsaved work: one question for
+// every way out.
+import { randomUUID } from 'node:crypto';
+import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
+import type { ShellWindow } from '@/desktop/shell/types';
+import { sendToPage } from '../bridge-handlers';
+import { type DesktopHost, getMainWindow } from './host';
+import { showMainWindow } from './windows/show-window';
+import { mayGiveUpSilentPage } from './windows/silent-page';
+
+/**
+ * False: the user wants to stay. Resolves at once when nothing is unsaved; else the window comes up with the question,
+ * and nothing may be closed before its answer. Signals and the end of the system don't ask.
+ */
+export function mayLeaveWork(host: DesktopHost): Promise<boolean> {
+  if (host.leaveQuestion) {
+    const window = getMainWindow(host);
+    if (host.settleLeaveRequest && window) showMainWindow(host, window); // the user has lost sight of it
+    return host.leaveQuestion;
+  }
+  const question = ask(host).finally(() => {
+    host.leaveQuestion = null;
+  });
+  host.leaveQuestion = question;
+  return question;
+}
+
+async function ask(host: DesktopHost): Promise<boolean> {
+  const window = getMainWindow(host);
+  if (!window || !host.isMainWindowOpenedByUser) return true;
+  const hasGuard = await window.page.hasLeaveGuard();
+  if (hasGuard === false) return true;
+  await showMainWindow(host, window);
+  if (!window.isOnScreen) return true; // nobody could answer
+  return hasGuard === null ? mayGiveUpSilentPage(host, window) : askInPage(host, window);
+}
+
+function askInPage(host: DesktopHost, window: ShellWindow): Promise<boolean> {
+  return new Promise((resolve) => {
+    const id = randomUUID();
+    const settle = (mayLeave: boolean) => {
+      stopWaitingForEnd();
+      stopWaitingForReload();
+      host.settleLeaveRequest = null;
+      resolve(mayLeave);
+    };
+    const stopWaitingForEnd = window.on('closed', () => settle(true));
+    const stopWaitingForReload = window.page.on('navigated', ({ isSameDocument }) => {
+      if (!isSameDocument) settle(false); // the question went with its page
+    });
+    host.settleLeaveRequest = (answer) => {
+      if (answer.id === id) settle(answer.result === 'leave');
+    };
+    sendToPage(window.page, 'desktop:app:leave-request', { id });
+  });
+}
+
+/** The page has answered. */
+export const handleLeaveAnswer = (host: DesktopHost, answer: LeaveAnswerMessage): void =>
+  host.settleLeaveRequest?.(answer);

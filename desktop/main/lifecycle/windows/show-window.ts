@@ -1,0 +1,24 @@
+import type { ShellWindow } from '@/desktop/shell/types';
+import type { DesktopHost } from '../host';
+import { cancelHiddenMainWindowCleanup } from './hidden-window';
+import { waitForRendererTools } from './tool-calls';
+
+/** Brings the main window up, in front of all others. */
+export async function showMainWindow(host: DesktopHost, window: ShellWindow): Promise<void> {
+  keepForUser(host);
+  if (host.isMainWindowUnseen) await waitForRendererTools(host);
+  if (host.isQuitting || window.isDestroyed) return;
+  keepForUser(host);
+  window.setSkipTaskbar(false);
+  if (window.isMinimized) window.restore();
+  const shown = window.show();
+  window.focus();
+  host.desktopTray?.refreshMenu();
+  await shown; // a page that has to load anew would forget what it is told before
+}
+
+function keepForUser(host: DesktopHost): void {
+  cancelHiddenMainWindowCleanup(host);
+  host.canCleanupHiddenMainWindow = false;
+  host.isMainWindowOpenedByUser = true;
+}

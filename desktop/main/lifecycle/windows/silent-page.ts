@@ -1,0 +1,57 @@
+// A page that no longer answers holds its window: not even its user can close it. So the host asks what to do.
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ShellWindow } from '@/desktop/shell/types';
+import type { DesktopHost } from '../host';
+
+type Choice = 'wait' | 'restart' | 'close';
+
+const BUTTONS = ['Wait', 'Restart the Page', 'Close'] as const;
+const CHOICES: readonly Choice[] = ['wait', 'restart', 'close'];
+const ASK_AGAIN_MS = 60_000;
+
+/** Asks until the page is back, or the user has given it up. `close` then closes the window. */
+export function watchForSilence(host: DesktopHost, window: ShellWindow, close: () => void): void {
+  window.on('unresponsive', async () => {
+    const isBack = new AbortController();
+    window.once('responsive', () => isBack.abort());
+    window.once('closed', () => isBack.abort());
+    while (!isBack.signal.aborted && window.isVisible) {
+      if (await mayGiveUpSilentPage(host, window)) return close();
+      await wait(ASK_AGAIN_MS, null, { signal: isBack.signal, ref: false }).catch(() => {});
+    }
+  });
+}
+
+/** True: the user wants to close the window, whatever is in it. */
+export async function mayGiveUpSilentPage(host: DesktopHost, window: ShellWindow): Promise<boolean> {
+  host.silentPageQuestion ??= ask(host, window).finally(() => {
+    host.silentPageQuestion = null;
+  });
+  return host.silentPageQuestion;
+}
+
+async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean> {
+  const isOver = new AbortController();
+  const stops = [window.once('responsive', () => isOver.abort()), window.once('closed', () => isOver.abort())];
+  const question = shell.dialogs.showMessage(
+    {
+      type: 'warning',
+      title: shell.app.name,
+      message: 'Glimbra doesn’t respond',
+      detail: 'It may be busy with something large. If you restart the page or close it, unsaved changes are lost.',
+      buttons: BUTTONS,
+      defaultButton: 0,
+      cancelButton: 0,
+      signal: isOver.signal,
+    },
+    window,
+  );
+  const answer = await question.catch((error: unknown) => {
+    console.warn('[Desktop] Nobody could be asked about a page that does not respond:', error);
+    return 0;
+  });
+  for (const stop of stops) stop();
+  const choice = CHOICES[answer];
+  if (choice === 'restart') window.page.restart();
+  return choice === 'close';
+}

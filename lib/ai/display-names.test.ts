@@ -1,0 +1,38 @@
+import { describe, expect, it } from 'vitest';
+import { buildAiEditDisplayName, toFileSafeName } from './display-names';
+
+const NAMED_AFTER_NOW = /^image-\d{8}-\d{6}$/;
+
+describe('toFileSafeName', () => {
+  it.each([
+    ['a/b:c', 'a-b-c'],
+    ['--Hello   World--', 'Hello-World'],
+    ['a - b', 'a-b'],
+    ["Ünïcode (1)_'x'.png 🦊", "Ünïcode-(1)_'x'.png-🦊"],
+    ['x'.repeat(250), 'x'.repeat(200)],
+    [`${'x'.repeat(199)}-y`, 'x'.repeat(199)],
+    [`${'x'.repeat(199)}🦊`, 'x'.repeat(199)],
+  ])('makes of "%s" "%s"', (text, name) => expect(toFileSafeName(text)).toBe(name));
+
+  it.each([[''], [' \n'], ['***'], [undefined], [7]])('names %j after the time', (value) => {
+    expect(toFileSafeName(value)).toMatch(NAMED_AFTER_NOW);
+  });
+});
+
+describe('buildAiEditDisplayName', () => {
+  it.each([
+    ['logo_final.png', 'Make it blue, and add a soft shadow', 'logofinalpng-Make-it-blue-and-add'],
+    [null, 'edit-3', 'edit-3'],
+    [null, '', 'AI-Edit'],
+    [undefined, ' ', 'AI-Edit'],
+    [null, '!!!', '!!!'],
+    ['Logo', '!!!', 'Logo'],
+    ['***', 'blue', 'blue'],
+    ['Mon icône', 'été bleu', 'Mon-icne-t-bleu'],
+    [`${'a'.repeat(29)}-b`, '', 'a'.repeat(29)],
+    [null, '把图标改成蓝色'.repeat(10), '把图标改成蓝色'.repeat(10).slice(0, 50)],
+    [null, `${'a'.repeat(30)} ${'b'.repeat(30)}`, 'a'.repeat(30)],
+  ])('names the edit of %j with "%s" %s', (sourceImageDisplayName, prompt, name) => {
+    expect(buildAiEditDisplayName({ sourceImageDisplayName, prompt })).toBe(name);
+  });
+});

@@ -1,0 +1,49 @@
+import type { GenerationMeta } from '@/desktop/shared/materials';
+import { parseIconSetSpec } from '../icon-set/icon-set-spec';
+import { isRecord } from '../utils/records';
+import { normalizeIconStyleId, validStyleIds } from './icon-styles';
+import { normalizeSubUsageId, normalizeUsageId } from './usages';
+
+/**
+ * How an image was asked for, out of loose input such as an agent's arguments: names become ids, and what nobody knows
+ * is left out. Nothing when nothing is said.
+ */
+export function normalizeGenerationMetadata(value: unknown): GenerationMeta | undefined {
+  if (!isRecord(value)) return undefined;
+  const userDescription = typeof value.userDescription === 'string' ? value.userDescription : '';
+  const usage = normalizeUsageId(value.usage);
+  const subUsage = normalizeSubUsageId(value.subUsage, usage);
+  const styles = Array.isArray(value.styles) ? value.styles.flatMap(readStyle) : [];
+  const iconSet = parseIconSetSpec(value.iconSet);
+  if (!userDescription && !usage && styles.length === 0 && !iconSet) return undefined;
+  return { userDescription, usage, subUsage, styles, ...(iconSet && { iconSet }) };
+}
+
+function readStyle(value: unknown): string[] {
+  const id = typeof value === 'string' ? normalizeIconStyleId(value) : '';
+  return validStyleIds.has(id) ? [id] : [];
+}
+
+/** Field by field, what the first says, else what the second says. */
+export function mergeGenerationMetadata(
+  primary: GenerationMeta | null | undefined,
+  fallback: GenerationMeta | null | undefined,
+): GenerationMeta | undefined {
+  if (!primary || !fallback) return primary ?? fallback ?? undefined;
+  return normalizeGenerationMetadata({
+    userDescription: primary.userDescription || fallback.userDescription,
+    usage: primary.usage ?? fallback.usage,
+    subUsage: primary.subUsage ?? fallback.subUsage,
+    styles: primary.styles.length > 0 ? primary.styles : fallback.styles,
+    iconSet: mergeIconSets(primary.iconSet, fallback.iconSet),
+  });
+}
+
+/** The fallback's edits win when it has any: icons that were renamed or deleted stay so. */
+function mergeIconSets(primary: GenerationMeta['iconSet'], fallback: GenerationMeta['iconSet']) {
+  return primary && fallback?.edits ? { ...primary, edits: fallback.edits } : (primary ?? fallback);
+}
+
+export function generationMetadataFromPrompt(prompt: string | null | undefined): GenerationMeta | undefined {
+  return normalizeGenerationMetadata({ userDescription: prompt });
+}

@@ -1,0 +1,22 @@
+import { AI_EDIT_MODELS } from './edit-models';
+import { AI_GENERATION_MODELS } from './generation-models';
+import { AI_SEGMENTATION_MODELS, AI_UPSCALE_MODELS, AI_VECTORIZE_MODELS } from './image-tool-models';
+import { isCurrentModelId } from './retired-models';
+
+export const getGenerationModelIds = (): string[] => [...AI_GENERATION_MODELS.keys()].filter(isCurrentModelId);
+export const getEditModelIds = (): string[] => [...AI_EDIT_MODELS.keys()].filter(isCurrentModelId);
+export const getUpscaleModelIds = (): string[] => [...AI_UPSCALE_MODELS.keys()].filter(isCurrentModelId);
+export const getVectorizeModelIds = (): string[] => [...AI_VECTORIZE_MODELS.keys()];
+export const getSegmentationModelIds = (): string[] => [...AI_SEGMENTATION_MODELS.keys()];
+
+/** The model's name, retired ones included; an id that no table holds stands for itself. */
+export function getAiModelDisplayName<Value>(modelId: Value): Value | string {
+  if (typeof modelId !== 'string') return modelId;
+  const model =
+    AI_GENERATION_MODELS.get(modelId) ??
+    AI_EDIT_MODELS.get(modelId) ??
+    AI_VECTORIZE_MODELS.get(modelId) ??
+    AI_SEGMENTATION_MODELS.get(modelId) ??
+    AI_UPSCALE_MODELS.get(modelId);
+  return model?.name ?? modelId;
+}

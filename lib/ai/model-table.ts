@@ -1,0 +1,17 @@
+import { RETIRED_MODEL_REPLACEMENTS } from './retired-models';
+
+/**
+ * A kind's models by id. Retired ones are in it for their names; the rest of their rows is their successors', so that
+ * nobody meets a price of nothing.
+ */
+export function buildModelTable<Model extends { readonly id: string; readonly name: string }>(
+  current: readonly Model[],
+  retiredNames: Readonly<Record<string, string>> = {},
+): ReadonlyMap<string, Model> {
+  const retired = Object.entries(retiredNames).map(([id, name]): Model => {
+    const successor = current.find((model) => model.id === RETIRED_MODEL_REPLACEMENTS.get(id));
+    if (!successor) throw new Error(`The retired model ${id} has no successor in its table`);
+    return { ...successor, id, name };
+  });
+  return new Map([...retired, ...current].map((model) => [model.id, model]));
+}

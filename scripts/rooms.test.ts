@@ -1,0 +1,33 @@
+import { execFileSync } from 'node:child_process';
+import { resolve } from 'node:path';
+import { expect, test } from 'vitest';
+import { findForbiddenImports } from './rooms';
+
+const root = resolve(import.meta.dirname, '..');
+
+test('each import leads where its room may go', () => {
+  const list = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { cwd: root });
+  const sources = list
+    .toString()
+    .split('\n')
+    .filter((file) => /\.(ts|tsx|mts)$/.test(file));
+  expect(sources.length).toBeGreaterThan(500);
+  expect(sources.flatMap((file) => findForbiddenImports(root, file))).toEqual([]);
+});
+
+test.each<[string, string, boolean]>([
+  ['components/ui/Button.tsx', "import { UserMenu } from '../account/UserMenu';", false],
+  ['components/editor/screen/Welcome.tsx', "export { UserMenu } from '../../account/UserMenu';", false],
+  ['components/editor/screen/Welcome.tsx', "import { UserMenu } from '@/components/account';", true],
+  ['desktop/shell/engine/engine.ts', "import { settings } from '../../main/settings';", false],
+  ['lib/utils/cn.ts', "import { useUIStore } from '@/stores/ui';", false],
+  ['lib/utils/cn.ts', "const { useUIStore } = await import('../../stores/ui');", false],
+  ['lib/utils/cn.ts', "import type { DesktopMaterial } from '@/desktop/shared/materials';", true],
+  ['lib/utils/cn.ts', "import { DESKTOP_CHANNELS } from '@/desktop/shared/channels';", false],
+  ['stores/ui.ts', "import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';", false],
+  ['client/sync/option-versions.ts', "import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';", true],
+  ['widgets/clock.ts', "import { cn } from '../lib/utils/cn';", false],
+  ['widgets/clock.ts', "import { useState } from 'react';", true],
+])('%s: %s', (file, text, isAllowed) => {
+  expect(findForbiddenImports(root, file, text)).toHaveLength(isAllowed ? 0 : 1);
+});

@@ -1,0 +1,124 @@
+// What tests do to the service, from within their process or by POST /test/<name>.
+import type { Interference, PlannedAnswer, PlannedDelay } from './server/interference';
+import type { JobSockets, SocketDrop } from './server/job-sockets';
+import type { LoggedRequest, RequestLog } from './server/request-log';
+import { isRunning, type PredictionEnd } from './state/jobs';
+import type { Mail } from './state/outbox';
+import type { ServiceState } from './state/service-state';
+
+interface AccountChoice {
+  /** Else the account that signed in last. */
+  readonly email?: string;
+}
+
+export interface JobEnd extends AccountChoice {
+  /** Else the oldest running job. */
+  readonly jobId?: string;
+  readonly predictionId?: string;
+  readonly status: PredictionEnd | 'cancelled';
+  readonly lastError?: string;
+}
+
+export interface PaymentEnd extends AccountChoice {
+  readonly checkoutId: string;
+  readonly outcome: 'paid' | 'cancelled';
+  readonly packageId?: string;
+}
+
+export interface ServiceHandles {
+  /** The next matching requests get this answer and have no other effect. */
+  answerNext(answer: PlannedAnswer): void;
+  delay(delay: PlannedDelay): void;
+  /** Completes the newest open sign-in of the application, or else the next one. */
+  signIn(choice?: AccountChoice): void;
+  /** The cookies end; with the flag the device credentials too. */
+  expireSession(options?: AccountChoice & { readonly credential?: boolean }): void;
+  /** As if from another device. Without an id, the account's last used device. */
+  revokeDevice(options?: AccountChoice & { readonly deviceId?: string }): void;
+  requireVersion(policy: { readonly minimumVersion: string | null; readonly announce?: boolean }): void;
+  /** Jobs stay in `processing` until told. */
+  holdJobs(options: { readonly hold: boolean }): void;
+  endJob(end: JobEnd): Promise<void>;
+  dropSocket(drop?: AccountChoice & SocketDrop): void;
+  setCredits(options: AccountChoice & { readonly credits: number }): void;
+  /** In the catalogue too, from now on. */
+  setPrice(price: { readonly model: string; readonly costMultiplier: number }): void;
+  /** As if on the checkout page, of a package of 200 credits unless another is named. */
+  pay(payment: PaymentEnd): void;
+  /** The next request of the agent is told to renew its token. */
+  expireAgentToken(): void;
+  /** How often the account may still talk to the agent today. */
+  setDailyLimit(options: AccountChoice & { readonly remaining: number }): void;
+  /** What would have been mailed, oldest first. */
+  outbox(): readonly Mail[];
+  /** What came in, oldest first. */
+  requests(filter?: { readonly path?: string }): LoggedRequest[];
+  /** Everything as at the start. */
+  reset(): void;
+}
+
+export interface HandleParts {
+  readonly interference: Interference;
+  readonly log: RequestLog;
+  readonly sockets: JobSockets;
+  readonly getState: () => ServiceState;
+  readonly reset: () => void;
+}
+
+export function createHandles({ interference, log, sockets, getState, reset }: HandleParts): ServiceHandles {
+  return {
+    answerNext: (answer) => interference.answerNext(answer),
+    delay: (delay) => interference.delay(delay),
+    signIn({ email } = {}) {
+      const state = getState();
+      state.loginIntents.completeNewest(state.getNamedAccount(email));
+    },
+    expireSession({ email, credential = false } = {}) {
+      const state = getState();
+      const account = state.getNamedAccount(email);
+      state.sessions.endAll(account);
+      if (credential) for (const device of state.sessions.devicesOf(account)) device.expiresAt = 0;
+    },
+    revokeDevice({ email, deviceId } = {}) {
+      const state = getState();
+      const { sessions } = state;
+      const device = deviceId ? sessions.device(deviceId) : sessions.devicesOf(state.getNamedAccount(email))[0];
+      if (!device) throw new Error('There is no such device.');
+      sessions.revokeDevice(device);
+    },
+    requireVersion({ minimumVersion, announce = true }) {
+      getState().versionPolicy = { minimumVersion, isAnnounced: announce };
+    },
+    holdJobs: ({ hold }) => getState().jobs.hold(hold),
+    async endJob({ email, jobId, predictionId, status, lastError }) {
+      const { jobs } = getState();
+      const account = getState().getNamedAccount(email);
+      const job = jobId
+        ? jobs.job(account, jobId)
+        : predictionId
+          ? jobs.prediction(account, predictionId)?.job
+          : jobs.jobsOf(account).find(({ predictions }) => predictions.some(isRunning));
+      if (!job) throw new Error('There is no such job.');
+      if (status === 'cancelled') {
+        await jobs.cancel(job, lastError);
+        return;
+      }
+      const ended = job.predictions.filter(({ id }) => predictionId === undefined || id === predictionId);
+      await Promise.all(ended.map((prediction) => jobs.end(prediction, status, lastError)));
+    },
+    dropSocket: ({ email, ...drop } = {}) => sockets.drop(getState().getNamedAccount(email), drop),
+    setCredits: ({ email, credits }) => getState().getNamedAccount(email).wallet.setBalance(credits),
+    setPrice: ({ model, costMultiplier }) => getState().catalog.setPrice(model, costMultiplier),
+    pay({ email, checkoutId, outcome, packageId = 'CREDITS_200' }) {
+      const { checkouts } = getState();
+      const checkout = checkouts.open(getState().getNamedAccount(email), 'credits', checkoutId);
+      checkouts.end(checkout, outcome, packageId);
+    },
+    expireAgentToken: () => getState().agentTokens.expire(),
+    setDailyLimit: ({ email, remaining }) =>
+      getState().getNamedAccount(email).dailyInteractions.setRemaining(remaining),
+    outbox: () => getState().outbox.mails,
+    requests: ({ path } = {}) => log.list(path),
+    reset,
+  };
+}

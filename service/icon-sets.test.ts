@@ -1,0 +1,125 @@
+import sharp from 'sharp';
+import { describe, expect, test } from 'vitest';
+import { useTestService } from './testing/test-service';
+
+const at = useTestService('system@glimbra.example');
+
+type Sheet = {
+  id: string;
+  url: string;
+  displayName: string | null;
+  generationMeta: { iconSet: Record<string, unknown> };
+};
+
+const sheetSpec = (icons: string[], more: object = {}) => ({
+  version: 1,
+  name: 'Tools',
+  icons,
+  appearance: 'monochrome',
+  ...more,
+});
+
+async function order(iconSet: object) {
+  const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons', numImages: 4, iconSet });
+  expect(body.predictionIds).toHaveLength(1);
+  const ask = async () => (await at.client.get(`/api/ai/jobs?jobIds=${body.jobId}`)).body.jobs;
+  await expect.poll(ask).toMatchObject([{ status: 'completed' }]);
+  const [job] = (await ask()) as [{ images: [{ id: string; url: string }] }];
+  return job.images[0];
+}
+
+async function list(query = ''): Promise<Sheet[]> {
+  return (await at.client.get(`/api/ai/results?workspace=iconset${query}`)).body.results as Sheet[];
+}
+
+describe('a revision', () => {
+  const iconsOf = (sheets: Sheet[]) => sheets.map(({ generationMeta }) => generationMeta.iconSet.icons);
+  const batch = (id: string, offset: number, total: number) => ({ batch: { id, offset, total } });
+
+  async function orderSet() {
+    const first = await order(sheetSpec(['sun', 'moon'], batch('set_1', 0, 3)));
+    const second = await order(sheetSpec(['star'], batch('set_1', 2, 3)));
+    const replacement = { replacement: { sourceId: first.id, index: 1 } };
+    await order(sheetSpec(['cloud'], { ...batch('set_1', 1, 3), ...replacement }));
+    await at.client.post('/api/materials/rename', { materialId: second.id, materialType: 'ai', displayName: 'Sky' });
+    return { first, second };
+  }
+
+  test('that adds icons takes the present sheets along, once', async () => {
+    const { first } = await orderSet();
+    const revision = { revision: { setId: 'set_1', sourceId: first.id, kind: 'append' } };
+    await order(sheetSpec(['rain'], { ...batch('set_2', 3, 5), ...revision }));
+    await order(sheetSpec(['snowflake'], { ...batch('set_2', 4, 5), ...revision }));
+    const sheets = await list('&collection=set_2');
+    expect(iconsOf(sheets)).toEqual([['snowflake'], ['rain'], ['cloud'], ['star'], ['sun', 'moon']]);
+    expect(new Set(sheets.map(({ displayName }) => displayName))).toEqual(new Set(['Sky']));
+    expect(sheets[2]?.generationMeta.iconSet).toMatchObject({
+      batch: { id: 'set_2', offset: 1, total: 5 },
+      replacement: { sourceId: sheets[4]?.id, index: 1 },
+    });
+    expect(iconsOf(await list('&collection=set_2&batchOffset=1'))).toEqual([]);
+    expect(await list('&collection=set_1')).toHaveLength(3);
+  });
+
+  test('of one sheet leaves that sheet behind, and what replaced parts of it', async () => {
+    const { first } = await orderSet();
+    const revision = { revision: { setId: 'set_1', sourceId: first.id, kind: 'batch' } };
+    await order(sheetSpec(['sunrise', 'sunset'], { ...batch('set_2', 0, 3), ...revision }));
+    expect(iconsOf(await list('&collection=set_2'))).toEqual([['sunrise', 'sunset'], ['star']]);
+  });
+});
+
+test('edits are merged cell by cell and field by field', async () => {
+  const { id: materialId } = await order(sheetSpec(['sun', 'moon']));
+  const edit = (edits: object) => at.client.post('/api/iconset/items', { materialId, edits });
+  await edit({ 0: { name: 'day' }, 1: { deleted: true } });
+  expect((await edit({ 0: { deleted: true } })).body).toMatchObject({
+    generationMeta: { iconSet: { edits: { 0: { name: 'day', deleted: true }, 1: { deleted: true } } } },
+  });
+  expect((await edit({ 2: { deleted: true } })).status).toBe(400);
+  expect((await at.client.get('/api/iconset/items?materialId=gone')).body.error).toBe('Iconset not found');
+});
+
+test('only sheets that were deleted are said to be gone', async () => {
+  const { id } = await order(sheetSpec(['sun']));
+  const { id: kept } = await order(sheetSpec(['moon']));
+  await at.client.ask('DELETE', `/api/ai/generate?id=${id}`);
+  const { body } = await at.client.get(`/api/ai/results?workspace=iconset&checkIds=${id}%2C${kept}%2Cunknown`);
+  expect(body).toMatchObject({ removedIds: [id], checkedMaterials: [{ id: kept }], pagination: { total: 1 } });
+});
+
+test('a failed sheet stays listed until its place is tried again', async () => {
+  const spec = sheetSpec(['sun'], { batch: { id: 'set_1', offset: 0, total: 1 } });
+  const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons #block', iconSet: spec });
+  const failed = async () => (await at.client.get('/api/ai/results?workspace=iconset')).body.failedJobs;
+  await expect.poll(failed).toEqual([{ jobId: body.jobId, numImages: 1, errorMessage: expect.stringMatching(/./) }]);
+  expect((await at.client.get('/api/ai/results')).body).toMatchObject({ failedJobs: [], activePredictions: [] });
+  await order(spec);
+  expect(await failed()).toEqual([]);
+});
+
+test('a cursor keeps its place when sheets are added', async () => {
+  for (const icon of ['sun', 'moon', 'star']) await order(sheetSpec([icon]));
+  const { body } = await at.client.get('/api/ai/results?workspace=iconset&limit=1&includeJobs=false');
+  expect(body).not.toHaveProperty('failedJobs');
+  const { nextCursor } = body.pagination as { nextCursor: string };
+  await order(sheetSpec(['cloud']));
+  const [next] = await list(`&limit=1&cursor=${nextCursor}`);
+  expect(next?.generationMeta.iconSet.icons).toEqual(['moon']);
+});
+
+test.for<[string, object, string, object]>([
+  ['a grid', {}, 'image/png', { width: 1024, height: 1024 }],
+  ['a vector icon', { outputFormat: 'svg' }, 'image/svg+xml', { width: 24 }],
+  [
+    'an animation',
+    { animation: { icons: ['sun'], prompt: 'Swing', frameCount: 4, frameDurationMs: 80 } },
+    'image/gif',
+    { pages: 4, loop: 0, delay: [80, 80, 80, 80], width: 256 },
+  ],
+])('draws %s', async ([, more, type, details]) => {
+  const { url } = await order(sheetSpec(['sun'], more));
+  const response = await at.client.fetch('GET', url);
+  expect(response.headers.get('content-type')).toBe(type);
+  expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject(details);
+});

@@ -1,0 +1,161 @@
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { useTestService } from './testing/test-service';
+
+const at = useTestService();
+
+interface Image {
+  readonly id: string;
+  readonly url: string;
+}
+
+/** Waits for a job, and gives its only image. */
+async function finish(answer: Readonly<Record<string, unknown>>): Promise<Image> {
+  const ask = async () =>
+    (await at.client.get(`/api/ai/jobs?jobIds=${answer.jobId}`)).body.jobs as [{ images: Image[] }];
+  await expect.poll(async () => (await ask())[0], { timeout: 10_000 }).toMatchObject({ status: 'completed' });
+  return (await ask())[0].images[0] ?? { id: '', url: '' };
+}
+
+async function uploadTemporary(): Promise<string> {
+  const picture = await sharp({ create: { width: 64, height: 48, channels: 3, background: '#c33' } })
+    .png()
+    .toBuffer();
+  const form = new FormData();
+  form.append('file', new File([new Uint8Array(picture)], 'red.png'));
+  form.append('temporary', 'true');
+  return String((await at.client.post('/api/upload', form)).body.r2Key);
+}
+
+test('edits of a picture make a set that begins with it', async () => {
+  const first = await at.client.post('/api/ai/edit-queue', { prompt: 'In blue', referenceImageId: 'up_pro_1' });
+  const { editSetId } = first.body;
+  expect(first.body).toMatchObject({ iterationIdx: 1, creditsReserved: expect.any(Number) });
+  const blue = await finish(first.body);
+  const failing = { prompt: 'In green #fail', referenceImageId: blue.id };
+  expect((await at.client.post('/api/ai/edit-queue', failing)).body).toMatchObject({ editSetId, iterationIdx: 2 });
+  const third = await at.client.post('/api/ai/edit-queue', { prompt: 'In red', referenceImageId: blue.id, editSetId });
+  await finish(third.body);
+  const { body } = await at.client.get(`/api/ai/edit-set?editSetId=${editSetId}`);
+  expect(body.iterations).toEqual([
+    expect.objectContaining({ id: 'up_pro_1', iterationIdx: 0, source: 'uploaded', prompt: null }),
+    expect.objectContaining({ id: blue.id, iterationIdx: 1, source: 'ai', prompt: 'In blue' }),
+    expect.objectContaining({ iterationIdx: 3, sourceImageUrl: blue.url }),
+  ]);
+});
+
+test('a picture that only the device knows is edited, enlarged and taken apart by its own id', async () => {
+  const key = await uploadTemporary();
+  const source = { sourceImageId: 'mat_1', sourceImageR2Key: key };
+  const edit = { prompt: 'In blue', referenceImageR2Key: key, sourceImageId: 'mat_1' };
+  const { body: edited } = await at.client.post('/api/ai/edit-queue', edit);
+  expect((await at.client.post('/api/ai/edit-queue', edit)).body).toMatchObject({
+    editSetId: edited.editSetId,
+    iterationIdx: 2,
+  });
+
+  const upscale = { ...source, scaleFactor: 'x2' };
+  const large = await finish((await at.client.post('/api/ai/upscale-queue', upscale)).body);
+  const { body: history } = await at.client.get('/api/ai/upscale-history?sourceImageId=mat_1');
+  expect(history.upscales).toEqual([expect.objectContaining({ resultImageId: large.id, scaleFactor: 'x2' })]);
+  const again = await at.client.post('/api/ai/upscale-queue', { ...source, scaleFactor: '2' });
+  expect(again.body).toMatchObject({ existingUpscale: { resultImageId: large.id }, creditsReserved: 0 });
+
+  const { body: segmented } = await at.client.post('/api/ai/segment-queue', { ...source, numLayers: 3 });
+  await finish(segmented);
+  const { body: layers } = await at.client.get('/api/ai/segment-set?sourceImageId=mat_1');
+  expect(layers.set).toMatchObject({ id: segmented.setId, status: 'completed', numLayers: 3 });
+  expect(layers.layers).toMatchObject([{ displayOrder: 0 }, { displayOrder: 1 }, { displayOrder: 2 }]);
+});
+
+test('layers are sorted, hidden and put together again', async () => {
+  const { body } = await at.client.post('/api/ai/segment-queue', { sourceImageId: 'up_pro_2' });
+  await finish(body);
+  const address = `/api/ai/segment-set?setId=${body.setId}`;
+  const read = async () => (await at.client.get(address)).body.layers as { id: string; imageUrl: string }[];
+  const [bottom, ...others] = await read();
+  const layerUpdates = [
+    { layerId: bottom?.id, displayOrder: 9, isDeleted: true },
+    { layerId: 'unknown', displayOrder: 1 },
+  ];
+  expect((await at.client.ask('PATCH', address, { layerUpdates })).status).toBe(200);
+  expect((await read()).at(-1)).toMatchObject({ id: bottom?.id, isDeleted: true });
+
+  const pictures = await Promise.all(
+    [bottom, ...others].map(async (layer) => {
+      const response = await at.client.fetch('GET', layer?.imageUrl ?? '');
+      return Buffer.from(await response.arrayBuffer());
+    }),
+  );
+  const whole = await sharp(pictures[0])
+    .composite(pictures.slice(1).map((input) => ({ input })))
+    .png()
+    .toBuffer();
+  const source = await (await at.client.fetch('GET', '/api/static/image/up_pro_2')).arrayBuffer();
+  const pixelsOf = (bytes: Buffer) => sharp(bytes).ensureAlpha().raw().toBuffer();
+  expect(Buffer.compare(await pixelsOf(whole), await pixelsOf(Buffer.from(source)))).toBe(0);
+
+  const form = new FormData();
+  form.append('image', new File([new Uint8Array(whole)], 'whole.png'));
+  form.append('setId', String(body.setId));
+  form.append('layerIds', JSON.stringify(others.map(({ id }) => id)));
+  const { body: composite } = await at.client.post('/api/ai/segment-composite', form);
+  expect((await at.client.get('/api/ai/results?limit=1')).body.results).toMatchObject([{ id: composite.imageId }]);
+});
+
+test('a traced picture is a vector image under the vectors’ address', async () => {
+  const { url } = await finish((await at.client.post('/api/ai/vectorize-queue', { sourceImageId: 'ai_pro_1' })).body);
+  expect(url).toMatch(/^\/api\/static\/image\/ai-vectorized\/[\w-]+\.svg$/);
+  const response = await at.client.fetch('GET', `${url}?thumb=1`);
+  expect(response.headers.get('content-type')).toBe('image/svg+xml');
+  expect(await response.text()).toMatch(/^<svg [^>]+>(<rect [^>]+\/>)+<\/svg>$/);
+});
+
+const SOURCE = { sourceImageId: 'up_pro_1' };
+
+test.for<[string, string, object, number, object]>([
+  ['no prompt', 'queue', { prompt: ' ' }, 400, {}],
+  ['a retired model', 'queue', { prompt: 'A leaf', model: 'nanobanana' }, 400, {}],
+  ['a broken icon set', 'queue', { prompt: 'Icons', iconSet: { version: 1 } }, 400, {}],
+  ['a higher price', 'queue', { prompt: 'A leaf', maxCredits: 1 }, 409, { code: 'price_changed' }],
+  [
+    'a higher price before too little credit',
+    'upscale-queue',
+    { ...SOURCE, maxCredits: 0 },
+    409,
+    { requiredCredits: 5 },
+  ],
+  ['nothing to edit', 'edit-queue', { prompt: 'Blue', referenceImageId: 'gone' }, 400, {}],
+  ['nothing to trace', 'vectorize-queue', {}, 400, {}],
+  ['an unknown factor', 'upscale-queue', { ...SOURCE, scaleFactor: '7' }, 400, {}],
+  [
+    'too little credit',
+    'vectorize-queue',
+    SOURCE,
+    402,
+    { error: 'Insufficient credits', required: 0.25, current: 0.04 },
+  ],
+])('refuses %s', async ([, queue, body, status, answer]) => {
+  at.service.setCredits({ credits: 4 });
+  expect(await at.client.post(`/api/ai/${queue}`, body)).toMatchObject({ status, body: answer });
+  expect((await at.client.get('/api/credits/balance')).body.credits).toBe(4);
+});
+
+test('refuses more than 20 pictures at once, and old versions', async () => {
+  at.service.holdJobs({ hold: true });
+  const order = { prompt: 'A leaf', numImages: 10 };
+  await at.client.post('/api/ai/queue', order);
+  await at.client.post('/api/ai/queue', order);
+  expect(await at.client.post('/api/ai/queue', { prompt: 'A leaf' })).toMatchObject({
+    status: 429,
+    body: { maxConcurrentPredictions: 20 },
+  });
+  at.service.requireVersion({ minimumVersion: '1.0.1', announce: false });
+  const refused = await at.client.post('/api/ai/queue', order);
+  expect(refused).toMatchObject({
+    status: 426,
+    body: { code: 'desktop_update_required', minimumVersion: '1.0.1', downloadPath: '/download' },
+  });
+  expect(refused.headers.get('x-glimbra-desktop-minimum-version')).toBe('1.0.1');
+  expect((await at.client.get('/api/desktop/compatibility')).body).toEqual({ schemaVersion: 1, minimumVersion: null });
+});

@@ -1,0 +1,34 @@
+import sharp from 'sharp';
+
+export interface Picture {
+  readonly bytes: Buffer;
+  readonly mimeType: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+const MIME_TYPES: Readonly<Record<string, string>> = {
+  png: 'image/png',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  heif: 'image/avif',
+  svg: 'image/svg+xml',
+};
+
+/** What the bytes are, whatever their sender calls them; nothing when they are no picture. */
+export async function readPicture(bytes: Buffer): Promise<Picture | null> {
+  const details = await sharp(bytes)
+    .metadata()
+    .catch(() => null);
+  const mimeType = details?.format && MIME_TYPES[details.format];
+  if (!details || !mimeType) return null;
+  return { bytes, mimeType, width: details.width, height: details.pageHeight ?? details.height };
+}
+
+export async function drawSvg(svg: string): Promise<Picture> {
+  const { data, info } = await sharp(Buffer.from(svg))
+    .png({ compressionLevel: 4 })
+    .toBuffer({ resolveWithObject: true });
+  return { bytes: data, mimeType: 'image/png', width: info.width, height: info.height };
+}

@@ -1,0 +1,129 @@
+// How the application signs in: it opens an intent, a page in the browser completes it, and the application registers
+// itself as a device with a credential of its own.
+
+import { type Call, json, OK, readFields, type SignedInCall } from '../server/call';
+import { ENDED_SESSION_COOKIE, toSessionCookie } from '../server/http-server';
+import { conflict, notFound, Refusal } from '../server/refusal';
+import { open, type Route, signedIn } from '../server/routes';
+import type { Account } from '../state/accounts';
+import { toTime } from '../state/clock';
+import type { LoginIntent } from '../state/login-intents';
+import type { Device } from '../state/sessions';
+
+const PLATFORMS = ['macos', 'windows', 'linux', 'unknown'] as const;
+const CANCEL_REASONS = [
+  'continue-as-guest',
+  'desktop-sign-out',
+  'desktop-auth-revoked',
+  'desktop-sign-in-failed',
+] as const;
+
+export const desktopSignInRoutes: readonly Route[] = [
+  open('POST', '/api/auth/desktop/login-intent', openIntent),
+  open('POST', '/api/auth/desktop/complete-login-intent', completeIntent),
+  open('POST', '/api/auth/desktop/login-intent-status', getIntentStatus),
+  open('POST', '/api/auth/desktop/register-device-from-intent', registerDevice),
+  open('POST', '/api/auth/desktop/cancel-login-intent', cancelIntent),
+  open('POST', '/api/auth/desktop/refresh-session', refreshSession),
+  open('POST', '/api/auth/sign-out', signOut),
+  signedIn('POST', '/api/auth/desktop/revoke-device', revokeDevice),
+  signedIn('GET', '/api/auth/desktop/devices', listDevices),
+];
+
+function openIntent(call: Call) {
+  const sent = readFields(call);
+  sent.text('deviceName');
+  sent.oneOf('platform', PLATFORMS);
+  const { id, nonce, browserToken, expiresAt } = call.state.loginIntents.open();
+  return { intentId: id, nonce, browserToken, expiresAt: toTime(expiresAt) };
+}
+
+const unknownIntent = () => notFound('This sign-in request is unknown or has expired.');
+
+function completeIntent(call: Call) {
+  const sent = readFields(call);
+  const intent = call.state.loginIntents.find(sent.text('intentId'));
+  const account = call.state.accounts.findByEmail(sent.text('email'));
+  if (!intent || intent.browserToken !== sent.text('browserToken') || intent.status === 'canceled') {
+    throw unknownIntent();
+  }
+  if (!account) throw notFound('There is no such account.');
+  call.state.loginIntents.complete(intent, account);
+  return OK;
+}
+
+function findOwnIntent(call: Call): LoginIntent {
+  const sent = readFields(call);
+  const intent = call.state.loginIntents.find(sent.text('intentId'));
+  if (!intent || intent.nonce !== sent.text('nonce')) throw unknownIntent();
+  return intent;
+}
+
+function getIntentStatus(call: Call) {
+  const { status } = findOwnIntent(call);
+  return { status: status === 'registered' ? 'completed' : status };
+}
+
+function registerDevice(call: Call) {
+  const intent = findOwnIntent(call);
+  const sent = readFields(call);
+  const details = { name: sent.text('deviceName'), platform: sent.oneOf('platform', PLATFORMS) };
+  sent.text('deviceFingerprint');
+  if (intent.status !== 'completed' || !intent.account) throw conflict('This sign-in request is not ready.');
+  intent.status = 'registered';
+  return startDeviceSession(call, intent.account, call.state.sessions.addDevice(intent.account, details));
+}
+
+function startDeviceSession({ state, headers }: Call, account: Account, device: Device) {
+  const session = state.sessions.start(account, headers['user-agent'] ?? null, device);
+  state.noteSignIn(account);
+  const { id, credential, expiresAt } = device;
+  return json(
+    {
+      deviceCredential: { deviceId: id, credential, expiresAt: toTime(expiresAt) },
+      user: { id: account.id, email: account.email, name: account.name },
+    },
+    toSessionCookie(session),
+  );
+}
+
+function cancelIntent(call: Call) {
+  const sent = readFields(call);
+  sent.oneOf('reason', CANCEL_REASONS);
+  const intent = call.state.loginIntents.find(sent.optionalText('intentId') ?? '');
+  if (intent && intent.browserToken === sent.optionalText('browserToken')) call.state.loginIntents.cancel(intent);
+  return OK;
+}
+
+function refreshSession(call: Call) {
+  const sent = readFields(call);
+  const { sessions, accounts } = call.state;
+  const device = sessions.renewDevice(sent.optionalText('deviceId') ?? '', sent.optionalText('credential') ?? '');
+  if (!device) throw new Refusal(401, 'Desktop device credential is invalid or expired');
+  const account = accounts.get(device.accountId);
+  if (!account) throw new Refusal(401, 'Desktop device user no longer exists');
+  return startDeviceSession(call, account, device);
+}
+
+function signOut({ state, session }: Call) {
+  if (session) state.sessions.end(session);
+  return json(OK, ENDED_SESSION_COOKIE);
+}
+
+function revokeDevice(call: SignedInCall) {
+  const device = call.state.sessions.device(readFields(call).text('deviceId'));
+  if (device?.accountId !== call.account.id) throw notFound('There is no such device.');
+  call.state.sessions.revokeDevice(device);
+  return OK;
+}
+
+function listDevices({ state, account }: SignedInCall) {
+  const devices = state.sessions.devicesOf(account).map(({ id, name, platform, status, lastUsedAt }) => ({
+    deviceId: id,
+    deviceName: name,
+    platform,
+    status,
+    lastUsedAt: toTime(lastUsedAt),
+  }));
+  return { devices };
+}

@@ -1,0 +1,152 @@
+// Takes orders for pictures from prompts: single ones, and the sheets of icon sets.
+import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { isRecord } from '@/lib/utils/records';
+import { drawGeneration } from '../pictures/generation';
+import { drawIconSheet } from '../pictures/icon-sheet';
+import { readFields, type SignedInCall } from '../server/call';
+import type { Fields } from '../server/fields';
+import { badRequest } from '../server/refusal';
+import { open, paid, type Route } from '../server/routes';
+import type { Account } from '../state/accounts';
+import { getGenerationPrice } from '../state/catalog';
+import { createGenerationMeta, type GenerationMeta } from '../state/generation-meta';
+import { copyRevisedSheets, findSetSheets } from '../state/icon-sheets';
+import { getImageUrl } from '../state/images';
+import { getJobStatus, type Job } from '../state/jobs';
+import { admit, describeCharge } from './admission';
+
+export const generationQueueRoutes: readonly Route[] = [
+  open('GET', '/api/ai/models', ({ state }) => state.catalog.models),
+  paid('/api/ai/queue', queueGeneration),
+  paid('/api/ai/rewrite', rewritePrompt),
+];
+
+const SHEET_LIMIT = 16;
+
+interface GenerationOrder {
+  readonly prompt: string;
+  readonly negativePrompt: string | undefined;
+  readonly model: AiGenerationModel;
+  readonly count: number;
+  /** For all images. */
+  readonly price: number;
+  readonly generationMeta: GenerationMeta;
+}
+
+function queueGeneration(call: SignedInCall) {
+  const { account } = call;
+  const sent = readFields(call);
+  const requestId = sent.optionalText('requestId');
+  const earlier = requestId === undefined ? undefined : account.answeredRequests.get(requestId);
+  if (earlier) {
+    return { ...earlier.answer, ...(getJobStatus(earlier.job) === 'completed' && { completed: true }) };
+  }
+  const { job, answer } = orderGeneration(call, sent);
+  joinConversation(account, job, sent.raw('agent'));
+  if (requestId !== undefined) account.answeredRequests.set(requestId, { job, answer });
+  return answer;
+}
+
+export function orderGeneration(call: SignedInCall, sent: Fields) {
+  const { state, account } = call;
+  const order = readOrder(call, sent);
+  admit(state, account, sent, order.price, order.count);
+  const job = startGeneration(call, order);
+  const predictionIds = job.predictions.map(({ id }) => id);
+  return { job, answer: { jobId: job.id, predictionIds, ...describeCharge(account, order.price) } };
+}
+
+/** What a page draws for the agent is part of their conversation. */
+function joinConversation({ conversations }: Account, job: Job, agent: unknown): void {
+  if (!isRecord(agent) || typeof agent.toolCallId !== 'string') return;
+  const conversation = conversations.get(String(agent.conversationId));
+  if (!conversation) return;
+  const { id: materialGroupId } = conversation.addGroup(job.order.prompt, job.order.model, job);
+  job.placement = { conversationId: conversation.id, toolCallId: agent.toolCallId, materialGroupId, iterationIndex: 0 };
+}
+
+function readOrder({ state }: SignedInCall, sent: Fields): GenerationOrder {
+  const prompt = sent.optionalText('prompt')?.trim();
+  if (!prompt) throw badRequest('Please describe what you want to see.');
+  const model = state.catalog.choose('generation', sent.optionalText('model'));
+  const iconSet = sent.has('iconSet') ? readSheetSpec(sent.raw('iconSet')) : undefined;
+  const asked = sent.raw('numImages');
+  const isCount = typeof asked === 'number' && Number.isInteger(asked) && asked >= 1 && asked <= 10;
+  const count = isCount && !iconSet ? asked : 1;
+  const megapixels = Number(sent.raw('referenceImageMegapixels') ?? 0) || 0;
+  return {
+    prompt,
+    negativePrompt: sent.optionalText('negativePrompt'),
+    model,
+    count,
+    price: count * getGenerationPrice(model, megapixels),
+    generationMeta: createGenerationMeta(sent.all, prompt, iconSet),
+  };
+}
+
+function readSheetSpec(value: unknown): IconSetSpec {
+  const spec = parseIconSetSpec(value);
+  const limit = spec?.animation || spec?.outputFormat === 'svg' ? 1 : SHEET_LIMIT;
+  if (!spec || spec.icons.length > limit) throw badRequest('This icon set is not valid.');
+  return spec;
+}
+
+/** Pays and starts. The order has passed all checks. */
+function startGeneration({ state, account }: SignedInCall, order: GenerationOrder): Job {
+  const { prompt, negativePrompt, model, count, price, generationMeta } = order;
+  const { iconSet } = generationMeta;
+  if (iconSet) beginSheet(account, iconSet);
+  return state.jobs.start({
+    account,
+    type: 'generation',
+    prompt,
+    model: model.id,
+    count,
+    price,
+    description: iconSet ? `Icon set with ${model.name}` : `Image generation with ${model.name}`,
+    generationMeta,
+    work: async (index, { id: jobId }) => {
+      const picture = iconSet
+        ? await drawIconSheet(iconSet)
+        : await drawGeneration({ prompt, model: model.id, number: index });
+      return () => {
+        const image = account.images.addAi({
+          picture,
+          prompt,
+          negativePrompt,
+          model: model.id,
+          jobId,
+          generationMeta,
+          displayName: iconSet && findSetName(account, iconSet),
+        });
+        return { imageId: image.id, image: { id: image.id, url: getImageUrl(image) } };
+      };
+    },
+  });
+}
+
+/** The first sheet of a new version brings those along that stay. */
+function beginSheet({ images, knownSets }: Account, iconSet: IconSetSpec): void {
+  if (!iconSet.batch || knownSets.has(iconSet.batch.id)) return;
+  knownSets.add(iconSet.batch.id);
+  if (findSetSheets(images, iconSet.batch.id).length === 0) copyRevisedSheets(images, iconSet);
+}
+
+const findSetName = ({ images }: Account, { batch }: IconSetSpec): string | null =>
+  (batch && findSetSheets(images, batch.id)[0]?.displayName) ?? null;
+
+// ------------------------------------------------------------------ prompts
+
+const DESCRIPTION_LIMIT = 2000;
+
+function rewritePrompt(call: SignedInCall) {
+  const sent = readFields(call);
+  const description = sent.text('description').trim();
+  if (description.length > DESCRIPTION_LIMIT) throw badRequest('The description is too long.');
+  const workspace = sent.oneOf('workspace', ['app-icon', 'iconset']);
+  const style = sent.optionalText('style') ?? 'clean, modern';
+  const usage = sent.optionalText('usage') ?? (workspace === 'iconset' ? 'a consistent icon set' : 'an app icon');
+  const end = /[.!?]$/.test(description) ? '' : '.';
+  return { description: `${description}${end} Drawn in a ${style} style for ${usage}, with one clear shape.` };
+}

@@ -1,0 +1,52 @@
+// How images look to callers. An upload has no `prompt` and an AI image no `filename`: they are told apart so.
+import type { Account } from '../state/accounts';
+import { toTime, toTimeOrNull } from '../state/clock';
+import { type AiImage, getImageUrl, type StoredImage, type UploadedImage } from '../state/images';
+
+export const describeUpload = ({ id: userId }: Account, image: UploadedImage) => ({
+  id: image.id,
+  userId,
+  imageUrl: getImageUrl(image),
+  filename: image.filename,
+  displayName: image.displayName,
+  fileSize: image.picture.bytes.length,
+  mimeType: image.picture.mimeType,
+  width: image.picture.width,
+  height: image.picture.height,
+  fileHash: image.fileHash,
+  editSetId: image.editSetId,
+  iterationIdx: image.iterationIdx,
+  lastUsedAt: toTimeOrNull(image.lastUsedAt),
+  createdAt: toTime(image.createdAt),
+});
+
+export const describeAiImage = ({ id: userId }: Account, image: AiImage) => ({
+  id: image.id,
+  userId,
+  imageUrl: getImageUrl(image),
+  prompt: image.prompt,
+  negativePrompt: image.negativePrompt,
+  displayName: image.displayName,
+  provider: image.provider,
+  model: image.model,
+  mimeType: image.picture.mimeType,
+  width: image.picture.width,
+  height: image.picture.height,
+  thumbnailUrl: null,
+  metadata: JSON.stringify({ jobId: image.jobId, generationMeta: image.generationMeta }),
+  ...(image.generationMeta && { generationMeta: image.generationMeta }),
+  editSetId: image.editSetId,
+  iterationIdx: image.iterationIdx,
+  sourceImageUrl: image.sourceImageUrl,
+  lastUsedAt: toTimeOrNull(image.lastUsedAt),
+  createdAt: toTime(image.createdAt),
+});
+
+export const describeImage = (account: Account, image: StoredImage) =>
+  image.kind === 'ai' ? describeAiImage(account, image) : describeUpload(account, image);
+
+/** As lists of both kinds have it. */
+export const describeMaterial = (account: Account, image: StoredImage) => ({
+  ...describeImage(account, image),
+  type: image.kind === 'ai' ? 'ai' : 'uploaded',
+});

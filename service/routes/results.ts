@@ -1,0 +1,167 @@
+// Lists AI images together with the jobs that are making more of them; for the icon-set workspace only its sheets.
+import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { isRecord } from '@/lib/utils/records';
+import { readFields, type SignedInCall } from '../server/call';
+import type { Fields } from '../server/fields';
+import { badRequest, notFound } from '../server/refusal';
+import { type Route, signedIn } from '../server/routes';
+import { toTime } from '../state/clock';
+import { getSetId, type IconSheet, isIconSheet, listSheets } from '../state/icon-sheets';
+import { type AiImage, byNewest, getImageUrl } from '../state/images';
+import { getJobStatus, type Job } from '../state/jobs';
+import { describePrediction, findError, isPlainJob, listRunning } from './predictions';
+
+export const resultRoutes: readonly Route[] = [
+  signedIn('GET', '/api/ai/results', listResults),
+  signedIn('GET', '/api/iconset/items', (call) => ({
+    material: describeResult(requireSheet(call, call.query.text('materialId')), true),
+  })),
+  signedIn('POST', '/api/iconset/items', editItems),
+];
+
+function listResults(call: SignedInCall) {
+  const { account, query } = call;
+  const isWorkspace = query.optionalText('workspace') === 'iconset';
+  const withMeta = isOn(query, 'includeGenerationMeta');
+  const all = isWorkspace ? listSheets(account.images).filter(createFilter(query)) : account.images.aiImages();
+  const { images, pagination } = cutPage(query, all);
+  return {
+    results: images.map((image) => describeResult(image, withMeta)),
+    pagination,
+    ...(isOn(query, 'includeJobs') && describeJobs(call, isWorkspace ? createSheetJobFilter(query) : isPlainJob)),
+    ...(isWorkspace && checkIds(call)),
+  };
+}
+
+/** Flags are on unless they say otherwise. */
+const isOn = (query: Fields, name: string): boolean => query.optionalText(name) !== 'false';
+
+const describeResult = (image: AiImage, withMeta: boolean) => ({
+  id: image.id,
+  url: getImageUrl(image),
+  displayName: image.displayName,
+  createdAt: toTime(image.createdAt),
+  jobId: image.jobId,
+  editSetId: image.editSetId,
+  iterationIdx: image.iterationIdx,
+  ...(withMeta && image.generationMeta && { generationMeta: image.generationMeta }),
+});
+
+/** A cursor names the last image of the page before, so newer images don't move what follows. */
+function cutPage<Image extends AiImage>(query: Fields, all: readonly Image[]) {
+  const limit = query.clamped('limit', 24, 1, 100);
+  const cursor = readCursor(query.optionalText('cursor'));
+  const next = cursor ? all.findIndex((image) => byNewest(image, cursor) > 0) : query.clamped('offset', 0, 0);
+  const offset = next < 0 ? all.length : next;
+  const images = all.slice(offset, offset + limit);
+  const last = images.at(-1);
+  const hasMore = offset + limit < all.length;
+  return {
+    images,
+    pagination: {
+      total: all.length,
+      limit,
+      offset,
+      hasMore,
+      nextCursor: hasMore && last ? `${last.createdAt}.${last.id}` : null,
+    },
+  };
+}
+
+function readCursor(text: string | undefined) {
+  if (text === undefined) return null;
+  const [, createdAt, id] = /^(\d+)\.([\w-]+)$/.exec(text) ?? [];
+  if (!createdAt || !id) throw badRequest('"cursor" is not valid.');
+  return { id, createdAt: Number(createdAt) };
+}
+
+// ------------------------------------------------------------------ jobs
+
+const FAILURE_SHOWN_MS = 60 * 60 * 1000;
+
+function describeJobs(call: SignedInCall, isWanted: (job: Job) => boolean) {
+  const running = listRunning(call).filter(({ job }) => isWanted(job));
+  const jobs = call.state.jobs.jobsOf(call.account).toReversed().filter(isWanted);
+  return {
+    activeJobs: [...new Set(running.map(({ job }) => job.id))].map((jobId) => ({ jobId })),
+    failedJobs: jobs
+      .filter((job) => !job.isDismissed && (isPlainJob(job) ? isFreshFailure(job) : isOpenFailure(job, jobs)))
+      .map((job) => ({ jobId: job.id, numImages: job.order.count, errorMessage: findError(job) ?? '' })),
+    activePredictions: running.map(describePrediction),
+  };
+}
+
+const isFreshFailure = (job: Job): boolean =>
+  getJobStatus(job) === 'failed' && job.createdAt > Date.now() - FAILURE_SHOWN_MS;
+
+/** Nothing dismisses a failed sheet: it stays until its place in the set is tried again. */
+function isOpenFailure(job: Job, jobs: readonly Job[]): boolean {
+  const place = getPlace(job);
+  const isNewest = !jobs.some((other) => other.createdAt > job.createdAt && getPlace(other) === place);
+  return isNewest && ['failed', 'censored'].includes(getJobStatus(job));
+}
+
+function getPlace({ id, order }: Job): string {
+  const { batch, replacement } = order.generationMeta?.iconSet ?? {};
+  return batch ? JSON.stringify([batch.id, batch.offset, replacement?.sourceId, replacement?.index]) : id;
+}
+
+// ------------------------------------------------------------------ icon sets
+
+/** `collection` narrows to one set, `batchOffset` to the sheets that begin at one of its icons. */
+function createSpecFilter(query: Fields): (setId: string | undefined, spec: IconSetSpec) => boolean {
+  const collection = query.optionalText('collection');
+  const offset = query.optionalNumber('batchOffset');
+  return (setId, { batch, replacement }) =>
+    (collection === undefined || setId === collection) &&
+    // A replacement may begin at the same icon as a sheet.
+    (offset === undefined || (!replacement && (batch?.offset ?? 0) === offset));
+}
+
+function createFilter(query: Fields): (sheet: IconSheet) => boolean {
+  const fits = createSpecFilter(query);
+  return (sheet) => fits(getSetId(sheet), sheet.generationMeta.iconSet);
+}
+
+function createSheetJobFilter(query: Fields): (job: Job) => boolean {
+  const fits = createSpecFilter(query);
+  return ({ order: { generationMeta } }) =>
+    generationMeta?.iconSet !== undefined && fits(generationMeta.iconSet.batch?.id, generationMeta.iconSet);
+}
+
+const CHECKED_IDS_LIMIT = 80;
+
+/** The application deletes its copies of removed sheets, so an id that is merely unknown isn't among them. */
+function checkIds({ account: { images }, query }: SignedInCall) {
+  const ids = query.texts('checkIds');
+  if (ids.length > CHECKED_IDS_LIMIT) throw badRequest(`"checkIds" takes at most ${CHECKED_IDS_LIMIT} ids.`);
+  return {
+    removedIds: ids.filter((id) => images.removedIds.has(id)),
+    checkedMaterials: ids.flatMap((id) => {
+      const image = images.get(id);
+      if (image?.kind !== 'ai' || !isIconSheet(image)) return [];
+      return { id, displayName: image.displayName, generationMeta: image.generationMeta };
+    }),
+  };
+}
+
+function requireSheet({ account }: SignedInCall, id: string): IconSheet {
+  const image = account.images.get(id);
+  if (image?.kind !== 'ai' || !isIconSheet(image)) throw notFound('Iconset not found');
+  return image;
+}
+
+function editItems(call: SignedInCall) {
+  const sent = readFields(call);
+  const sheet = requireSheet(call, sent.text('materialId'));
+  const { iconSet } = sheet.generationMeta;
+  const edits: Record<string, unknown> = { ...iconSet.edits };
+  for (const [cell, edit] of Object.entries(sent.record('edits'))) {
+    const known = Object.hasOwn(edits, cell) ? edits[cell] : undefined;
+    edits[cell] = isRecord(known) && isRecord(edit) ? { ...known, ...edit } : edit;
+  }
+  const edited = parseIconSetSpec({ ...iconSet, edits });
+  if (!edited) throw badRequest('These changes are not valid.');
+  sheet.generationMeta = { ...sheet.generationMeta, iconSet: edited };
+  return { generationMeta: sheet.generationMeta };
+}

@@ -1,0 +1,124 @@
+// Takes pictures apart into layers, and puts layers together again.
+import { createUniqueId } from '@/lib/utils/random-token';
+import { readPicture } from '../pictures/picture';
+import { drawLayers } from '../pictures/tools';
+import { OK, readFields, readForm, type SignedInCall } from '../server/call';
+import type { Fields } from '../server/fields';
+import { badRequest, notFound, Refusal } from '../server/refusal';
+import { paid, type Route, signedIn } from '../server/routes';
+import { getImageUrl } from '../state/images';
+import { getJobStatus } from '../state/jobs';
+import type { SegmentLayer, SegmentSet } from '../state/segment-sets';
+import { admit, describeCharge } from './admission';
+import { describeSource, getStorageKey, readSource } from './sources';
+import { describeToolJob } from './tool-job';
+
+export const segmentationRoutes: readonly Route[] = [
+  paid('/api/ai/segment-queue', (call) => orderSegmentation(call, readFields(call))),
+  signedIn('GET', '/api/ai/segment-set', getSegmentSet),
+  signedIn('PATCH', '/api/ai/segment-set', changeLayers),
+  signedIn('POST', '/api/ai/segment-composite', addComposite),
+];
+
+export function orderSegmentation({ state, account }: SignedInCall, sent: Fields) {
+  const model = state.catalog.choose('segmentation', sent.optionalText('model'));
+  const source = readSource(account, sent);
+  const numLayers = sent.clamped('numLayers', model.defaultLayers, model.minLayers, model.maxLayers);
+  const price = model.baseCost + numLayers * model.perLayerCost;
+  admit(state, account, sent, price, 1);
+  const id = `seg_${createUniqueId()}`;
+  const job = state.jobs.start({
+    account,
+    type: 'segment',
+    prompt: describeSource(source.image),
+    model: model.id,
+    count: 1,
+    price,
+    description: `Layers with ${model.name}`,
+    work: async () => {
+      const pictures = await drawLayers(source.image.picture, numLayers);
+      return () => {
+        set.layers = pictures.map((picture, layerIdx): SegmentLayer => {
+          const image = account.images.addUpload({ kind: 'temporary', filename: `layer-${layerIdx}.png`, picture });
+          return { layerIdx, displayOrder: layerIdx, isDeleted: false, image };
+        });
+        return { imageId: id };
+      };
+    },
+  });
+  const set: SegmentSet = { id, sourceId: source.id, numLayers, job, layers: [] };
+  account.segmentSets.add(set);
+  return { setId: id, ...describeToolJob(job), ...describeCharge(account, price) };
+}
+
+function requireSet({ account: { segmentSets } }: SignedInCall, id: string | undefined, sourceId?: string): SegmentSet {
+  const set = id === undefined ? segmentSets.findBySource(sourceId ?? '') : segmentSets.get(id);
+  if (!set) throw notFound('There are no layers of this image.');
+  return set;
+}
+
+function getSegmentSet(call: SignedInCall) {
+  const { query } = call;
+  const set = requireSet(call, query.optionalText('setId'), query.optionalText('sourceImageId'));
+  const [prediction] = set.job.predictions;
+  const status = getJobStatus(set.job);
+  return {
+    set: {
+      id: set.id,
+      status: status === 'censored' || status === 'cancelled' ? 'failed' : status,
+      predictionId: prediction?.id ?? '',
+      jobId: set.job.id,
+      numLayers: set.numLayers,
+      lastError: prediction?.lastError ?? null,
+    },
+    layers: [...set.layers]
+      .sort((a, b) => a.displayOrder - b.displayOrder)
+      .map(({ image, layerIdx, displayOrder, isDeleted }) => ({
+        id: image.id,
+        layerIdx,
+        displayOrder,
+        imageUrl: getImageUrl(image),
+        imageR2Key: getStorageKey(image),
+        isDeleted,
+      })),
+  };
+}
+
+function changeLayers(call: SignedInCall) {
+  const set = requireSet(call, call.query.text('setId'));
+  const changes = readFields(call)
+    .records('layerUpdates')
+    .map((update) => ({
+      layer: set.layers.find(({ image }) => image.id === update.text('layerId')),
+      displayOrder: update.optionalNumber('displayOrder'),
+      isDeleted: update.has('isDeleted') ? update.flag('isDeleted') : undefined,
+    }));
+  for (const { layer, displayOrder, isDeleted } of changes) {
+    if (!layer) continue;
+    layer.displayOrder = displayOrder ?? layer.displayOrder;
+    layer.isDeleted = isDeleted ?? layer.isDeleted;
+  }
+  return OK;
+}
+
+async function addComposite(call: SignedInCall) {
+  const { fields, files } = await readForm(call);
+  const set = requireSet(call, fields.text('setId'));
+  readLayerIds(fields.text('layerIds'));
+  const picture = await readPicture(files.get('image')?.bytes ?? Buffer.alloc(0));
+  if (picture?.mimeType !== 'image/png') throw new Refusal(415, 'The composed image must be a PNG.');
+  const displayName = fields.optionalText('displayName') ?? set.job.order.prompt;
+  const { prompt, model } = set.job.order;
+  const image = call.account.images.addAi({ picture, prompt, model, displayName });
+  return { imageId: image.id, imageUrl: getImageUrl(image), displayName };
+}
+
+function readLayerIds(text: string): void {
+  try {
+    const ids: unknown = JSON.parse(text);
+    if (Array.isArray(ids) && ids.every((id) => typeof id === 'string')) return;
+  } catch {
+    // Said below.
+  }
+  throw badRequest('"layerIds" must be a JSON list of texts.');
+}

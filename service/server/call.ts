@@ -1,0 +1,74 @@
+// One request as a route's handler sees it.
+import type { IncomingHttpHeaders } from 'node:http';
+import type { Readable } from 'node:stream';
+import { isRecord } from '@/lib/utils/records';
+import type { Account } from '../state/accounts';
+import type { ServiceState } from '../state/service-state';
+import type { Session } from '../state/sessions';
+import { Fields } from './fields';
+import { badRequest } from './refusal';
+
+export interface Call {
+  readonly state: ServiceState;
+  readonly method: string;
+  readonly path: string;
+  readonly query: Fields;
+  /** What stood in the places of the route's path, such as `:id`. */
+  readonly places: Readonly<Record<string, string>>;
+  readonly headers: IncomingHttpHeaders;
+  readonly body: Buffer;
+  /** Ends when the client leaves before its answer is complete. */
+  readonly signal: AbortSignal;
+  readonly session: Session | null;
+}
+
+export interface SignedInCall extends Call {
+  readonly session: Session;
+  readonly account: Account;
+}
+
+/** What a handler returns when plain JSON with status 200 isn't enough. */
+export class Reply {
+  constructor(
+    readonly body: string | Uint8Array | Readable,
+    readonly headers: Readonly<Record<string, string | readonly string[]>>,
+    readonly status = 200,
+  ) {}
+}
+
+export const OK = { success: true } as const;
+
+export const json = (value: unknown, headers: Readonly<Record<string, string | readonly string[]>> = {}): Reply =>
+  new Reply(JSON.stringify(value), { 'Content-Type': 'application/json', ...headers });
+
+export function readFields({ body }: Call): Fields {
+  if (body.length === 0) return new Fields({});
+  let value: unknown;
+  try {
+    value = JSON.parse(body.toString('utf8'));
+  } catch {
+    throw badRequest('The request is no valid JSON.');
+  }
+  if (!isRecord(value)) throw badRequest('The request must be a JSON object.');
+  return new Fields(value);
+}
+
+export interface SentForm {
+  readonly fields: Fields;
+  readonly files: ReadonlyMap<string, { readonly name: string; readonly bytes: Buffer }>;
+}
+
+export async function readForm({ body, headers }: Call): Promise<SentForm> {
+  const form = await new Response(new Uint8Array(body), { headers: { 'Content-Type': headers['content-type'] ?? '' } })
+    .formData()
+    .catch(() => {
+      throw badRequest('The request is no valid form.');
+    });
+  const texts: Record<string, string> = {};
+  const files = new Map<string, { name: string; bytes: Buffer }>();
+  for (const [name, value] of form) {
+    if (typeof value === 'string') texts[name] = value;
+    else files.set(name, { name: value.name, bytes: Buffer.from(await value.arrayBuffer()) });
+  }
+  return { fields: new Fields(texts), files };
+}

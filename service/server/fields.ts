@@ -1,0 +1,85 @@
+// Reads what callers send: each reader gives the value in its type, or refuses the request by the field's name.
+import { isRecord } from '@/lib/utils/records';
+import { badRequest } from './refusal';
+
+export class Fields {
+  constructor(private readonly values: Readonly<Record<string, unknown>>) {}
+
+  static fromQuery(query: URLSearchParams): Fields {
+    return new Fields(Object.fromEntries(query));
+  }
+
+  get all(): Readonly<Record<string, unknown>> {
+    return this.values;
+  }
+
+  has(name: string): boolean {
+    return this.values[name] !== undefined && this.values[name] !== null;
+  }
+
+  raw(name: string): unknown {
+    return this.values[name];
+  }
+
+  /** A text with something in it. */
+  text(name: string): string {
+    const value = this.values[name];
+    if (typeof value !== 'string' || value.trim() === '') throw badRequest(`"${name}" is missing.`);
+    return value;
+  }
+
+  optionalText(name: string): string | undefined {
+    const value = this.values[name];
+    if (value === undefined || value === null || value === '') return undefined;
+    if (typeof value !== 'string') throw badRequest(`"${name}" must be a text.`);
+    return value;
+  }
+
+  oneOf<Choice extends string>(name: string, choices: readonly Choice[]): Choice {
+    const value = this.values[name];
+    const choice = choices.find((one) => one === value);
+    if (choice === undefined) throw badRequest(`"${name}" must be one of: ${choices.join(', ')}.`);
+    return choice;
+  }
+
+  optionalNumber(name: string): number | undefined {
+    const value = this.values[name];
+    if (value === undefined || value === null || value === '') return undefined;
+    const number = typeof value === 'string' ? Number(value) : value;
+    if (typeof number !== 'number' || !Number.isFinite(number)) throw badRequest(`"${name}" must be a number.`);
+    return number;
+  }
+
+  /** A whole number, moved into the limits. */
+  clamped(name: string, fallback: number, least: number, most = Number.MAX_SAFE_INTEGER): number {
+    const value = this.optionalNumber(name) ?? fallback;
+    return Math.min(Math.max(Math.trunc(value), least), most);
+  }
+
+  flag(name: string): boolean {
+    return this.values[name] === true || this.values[name] === 'true';
+  }
+
+  /** Texts, as a JSON list or joined by commas. */
+  texts(name: string): string[] {
+    const value = this.values[name];
+    if (value === undefined || value === null || value === '') return [];
+    if (typeof value === 'string') return value.split(',').filter(Boolean);
+    if (!Array.isArray(value) || !value.every((one) => typeof one === 'string')) {
+      throw badRequest(`"${name}" must be a list of texts.`);
+    }
+    return value;
+  }
+
+  record(name: string): Record<string, unknown> {
+    const value = this.values[name];
+    if (!isRecord(value)) throw badRequest(`"${name}" must be an object.`);
+    return value;
+  }
+
+  records(name: string): Fields[] {
+    const value = this.values[name];
+    if (!Array.isArray(value) || !value.every(isRecord)) throw badRequest(`"${name}" must be a list of objects.`);
+    return value.map((one) => new Fields(one));
+  }
+}

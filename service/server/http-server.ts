@@ -1,0 +1,181 @@
+// Receives requests, sees to the rules that hold for all of them, and hands them to their route.
+import { createHash } from 'node:crypto';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Account } from '../state/accounts';
+import type { ServiceState } from '../state/service-state';
+import { SESSION_SECONDS, type Session } from '../state/sessions';
+import { isLocal } from './addresses';
+import { type Call, json, Reply } from './call';
+import { Fields } from './fields';
+import type { Interference } from './interference';
+import { badRequest, notFound, Refusal, revokedDevice, unauthorized } from './refusal';
+import type { RequestLog } from './request-log';
+import { findRoute, type Route } from './routes';
+import { checkVersion } from './versions';
+
+const BODY_LIMIT = 200 * 1024 * 1024;
+const SESSION_COOKIE = 'glimbra_session';
+
+export interface ServerParts {
+  readonly routes: readonly Route[];
+  readonly interference: Interference;
+  readonly log: RequestLog;
+  /** Changes with each reset. */
+  readonly getState: () => ServiceState;
+}
+
+export function createHttpServer(parts: ServerParts): Server {
+  return createServer((request, response) => {
+    answer(parts, request, response).catch((error: unknown) => {
+      // The client has left, or nothing sensible can follow what was sent already.
+      if (!response.headersSent && !response.destroyed) console.error(error);
+      response.destroy();
+    });
+  });
+}
+
+async function answer(parts: ServerParts, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { interference, log } = parts;
+  const url = readUrl(request);
+  const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
+  let reply: Reply;
+  try {
+    checkCaller(request);
+    const body = await readBody(request);
+    const isHandle = url.pathname.startsWith('/test/');
+    if (!isHandle) log.add(method, url, request.headers, body);
+    await interference.wait(url.pathname);
+    const planned = interference.answer(method, url.pathname);
+    if (planned === 'cut') {
+      request.socket.destroy();
+      return;
+    }
+    reply = planned ?? (await handle(parts, request, response, { method, url, body }));
+  } catch (error) {
+    reply = toReply(error);
+  }
+  await send(response, reply);
+}
+
+/** Only programs of this machine may ask, and no web site through the user's browser. */
+export function checkCaller({ headers }: IncomingMessage): void {
+  const origin = headers.origin;
+  if (isLocal(`http://${headers.host}`) && (origin === undefined || isLocal(origin))) return;
+  throw new Refusal(403, 'This service answers only to this machine.');
+}
+
+export const readUrl = (request: IncomingMessage): URL => {
+  const path = request.url ?? '/';
+  return new URL(path.startsWith('/') ? `http://localhost${path}` : 'http://localhost/');
+};
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of request) {
+    size += part.length;
+    // The rest is read and dropped, as a client that is still sending wouldn't see the answer.
+    if (size <= BODY_LIMIT) parts.push(part);
+  }
+  if (size > BODY_LIMIT) throw new Refusal(413, 'The request is too large.');
+  return Buffer.concat(parts);
+}
+
+interface ReceivedRequest {
+  readonly method: string;
+  readonly url: URL;
+  readonly body: Buffer;
+}
+
+async function handle(
+  { routes, getState }: ServerParts,
+  { headers }: IncomingMessage,
+  response: ServerResponse,
+  { method, url, body }: ReceivedRequest,
+): Promise<Reply> {
+  checkSum(headers['x-request-checksum'], body);
+  const state = getState();
+  const session = findSession(state, headers.cookie);
+  const found = findRoute(routes, method, url.pathname);
+  const leaving = new AbortController();
+  response.once('close', () => leaving.abort());
+  const call: Call = {
+    state,
+    method,
+    path: url.pathname,
+    query: Fields.fromQuery(url.searchParams),
+    places: found?.places ?? {},
+    headers,
+    body,
+    signal: leaving.signal,
+    session,
+  };
+  const route = found?.route;
+  if (route?.isOpen) return toJson(await route.answer(call));
+  if (!route && !url.pathname.startsWith('/api/')) throw notFound('There is no such page.');
+  const { account, ...signedIn } = requireSession(state, session);
+  await state.prepare(account);
+  if (!route) throw notFound();
+  if (route.isPaid) checkVersion(state.versionPolicy, headers);
+  return toJson(await route.answer({ ...call, ...signedIn, account }));
+}
+
+const toJson = (answer: unknown): Reply => (answer instanceof Reply ? answer : json(answer));
+
+function checkSum(sent: string | string[] | undefined, body: Buffer): void {
+  if (sent === undefined || sent === createHash('sha256').update(body).digest('hex')) return;
+  throw badRequest('The request was damaged on its way.');
+}
+
+export function findSession(state: ServiceState, cookies: string | undefined): Session | null {
+  const token = cookies
+    ?.split(';')
+    .map((cookie) => cookie.trim().split('='))
+    .find(([name]) => name === SESSION_COOKIE)?.[1];
+  return state.sessions.find(token) ?? null;
+}
+
+/** Nothing for guests, and for those who were signed out from elsewhere. */
+export const findAccount = ({ accounts, sessions }: ServiceState, session: Session | null): Account | undefined =>
+  session && !sessions.isRevoked(session) ? accounts.get(session.accountId) : undefined;
+
+export function requireSession(state: ServiceState, session: Session | null) {
+  const account = session && state.accounts.get(session.accountId);
+  if (!account) throw unauthorized();
+  if (state.sessions.isRevoked(session)) throw revokedDevice();
+  return { session, account };
+}
+
+export const toSessionCookie = ({ token }: Session): Record<string, string> => ({
+  'Set-Cookie': `${SESSION_COOKIE}=${token}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${SESSION_SECONDS}`,
+});
+
+export const ENDED_SESSION_COOKIE = {
+  'Set-Cookie': `${SESSION_COOKIE}=; Path=/; HttpOnly; SameSite=Lax; Max-Age=0`,
+} as const;
+
+export function toReply(error: unknown): Reply {
+  if (error instanceof Refusal) {
+    return new Reply(
+      JSON.stringify(error.body),
+      { 'Content-Type': 'application/json', ...error.headers },
+      error.status,
+    );
+  }
+  console.error(error);
+  const message = 'The service failed.';
+  return new Reply(JSON.stringify({ error: message, message }), { 'Content-Type': 'application/json' }, 500);
+}
+
+async function send(response: ServerResponse, { status, headers, body }: Reply): Promise<void> {
+  response.writeHead(status, {
+    'Cache-Control': 'no-store',
+    'X-Content-Type-Options': 'nosniff',
+    ...(!(body instanceof Readable) && { 'Content-Length': Buffer.byteLength(body) }),
+    ...headers,
+  });
+  if (body instanceof Readable) await pipeline(body, response);
+  else response.end(body);
+}

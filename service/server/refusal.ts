@@ -1,0 +1,33 @@
+// What the service says when it won't do as asked. Handlers throw it; nothing may have changed by then.
+
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    /** For the user; also stands where a caller looks for the error's name, unless `fields` has one. */
+    message: string,
+    readonly fields: Readonly<Record<string, unknown>> = {},
+    readonly headers: Readonly<Record<string, string>> = {},
+  ) {
+    super(message);
+  }
+
+  get body(): object {
+    return { error: this.message, message: this.message, ...this.fields };
+  }
+}
+
+export const badRequest = (message: string): Refusal => new Refusal(400, message);
+
+export const notFound = (message = 'Not found'): Refusal => new Refusal(404, message);
+
+export const conflict = (message: string): Refusal => new Refusal(409, message);
+
+export const unauthorized = (): Refusal => new Refusal(401, 'Please sign in.', { error: 'Unauthorized' });
+
+export const revokedDevice = (): Refusal =>
+  new Refusal(
+    401,
+    'This Desktop device is no longer authorized.',
+    { error: 'desktop_device_revoked' },
+    { 'x-glimbra-desktop-auth': 'revoked' },
+  );

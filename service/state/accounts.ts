@@ -1,0 +1,114 @@
+import { createUniqueId } from '@/lib/utils/random-token';
+import { DailyInteractions } from './agent-access';
+import { nextMoment } from './clock';
+import type { Conversation } from './conversations';
+import { EditSets } from './edit-sets';
+import { HistoryBook } from './history';
+import { ImageLibrary } from './images';
+import { Invitations } from './invitations';
+import type { Job } from './jobs';
+import { SegmentSets } from './segment-sets';
+import type { Upscale } from './upscales';
+import { type Amounts, Wallet } from './wallet';
+
+export interface AiSettings {
+  preferredModel: string | null;
+  batchSize: number | null;
+  aiEditHistoryPromptReference: boolean;
+}
+
+export interface Account {
+  readonly id: string;
+  email: string;
+  name: string;
+  password: string;
+  emailVerified: boolean;
+  readonly createdAt: number;
+  updatedAt: number;
+  /** Null without a subscription. */
+  tier: number | null;
+  readonly isSystem: boolean;
+  readonly wallet: Wallet;
+  readonly images: ImageLibrary;
+  readonly history: HistoryBook;
+  readonly preferences: Map<string, string>;
+  readonly aiSettings: AiSettings;
+  readonly invitations: Invitations;
+  /** The ids that callers know them by, by the browser's. */
+  readonly passkeys: Map<string, string>;
+  verificationSentAt: number;
+  readonly conversations: Map<string, Conversation>;
+  readonly dailyInteractions: DailyInteractions;
+  readonly editSets: EditSets;
+  readonly segmentSets: SegmentSets;
+  /** Oldest first. */
+  readonly upscales: Upscale[];
+  /** By the id that the caller gave its request, so that a repeated one starts nothing new. */
+  readonly answeredRequests: Map<string, { readonly job: Job; readonly answer: object }>;
+  /** Icon sets that a sheet was ever ordered for. */
+  readonly knownSets: Set<string>;
+}
+
+export interface NewAccount {
+  readonly id?: string;
+  readonly email: string;
+  readonly name: string;
+  readonly password: string;
+  readonly emailVerified?: boolean;
+  readonly tier?: number;
+  readonly isSystem?: boolean;
+  readonly credits?: Partial<Amounts>;
+}
+
+export class Accounts {
+  private readonly byId = new Map<string, Account>();
+
+  add({ id, email, name, password, emailVerified = true, tier, isSystem = false, credits }: NewAccount): Account {
+    const now = nextMoment();
+    const account: Account = {
+      id: id ?? `user_${createUniqueId()}`,
+      email,
+      name,
+      password,
+      emailVerified,
+      createdAt: now,
+      updatedAt: now,
+      tier: tier ?? null,
+      isSystem,
+      wallet: new Wallet(credits),
+      images: new ImageLibrary(),
+      history: new HistoryBook(),
+      preferences: new Map(),
+      aiSettings: { preferredModel: null, batchSize: null, aiEditHistoryPromptReference: true },
+      invitations: new Invitations(isSystem),
+      passkeys: new Map(),
+      verificationSentAt: 0,
+      conversations: new Map(),
+      dailyInteractions: new DailyInteractions(),
+      editSets: new EditSets(),
+      segmentSets: new SegmentSets(),
+      upscales: [],
+      answeredRequests: new Map(),
+      knownSets: new Set(),
+    };
+    this.byId.set(account.id, account);
+    return account;
+  }
+
+  get(id: string): Account | undefined {
+    return this.byId.get(id);
+  }
+
+  findByEmail(email: string): Account | undefined {
+    const wanted = email.trim().toLowerCase();
+    return this.list().find((account) => account.email.toLowerCase() === wanted);
+  }
+
+  list(): Account[] {
+    return [...this.byId.values()];
+  }
+
+  remove(account: Account): void {
+    this.byId.delete(account.id);
+  }
+}

@@ -1,0 +1,40 @@
+// What a result remembers of its request. Callers compare it as text: fields are complete and in this order.
+import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { isRecord } from '@/lib/utils/records';
+
+export interface GenerationMeta {
+  readonly userDescription: string;
+  readonly usage: string | null;
+  readonly subUsage: string | null;
+  readonly styles: readonly string[];
+  readonly iconSet?: IconSetSpec;
+}
+
+export function createGenerationMeta(
+  sent: Readonly<Record<string, unknown>>,
+  fallbackDescription: string,
+  iconSet?: IconSetSpec,
+): GenerationMeta {
+  const { userDescription, usage, subUsage, styles } = sent;
+  const readText = (value: unknown) => (typeof value === 'string' && value ? value : null);
+  return {
+    userDescription: readText(userDescription) ?? fallbackDescription,
+    usage: readText(usage),
+    subUsage: readText(subUsage),
+    styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
+    ...(iconSet && { iconSet }),
+  };
+}
+
+/** Of an image that was made elsewhere; nothing when it can't be right. */
+export function parseGenerationMeta(text: string): GenerationMeta | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    if (!isRecord(value) || typeof value.userDescription !== 'string') return null;
+    const iconSet = value.iconSet === undefined ? undefined : parseIconSetSpec(value.iconSet);
+    if (value.iconSet !== undefined && !iconSet) return null;
+    return createGenerationMeta(value, value.userDescription, iconSet);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,50 @@
+// Past exports of one account, as the editor sent them.
+import { createUniqueId } from '@/lib/utils/random-token';
+import { nextMoment } from './clock';
+
+export interface HistoryEntry {
+  readonly id: string;
+  readonly createdAt: number;
+  readonly exportId: string;
+  displayName: string;
+  readonly sourceImageId: string | null;
+  readonly aiGeneratedImageId: string | null;
+  /** Preview, presets, sizes and style: kept and given back as they came. */
+  readonly content: Readonly<Record<string, unknown>>;
+}
+
+export class HistoryBook {
+  private entries: HistoryEntry[] = [];
+
+  /** Newest first. */
+  list(): readonly HistoryEntry[] {
+    return this.entries;
+  }
+
+  find(id: string): HistoryEntry | undefined {
+    return this.entries.find((entry) => entry.id === id);
+  }
+
+  /** An export that is known already stays as it is: editor and sync may both send it. */
+  add(
+    entry: Omit<HistoryEntry, 'id' | 'createdAt'> & { readonly id?: string; readonly createdAt?: number },
+  ): HistoryEntry {
+    const known = this.entries.find(({ exportId }) => exportId === entry.exportId);
+    if (known) return known;
+    const added = { ...entry, id: entry.id ?? `exp_${createUniqueId()}`, createdAt: entry.createdAt ?? nextMoment() };
+    this.entries = [added, ...this.entries];
+    return added;
+  }
+
+  remove(id: string): boolean {
+    const count = this.entries.length;
+    this.entries = this.entries.filter((entry) => entry.id !== id);
+    return this.entries.length < count;
+  }
+
+  removeOfImage(imageId: string): void {
+    this.entries = this.entries.filter(
+      ({ sourceImageId, aiGeneratedImageId }) => sourceImageId !== imageId && aiGeneratedImageId !== imageId,
+    );
+  }
+}

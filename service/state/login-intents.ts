@@ -1,0 +1,59 @@
+// Sign-ins of the application that a browser page is to complete.
+import { createUniqueId } from '@/lib/utils/random-token';
+import type { Account } from './accounts';
+import { nextMoment } from './clock';
+
+const INTENT_LIFE_MS = 15 * 60 * 1000;
+
+export interface LoginIntent {
+  readonly id: string;
+  readonly nonce: string;
+  /** Only the browser page has it; only the application has the nonce. */
+  readonly browserToken: string;
+  readonly expiresAt: number;
+  status: 'pending' | 'completed' | 'canceled' | 'registered';
+  account: Account | null;
+}
+
+export class LoginIntents {
+  private readonly byId = new Map<string, LoginIntent>();
+  /** Signs in with the next intent, as none was open when it was asked for. */
+  private waitingAccount: Account | null = null;
+
+  open(): LoginIntent {
+    const intent: LoginIntent = {
+      id: createUniqueId(),
+      nonce: createUniqueId(),
+      browserToken: createUniqueId(),
+      expiresAt: nextMoment() + INTENT_LIFE_MS,
+      status: 'pending',
+      account: null,
+    };
+    this.byId.set(intent.id, intent);
+    if (this.waitingAccount) this.complete(intent, this.waitingAccount);
+    this.waitingAccount = null;
+    return intent;
+  }
+
+  /** Nothing when it is unknown or over. */
+  find(id: string): LoginIntent | undefined {
+    const intent = this.byId.get(id);
+    return intent && intent.expiresAt > Date.now() ? intent : undefined;
+  }
+
+  complete(intent: LoginIntent, account: Account): void {
+    if (intent.status !== 'pending') return;
+    intent.status = 'completed';
+    intent.account = account;
+  }
+
+  cancel(intent: LoginIntent): void {
+    if (intent.status !== 'registered') intent.status = 'canceled';
+  }
+
+  completeNewest(account: Account): void {
+    const newest = [...this.byId.values()].findLast(({ id, status }) => status === 'pending' && this.find(id));
+    if (newest) this.complete(newest, account);
+    else this.waitingAccount = account;
+  }
+}

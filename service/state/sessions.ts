@@ -1,0 +1,151 @@
+// Who is signed in: browser and device sessions, the devices, and their credentials.
+import { createUniqueId } from '@/lib/utils/random-token';
+import type { Account } from './accounts';
+import { DAY_MS, nextMoment } from './clock';
+
+export const SESSION_SECONDS = 604_800;
+const CREDENTIAL_LIFE_MS = 60 * DAY_MS;
+
+export interface Device {
+  readonly id: string;
+  readonly accountId: string;
+  readonly credential: string;
+  readonly name: string;
+  readonly platform: string;
+  status: 'active' | 'revoked';
+  expiresAt: number;
+  lastUsedAt: number;
+}
+
+export interface Session {
+  readonly id: string;
+  readonly token: string;
+  readonly accountId: string;
+  /** Null for a browser. */
+  readonly deviceId: string | null;
+  readonly userAgent: string | null;
+  readonly createdAt: number;
+  expiresAt: number;
+}
+
+export interface DeviceDetails {
+  readonly name: string;
+  readonly platform: string;
+}
+
+export class Sessions {
+  private readonly byToken = new Map<string, Session>();
+  private readonly devicesById = new Map<string, Device>();
+  private readonly endListeners = new Set<(session: Session) => void>();
+
+  start(account: Account, userAgent: string | null, device?: Device): Session {
+    const now = nextMoment();
+    const session: Session = {
+      id: createUniqueId(),
+      token: createUniqueId() + createUniqueId(),
+      accountId: account.id,
+      deviceId: device?.id ?? null,
+      userAgent,
+      createdAt: now,
+      expiresAt: now + SESSION_SECONDS * 1000,
+    };
+    this.byToken.set(session.token, session);
+    if (device) device.lastUsedAt = now;
+    return session;
+  }
+
+  /** Also finds sessions of revoked devices: their callers are to hear of it. */
+  find(token: string | undefined): Session | undefined {
+    const session = token === undefined ? undefined : this.byToken.get(token);
+    return session && session.expiresAt > Date.now() ? session : undefined;
+  }
+
+  isRevoked({ deviceId }: Session): boolean {
+    return deviceId !== null && this.devicesById.get(deviceId)?.status === 'revoked';
+  }
+
+  end(session: Session): void {
+    session.expiresAt = 0;
+    this.tellEnded(session);
+  }
+
+  /** Ends the sessions of an account, those of its devices included. */
+  endAll({ id }: Account): void {
+    for (const session of this.byToken.values()) if (session.accountId === id) this.end(session);
+  }
+
+  /** Leaves only the device or browser that asks. */
+  endOthers(account: Account, asking: Session): void {
+    for (const device of this.devicesOf(account)) if (device.id !== asking.deviceId) this.revokeDevice(device);
+    for (const session of this.byToken.values()) {
+      const isOtherBrowser = session.deviceId === null && session !== asking;
+      if (session.accountId === account.id && isOtherBrowser) this.end(session);
+    }
+  }
+
+  onEnd(listener: (session: Session) => void): void {
+    this.endListeners.add(listener);
+  }
+
+  private tellEnded(session: Session): void {
+    for (const listener of this.endListeners) listener(session);
+  }
+
+  // ---------------------------------------------------------------- devices
+
+  addDevice(account: Account, { name, platform }: DeviceDetails): Device {
+    const id = `dev_${createUniqueId()}`;
+    return this.keepDevice({ id, accountId: account.id, name, platform, credential: createCredential(account, id) });
+  }
+
+  /** Last used first. */
+  devicesOf({ id }: Account): Device[] {
+    return [...this.devicesById.values()]
+      .filter(({ accountId }) => accountId === id)
+      .sort((a, b) => b.lastUsedAt - a.lastUsedAt);
+  }
+
+  device(id: string): Device | undefined {
+    return this.devicesById.get(id);
+  }
+
+  /**
+   * The device that a credential belongs to, with a new lease. A credential from before a restart still names its
+   * account, and its device is taken in again.
+   */
+  renewDevice(deviceId: string, credential: string): Device | null {
+    const known = this.devicesById.get(deviceId);
+    if (known) {
+      if (known.credential !== credential || known.status === 'revoked' || known.expiresAt < Date.now()) return null;
+      known.expiresAt = Date.now() + CREDENTIAL_LIFE_MS;
+      return known;
+    }
+    const accountId = readCredential(credential, deviceId);
+    return accountId
+      ? this.keepDevice({ id: deviceId, accountId, credential, name: 'Desktop', platform: 'unknown' })
+      : null;
+  }
+
+  revokeDevice(device: Device): void {
+    device.status = 'revoked';
+    for (const session of this.byToken.values()) {
+      // The token stays known, so that the device's next request hears why it is refused.
+      if (session.deviceId === device.id) this.tellEnded(session);
+    }
+  }
+
+  private keepDevice(device: Pick<Device, 'id' | 'accountId' | 'credential' | 'name' | 'platform'>): Device {
+    const now = nextMoment();
+    const kept: Device = { ...device, status: 'active', expiresAt: now + CREDENTIAL_LIFE_MS, lastUsedAt: now };
+    this.devicesById.set(kept.id, kept);
+    return kept;
+  }
+}
+
+const createCredential = (account: Account, deviceId: string): string =>
+  [account.id, deviceId, createUniqueId()].join('.');
+
+function readCredential(credential: string, deviceId: string): string | null {
+  const [accountId, namedDevice, secret] = credential.split('.');
+  return accountId && secret && namedDevice === deviceId ? accountId : null;
+}
