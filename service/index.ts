@@ -39,7 +39,7 @@ export interface Service extends ServiceHandles {
 }
 
 export async function startService({ port = 0, ...options }: StartOptions = {}): Promise<Service> {
-  const createState = () => new ServiceState({ jobMs: 20, feed: null, models: null, ...options });
+  const createState = () => new ServiceState({ jobMs: 20, feed: null, models: null, print: () => {}, ...options });
   let state = createState();
   const getState = () => state;
   const interference = new Interference();
