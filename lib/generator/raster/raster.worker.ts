@@ -1,11 +1,15 @@
 // One worker of the pool. It makes images as recipes say, keeps them for the next step, and answers with files.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { paintGlassImages } from '../apple-icon/glass-images';
+import { type IconToPaint, paintIcon } from '../scene/paint-icon';
 import { findAlphaBounds } from './alpha-bounds';
 import { ImageKernels, type IndexedImage } from './kernels/kernels';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
 import { expandPalette, quantizeImage } from './quantize';
 import {
   type FileBytes,
+  type GlassFiles,
   type ImageRecipe,
   keepDrawing,
   type PixelImage,
@@ -27,6 +31,7 @@ let drawings: readonly { readonly id: number; readonly image: PixelImage; readon
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
+  if (recipe.step === 'paint') return followRecipe(recipe);
   const known = images.get(recipe.key);
   if (known) return known;
   const made = await followRecipe(recipe);
@@ -43,6 +48,8 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
   switch (recipe.step) {
     case 'take':
       return getDrawing(recipe.drawing);
+    case 'paint':
+      return paintIcon(recipe.icon).getImageData(0, 0, recipe.icon.size, recipe.icon.size);
     case 'scale':
       return scaleDrawing(recipe);
     case 'decode':
@@ -69,8 +76,12 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
   },
   pixels: async (recipe) => {
     const { width, height, data } = await makePixels(recipe);
-    // A copy, as it leaves the worker for good.
-    return { width, height, data: data.slice() };
+    // It leaves the worker for good: what stays here goes as a copy.
+    return { width, height, data: recipe.step === 'paint' ? data : data.slice() };
+  },
+  glass: async (recipe) => {
+    if (recipe.step !== 'paint') throw new Error('No icon to paint');
+    return writeGlassFiles(recipe.icon);
   },
   bounds: async (recipe) => findAlphaBounds(await makePixels(recipe)),
   png: async (recipe) => {
@@ -82,8 +93,22 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
-function keep({ id, image: sent }: SentDrawing): void {
-  const image = sent instanceof ImageBitmap ? readPixels(sent) : sent;
+async function writeGlassFiles({ picture, style, size }: IconToPaint): Promise<GlassFiles> {
+  const images = paintGlassImages(picture, style, size);
+  const write = async (canvas: OffscreenCanvas) => readAsDataUrl(await canvas.convertToBlob());
+  return {
+    'glass-source': await write(images['glass-source']),
+    rim: await write(images.rim),
+    'top-rim': await write(images['top-rim']),
+    specular: await write(images.specular),
+    undershine: await write(images.undershine),
+    ambient: await write(images.ambient),
+    frosted: await write(images.frosted),
+    refracted: await write(images.refracted),
+  };
+}
+
+function keep({ id, image }: SentDrawing): void {
   drawings = keepDrawing(drawings, { id, image, bytes: image.data.length });
 }
 

@@ -1,5 +1,7 @@
 // What pages and workers say to each other. A page never sends pixels around: it says how an image comes about, and
 // the worker that made the image keeps it for the next step.
+import type { IconToPaint } from '../scene/paint-icon';
+import type { GlassImageName } from '../scene/types';
 import type { PixelBounds, QuantizeOptions } from './types';
 
 export interface Size {
@@ -15,6 +17,8 @@ export interface Place extends Size {
 /** Each step starts from a drawing, a file or the image of another recipe. The key names the image. */
 export type ImageRecipe = { readonly key: string } & (
   | { readonly step: 'take'; readonly drawing: number }
+  /** Goes to the page, which hands it out as a drawing. */
+  | { readonly step: 'paint'; readonly icon: IconToPaint }
   /** Scaled to a square of `size` pixels, sharpened for that size if asked. */
   | { readonly step: 'scale'; readonly drawing: number; readonly size: number; readonly sharpen: boolean }
   | { readonly step: 'decode'; readonly file: Blob }
@@ -38,6 +42,9 @@ export interface FileBytes {
   readonly type: string;
 }
 
+/** Data URLs of what the glass overlay is made of. */
+export type GlassFiles = Readonly<Record<GlassImageName, string>>;
+
 /** What a worker can answer about an image. */
 export interface RasterOutputs {
   /** The image is only made. */
@@ -45,6 +52,8 @@ export interface RasterOutputs {
   size: Size;
   pixels: PixelImage;
   bounds: PixelBounds | null;
+  /** Of a `paint` recipe only. */
+  glass: GlassFiles;
   png: FileBytes;
   quickPng: FileBytes;
   webp: FileBytes;
@@ -54,8 +63,7 @@ export interface RasterOutputs {
 
 export interface SentDrawing {
   readonly id: number;
-  /** Large ones travel as bitmaps: the page would stand still while it reads their pixels. */
-  readonly image: PixelImage | ImageBitmap;
+  readonly image: PixelImage;
 }
 
 /** Images larger than this take hundreds of megabytes while they are made. */

@@ -3,17 +3,17 @@ import {
   type ImageRecipe,
   keepDrawing,
   LARGE_PIXELS,
+  type PixelImage,
   type RasterOutputs,
   type RasterRequest,
-  type SentDrawing,
   type Size,
 } from './recipes';
 
 /** A drawing as the page knows it. */
 export interface DrawingSource extends Size {
   readonly id: number;
-  /** Gives the image away for good: each worker gets its own. */
-  readonly take: () => SentDrawing['image'] | Promise<SentDrawing['image']>;
+  /** Gives pixels away for good: each worker gets its own. */
+  readonly take: () => PixelImage | Promise<PixelImage>;
 }
 
 /** An image and all that is made from it: one worker's work, so that pixels need not travel. */
@@ -81,7 +81,9 @@ export class RasterWorkerPool {
         settle: ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.output)),
         fail: reject,
       });
-      chosen.sent = chosen.sent
+      // Painting needs no drawing that the worker keeps, and another request may be waiting for what it gives.
+      const isFree = recipe.step === 'paint';
+      const sent = (isFree ? Promise.resolve() : chosen.sent)
         .then(() => send(chosen.worker, { id, recipe, output }, drawing))
         .catch((error) => {
           chosen.jobs.delete(id);
@@ -89,6 +91,7 @@ export class RasterWorkerPool {
           reject(error);
           this.rest();
         });
+      if (!isFree) chosen.sent = sent;
     });
   }
 
@@ -141,10 +144,15 @@ function hasDrawing({ drawings }: PoolWorker, { id }: DrawingSource): boolean {
 }
 
 async function send(worker: Worker, request: RasterRequest, drawing: DrawingSource | null): Promise<void> {
-  if (!drawing) return worker.postMessage(request);
+  if (!drawing) return worker.postMessage(request, findBitmaps(request.recipe));
   const taken = drawing.take();
-  // Reading pixels takes a while: the first worker starts before the next one's are read.
+  // A large drawing may have to be painted anew, which takes a while.
   const image = taken instanceof Promise ? await taken : taken;
-  const transfer = image instanceof ImageBitmap ? image : image.data.buffer;
-  worker.postMessage({ ...request, drawing: { id: drawing.id, image } }, [transfer]);
+  worker.postMessage({ ...request, drawing: { id: drawing.id, image } }, [image.data.buffer]);
+}
+
+function findBitmaps(recipe: ImageRecipe): ImageBitmap[] {
+  if (recipe.step !== 'paint') return [];
+  const { picture, layers, backgrounds } = recipe.icon;
+  return [picture, ...layers, ...backgrounds.values()];
 }

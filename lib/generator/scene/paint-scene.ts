@@ -29,17 +29,20 @@ export function listBackgrounds(elements: readonly SceneElement[]): string[] {
 }
 
 export function paintElement(context: Context, element: SceneElement, scene: PaintedScene): void {
-  const { style, kind } = element;
+  const { style, kind, flat } = element;
   context.save();
   if (style.transform) transformAboutCentre(context, style.transform, scene.size);
   if (style.clipPath) context.clip(findOutline(String(style.clipPath), scene));
-  if (kind === 'image') {
+  if (flat && scene.pictures[flat]) {
+    paintPicture(context, flat, scene);
+  } else if (kind === 'image') {
     setEffects(context, element);
     paintPicture(context, 'source', scene);
-  } else if (hasEffects(element)) {
-    paintGroup(context, element, scene);
   } else {
-    paintContents(context, element, scene);
+    const shadow = readShadow(style.filter);
+    if (shadow) paintShadow(context, element, scene, shadow);
+    if (hasEffects(element)) paintGroup(context, element, scene);
+    else paintContents(context, element, scene);
   }
   context.restore();
 }
@@ -59,28 +62,61 @@ function paintPicture(context: Context, name: SceneImageName, { pictures, size }
 function hasEffects({ style, mask, children }: SceneElement): boolean {
   const { opacity = 1, filter, mixBlendMode = 'normal' } = style;
   const holdsBlending = children.some((child) => (child.style.mixBlendMode ?? 'normal') !== 'normal');
-  return Boolean(mask || filter) || opacity !== 1 || mixBlendMode !== 'normal' || holdsBlending;
+  const isFiltered = filter && !readShadow(filter);
+  return Boolean(mask || isFiltered) || opacity !== 1 || mixBlendMode !== 'normal' || holdsBlending;
 }
 
-/** Paints the contents on a canvas of their own, so that the effects apply to them as a whole. */
+/**
+ * Paints the contents on a canvas of their own, so that the effects apply to them as a whole. It lies exactly on the
+ * other one: what a transform brings into sight is painted where it comes to lie.
+ */
 function paintGroup(context: Context, element: SceneElement, scene: PaintedScene): void {
-  const bleed = measureBleed(String(element.style.filter));
-  const group = new OffscreenCanvas(scene.size + 2 * bleed, scene.size + 2 * bleed).getContext('2d');
-  if (!group) throw new Error('Failed to get 2D context');
-  group.translate(bleed, bleed);
+  const group = createContext(context.canvas.width, context.canvas.height);
+  group.setTransform(context.getTransform());
   paintContents(group, element, scene);
   if (element.mask) {
     group.globalCompositeOperation = 'destination-in';
     paintPicture(group, element.mask, scene);
   }
   setEffects(context, element);
-  context.drawImage(group.canvas, -bleed, -bleed);
+  context.resetTransform();
+  context.drawImage(group.canvas, 0, 0);
 }
 
-/** From how far outside the canvas a shadow may fall into it. */
-function measureBleed(filter: string): number {
-  const [, x, y, blur] = /drop-shadow\((\S+)px (\S+)px (\S+)px/.exec(filter)?.map(Number) ?? [];
-  return Math.ceil(Math.max(Math.abs(x ?? 0), Math.abs(y ?? 0)) + 3 * (blur ?? 0));
+interface SoftShadow {
+  readonly x: number;
+  readonly y: number;
+  readonly blur: number;
+  readonly color: string;
+}
+
+function readShadow(filter: string | undefined): SoftShadow | null {
+  const [, x, y, blur, color] = /^drop-shadow\((\S+)px (\S+)px (\S+)px (.+)\)$/.exec(filter ?? '') ?? [];
+  return color ? { x: Number(x), y: Number(y), blur: Math.max(0, Number(blur)), color } : null;
+}
+
+/** Blurs of so many pixels are drawn as they are; wider ones small, as nobody sees the pixels of what is so soft. */
+const EXACT_BLUR = 12;
+
+/** The page engine's own filter gets slow with the width, and sharp beyond some hundred pixels. */
+function paintShadow(context: Context, element: SceneElement, scene: PaintedScene, shadow: SoftShadow): void {
+  const scale = Math.min(1, EXACT_BLUR / shadow.blur);
+  // What lies outside of the canvas casts its shadow into it, too.
+  const room = Math.ceil(3 * shadow.blur);
+  const pixels = Math.ceil((scene.size + 2 * room) * scale);
+  const shape = createContext(pixels, pixels);
+  shape.scale(scale, scale);
+  shape.translate(room + shadow.x, room + shadow.y);
+  paintContents(shape, element, scene);
+  shape.resetTransform();
+  shape.globalCompositeOperation = 'source-in';
+  shape.fillStyle = shadow.color;
+  shape.fillRect(0, 0, pixels, pixels);
+
+  const soft = createContext(pixels, pixels);
+  soft.filter = `blur(${shadow.blur * scale}px)`;
+  soft.drawImage(shape.canvas, 0, 0);
+  context.drawImage(soft.canvas, -room, -room, pixels / scale, pixels / scale);
 }
 
 const NO_ADJUSTMENT = getIconAdjustmentsFilter();
@@ -88,23 +124,41 @@ const NO_ADJUSTMENT = getIconAdjustmentsFilter();
 function setEffects(context: Context, { style }: SceneElement): void {
   const { opacity = 1, filter, mixBlendMode = 'normal' } = style;
   context.globalAlpha = Number(opacity);
-  if (filter && filter !== NO_ADJUSTMENT) context.filter = filter;
+  if (filter && filter !== NO_ADJUSTMENT && !readShadow(filter)) context.filter = filter;
   if (mixBlendMode === 'screen' || mixBlendMode === 'multiply') context.globalCompositeOperation = mixBlendMode;
 }
 
 function transformAboutCentre(context: Context, transform: string, size: number): void {
-  const inPixels = transform.replace(/([-\d.e]+)%/g, (_, percent) => `${(percent * size) / 100}px`);
-  const { a, b, c, d, e, f } = new DOMMatrix(inPixels);
   context.translate(size / 2, size / 2);
+  const { a, b, c, d, e, f } = readTransform(transform, size);
   context.transform(a, b, c, d, e, f);
   context.translate(-size / 2, -size / 2);
+}
+
+/** Workers have no parser for transforms. */
+function readTransform(text: string, size: number): DOMMatrix {
+  const matrix = new DOMMatrix();
+  for (const [, name, values = ''] of text.matchAll(/(\w+)\(([^)]*)\)/g)) {
+    const numbers = values.split(/[ ,]+/).map(Number.parseFloat);
+    const [x = 0, y = 0] = numbers;
+    if (name === 'matrix') matrix.multiplySelf(new DOMMatrix(numbers));
+    if (name === 'scale') matrix.scaleSelf(x);
+    if (name === 'rotate') matrix.rotateSelf(x);
+    if (name === 'translate') matrix.translateSelf((x * size) / 100, (y * size) / 100);
+  }
+  return matrix;
 }
 
 function findOutline(reference: string, { clipPaths, size }: PaintedScene): Path2D {
   const clip = clipPaths.find(({ id }) => reference === `url(#${id})`);
   const outline = new Path2D();
-  // SVG parts the numbers of a matrix by blanks, CSS by commas.
-  const inUnitSquare = new DOMMatrix(clip?.transform?.replaceAll(' ', ','));
+  const inUnitSquare = readTransform(clip?.transform ?? '', size);
   if (clip) outline.addPath(new Path2D(clip.path), new DOMMatrix().scale(size).multiply(inUnitSquare));
   return outline;
+}
+
+function createContext(width: number, height: number): Context {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get 2D context');
+  return context;
 }
