@@ -4,16 +4,16 @@ import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import type { ProcessingOptions } from '../processing-options';
 import { pickDrawnOptions } from '../render-keys';
 import { getDrawnStyle } from '../scene/drawn-style';
-import { paintIconPixels } from './painting';
-import { LARGE_PIXELS, type PixelImage } from './recipes';
+import { paintIcon } from './painting';
+import type { SharedImage } from './recipes';
 import { getSourcePicture, identifySource } from './source-pictures';
 import type { IconRaster } from './types';
-import type { DrawingSource } from './worker-pool';
 
 /** The page engine has no larger canvases. */
 const MAX_SIDE = 16_384;
 
-export interface Drawing extends DrawingSource {
+export interface Drawing {
+  readonly image: SharedImage;
   /** The rasters made from it, by what was asked for. */
   readonly rasters: Map<string, IconRaster>;
 }
@@ -32,27 +32,12 @@ export function drawIcon(source: string, options: ProcessingOptions, size: numbe
   const paint = async () => {
     if (size > MAX_SIDE) throw new Error('Failed to create blob');
     const picture = await getSourcePicture(identified, size * Math.max(1, style.iconScale / 100));
-    return paintIconPixels(picture, style, size);
+    return paintIcon(picture, style, size);
   };
-  const drawing = paint().then((image): Drawing => {
-    const take = size * size > LARGE_PIXELS ? giveOnce(image, paint) : giveCopies(image);
-    return { id: ++lastId, width: size, height: size, take, rasters: new Map() };
+  const drawing = paint().then((pixels): Drawing => {
+    return { image: { id: ++lastId, width: size, height: size, pixels }, rasters: new Map() };
   });
   drawings.set(key, drawing, size * size * 4);
   drawing.catch(() => drawings.delete(key));
   return drawing;
-}
-
-function giveCopies({ width, height, data }: PixelImage): Drawing['take'] {
-  return () => ({ width, height, data: data.slice() });
-}
-
-/** A copy of a large one would take as much memory again, and is hardly ever needed: then it is painted anew. */
-function giveOnce(painted: PixelImage, paint: () => Promise<PixelImage>): Drawing['take'] {
-  let first: PixelImage | null = painted;
-  return async () => {
-    const image = first;
-    first = null;
-    return image ?? paint();
-  };
 }

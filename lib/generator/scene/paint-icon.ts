@@ -1,62 +1,41 @@
-// Paints a styled icon in a worker. Only pages can draw markup, so they send along what it is needed for.
+// Paints a styled icon. It takes long, so workers do it.
 import { paintGlassImages } from '../apple-icon/glass-images';
 import type { ProcessingOptions } from '../processing-options';
 import { createGlass, createIconScene } from './icon-scene';
 import { drawLongShadow } from './long-shadow-image';
-import { isPlain, type PaintedScene, paintElement } from './paint-scene';
+import { type PaintedScene, paintElement } from './paint-scene';
 import { hasLongShadow } from './shadows';
 
 type Context = OffscreenCanvasRenderingContext2D;
 
-export interface IconToPaint {
-  readonly size: number;
-  readonly style: ProcessingOptions;
-  readonly picture: ImageBitmap;
-  /** The boxes without pictures, in stripes from top to bottom. */
-  readonly layers: readonly ImageBitmap[];
-  /** What the CSS backgrounds of the other boxes look like, by their texts. */
-  readonly backgrounds: ReadonlyMap<string, ImageBitmap>;
-}
-
-export function paintIcon({ size, style, picture, layers, backgrounds }: IconToPaint): Context {
+/** The drawing of a style at `size` pixels. */
+export function paintIcon(picture: ImageBitmap, style: ProcessingOptions, size: number): Context {
   const hasGlass = style.liquidGlass.enabled;
   const { clipPaths, elements } = createIconScene(style, size, hasGlass);
   const context = createContext(size);
-  let top = 0;
-  for (const stripe of layers) {
-    context.drawImage(stripe, 0, top);
-    top += stripe.height;
-  }
   const scene: PaintedScene = {
     size,
     clipPaths,
     pictures: {
       source: picture,
-      ...(hasGlass && { glass: paintGlass(picture, style, size, backgrounds) }),
+      ...(hasGlass && { glass: paintGlass(picture, style, size) }),
       ...(hasLongShadow(style) && { 'long-shadow': drawLongShadow(picture, style, size) }),
     },
-    backgrounds,
   };
-  for (const element of elements) if (!isPlain(element)) paintElement(context, element, scene);
+  for (const element of elements) paintElement(context, element, scene);
   return context;
 }
 
 /** All of the glass is blurred: with more pixels it takes four times as long and looks the same. */
 const MAX_GLASS = 512;
 
-function paintGlass(
-  picture: ImageBitmap,
-  style: ProcessingOptions,
-  size: number,
-  backgrounds: IconToPaint['backgrounds'],
-): OffscreenCanvas {
+function paintGlass(picture: ImageBitmap, style: ProcessingOptions, size: number): OffscreenCanvas {
   const side = Math.min(size, MAX_GLASS);
   const context = createContext(side);
   paintElement(context, createGlass(side, style.liquidGlass.intensity), {
     size: side,
     clipPaths: [],
     pictures: paintGlassImages(picture, style, side, size),
-    backgrounds,
   });
   return context.canvas;
 }

@@ -1,56 +1,53 @@
-// Paints the boxes of a scene that show pictures. In markup, a picture would have to be written out, read and decoded
-// anew for each drawing, which takes longer than all the rest.
+// Paints the boxes of a scene on a canvas, in a worker: the page engine would take longer, and hold up the page.
 import { getIconAdjustmentsFilter } from '../icon-adjustments';
+import { getShapePath } from '../shapes';
 import { drawFitted, type Picture } from './fitted-picture';
+import { paintBackground } from './paint-background';
 import type { SceneClipPath, SceneElement, SceneImageName } from './types';
 
 type Context = OffscreenCanvasRenderingContext2D;
 
 export interface PaintedScene {
-  /** Of the canvas, in pixels. */
+  /** Of the square in which boxes lie, in pixels. */
   readonly size: number;
   readonly clipPaths: readonly SceneClipPath[];
   readonly pictures: Readonly<Partial<Record<SceneImageName, Picture>>>;
-  /** What the CSS backgrounds of the boxes look like, by their texts. */
-  readonly backgrounds: ReadonlyMap<string, CanvasImageSource>;
 }
 
-/** Whether a box can do without pictures, and so be drawn from markup. */
-export function isPlain({ kind, mask, fill, children }: SceneElement): boolean {
-  return kind === 'box' && !mask && !fill && children.every(isPlain);
-}
-
-/** The CSS backgrounds of these elements and all below them. */
-export function listBackgrounds(elements: readonly SceneElement[]): string[] {
-  return elements.flatMap(({ style, children }) => [
-    ...(typeof style.background === 'string' ? [style.background] : []),
-    ...listBackgrounds(children),
-  ]);
-}
-
-export function paintElement(context: Context, element: SceneElement, scene: PaintedScene): void {
+export function paintElement(context: Context, element: SceneElement, box: PaintedScene): void {
   const { style, kind, flat } = element;
+  const inset = (Number.parseFloat(String(style.inset ?? 0)) / 100) * box.size;
+  const scene = { ...box, size: box.size - 2 * inset };
+  if (scene.size <= 0) return;
   context.save();
+  context.translate(inset, inset);
   if (style.transform) transformAboutCentre(context, style.transform, scene.size);
-  if (style.clipPath) context.clip(findOutline(String(style.clipPath), scene));
+  // Not by clipping: canvases of workers clip without smooth edges.
+  const outline = findOutline(String(style.clipPath), scene);
   if (flat && scene.pictures[flat]) {
     paintPicture(context, flat, scene);
   } else if (kind === 'image') {
     setEffects(context, element);
     paintPicture(context, 'source', scene);
+  } else if (isFilling(element)) {
+    paintBackground(context, String(style.background), scene.size, outline);
   } else {
     const shadow = readShadow(style.filter);
     if (shadow) paintShadow(context, element, scene, shadow);
-    if (hasEffects(element)) paintGroup(context, element, scene);
+    if (outline || hasEffects(element)) paintGroup(context, element, scene, outline);
     else paintContents(context, element, scene);
   }
   context.restore();
 }
 
+/** Whether there is nothing but a background to paint. */
+function isFilling(element: SceneElement): boolean {
+  return Boolean(element.style.background) && element.children.length === 0 && !element.fill && !hasEffects(element);
+}
+
 function paintContents(context: Context, { style, fill, children }: SceneElement, scene: PaintedScene): void {
   if (fill) paintPicture(context, fill, scene);
-  const background = scene.backgrounds.get(String(style.background));
-  if (background) context.drawImage(background, 0, 0, scene.size, scene.size);
+  if (style.background) paintBackground(context, String(style.background), scene.size);
   for (const child of children) paintElement(context, child, scene);
 }
 
@@ -70,13 +67,18 @@ function hasEffects({ style, mask, children }: SceneElement): boolean {
  * Paints the contents on a canvas of their own, so that the effects apply to them as a whole. It lies exactly on the
  * other one: what a transform brings into sight is painted where it comes to lie.
  */
-function paintGroup(context: Context, element: SceneElement, scene: PaintedScene): void {
+function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Path2D | undefined): void {
   const group = createContext(context.canvas.width, context.canvas.height);
   group.setTransform(context.getTransform());
   paintContents(group, element, scene);
   if (element.mask) {
     group.globalCompositeOperation = 'destination-in';
     paintPicture(group, element.mask, scene);
+  }
+  if (outline) {
+    group.globalCompositeOperation = 'destination-in';
+    group.fillStyle = '#000';
+    group.fill(outline);
   }
   setEffects(context, element);
   context.resetTransform();
@@ -149,11 +151,13 @@ function readTransform(text: string, size: number): DOMMatrix {
   return matrix;
 }
 
-function findOutline(reference: string, { clipPaths, size }: PaintedScene): Path2D {
+/** Nothing when the whole square shows. */
+function findOutline(reference: string, { clipPaths, size }: PaintedScene): Path2D | undefined {
   const clip = clipPaths.find(({ id }) => reference === `url(#${id})`);
+  if (!clip || (clip.path === getShapePath('square') && !clip.transform)) return undefined;
   const outline = new Path2D();
-  const inUnitSquare = readTransform(clip?.transform ?? '', size);
-  if (clip) outline.addPath(new Path2D(clip.path), new DOMMatrix().scale(size).multiply(inUnitSquare));
+  const inUnitSquare = readTransform(clip.transform ?? '', size);
+  outline.addPath(new Path2D(clip.path), new DOMMatrix().scale(size).multiply(inUnitSquare));
   return outline;
 }
 
