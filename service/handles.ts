@@ -3,6 +3,7 @@ import type { Interference, PlannedAnswer, PlannedDelay } from './server/interfe
 import type { JobSockets, SocketDrop } from './server/job-sockets';
 import type { LoggedRequest, RequestLog } from './server/request-log';
 import { isRunning, type PredictionEnd } from './state/jobs';
+import type { Mail } from './state/outbox';
 import type { ServiceState } from './state/service-state';
 
 interface AccountChoice {
@@ -16,6 +17,12 @@ export interface JobEnd extends AccountChoice {
   readonly predictionId?: string;
   readonly status: PredictionEnd | 'cancelled';
   readonly lastError?: string;
+}
+
+export interface PaymentEnd extends AccountChoice {
+  readonly checkoutId: string;
+  readonly outcome: 'paid' | 'cancelled';
+  readonly packageId?: string;
 }
 
 export interface ServiceHandles {
@@ -36,6 +43,10 @@ export interface ServiceHandles {
   setCredits(options: AccountChoice & { readonly credits: number }): void;
   /** In the catalogue too, from now on. */
   setPrice(price: { readonly model: string; readonly costMultiplier: number }): void;
+  /** As if on the checkout page, of a package of 200 credits unless another is named. */
+  pay(payment: PaymentEnd): void;
+  /** What would have been mailed, oldest first. */
+  outbox(): readonly Mail[];
   /** What came in, oldest first. */
   requests(filter?: { readonly path?: string }): LoggedRequest[];
   /** Everything as at the start. */
@@ -61,7 +72,7 @@ export function createHandles({ interference, log, sockets, getState, reset }: H
     expireSession({ email, credential = false } = {}) {
       const state = getState();
       const account = state.getNamedAccount(email);
-      state.sessions.endAll(account.id);
+      state.sessions.endAll(account);
       if (credential) for (const device of state.sessions.devicesOf(account)) device.expiresAt = 0;
     },
     revokeDevice({ email, deviceId } = {}) {
@@ -94,6 +105,12 @@ export function createHandles({ interference, log, sockets, getState, reset }: H
     dropSocket: ({ email, ...drop } = {}) => sockets.drop(getState().getNamedAccount(email), drop),
     setCredits: ({ email, credits }) => getState().getNamedAccount(email).wallet.setBalance(credits),
     setPrice: ({ model, costMultiplier }) => getState().catalog.setPrice(model, costMultiplier),
+    pay({ email, checkoutId, outcome, packageId = 'CREDITS_200' }) {
+      const { checkouts } = getState();
+      const checkout = checkouts.open(getState().getNamedAccount(email), 'credits', checkoutId);
+      checkouts.end(checkout, outcome, packageId);
+    },
+    outbox: () => getState().outbox.mails,
     requests: ({ path } = {}) => log.list(path),
     reset,
   };

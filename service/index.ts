@@ -4,6 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { createHandles, type ServiceHandles } from './handles';
 import { accountRoutes } from './routes/account';
 import { billingRoutes } from './routes/billing';
+import { browserSignInRoutes } from './routes/browser-sign-in';
+import { checkoutPageRoutes } from './routes/checkout-pages';
+import { credentialRoutes } from './routes/credentials';
 import { desktopSignInRoutes } from './routes/desktop-sign-in';
 import { downloadRoutes } from './routes/downloads';
 import { generationQueueRoutes } from './routes/generation-queue';
@@ -56,6 +59,8 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
   });
   const routes = [
     ...desktopSignInRoutes,
+    ...browserSignInRoutes,
+    ...credentialRoutes,
     ...accountRoutes,
     ...billingRoutes,
     ...downloadRoutes,
@@ -67,6 +72,7 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
     ...materialRoutes,
     ...historyRoutes,
     ...pageRoutes,
+    ...checkoutPageRoutes,
     createHandleRoute(handles),
   ];
   const server = createHttpServer({ routes, interference, log, getState });

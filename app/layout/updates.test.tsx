@@ -66,6 +66,20 @@ test('an update is looked for, loaded and installed in the panel, which says wha
   await expect.element(button('Restart & Install')).toBeDisabled();
   expect(button('Download update').query()).toBeNull();
   expect(host.calls('updates.install')).toHaveLength(1);
+
+  // Asked about unsaved work, the user stayed.
+  host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'installing' }));
+  host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'downloaded', canInstall: true }));
+  await expect.element(button('Restart & Install')).toBeEnabled();
+});
+
+test('an install that fails says so wherever it was started', async () => {
+  const { host } = await start(<DesktopUpdateToast />);
+  await vi.waitFor(() => expect(host.listeners('updates.onStatusUpdated')).toBeGreaterThan(0));
+  host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'installing' }));
+  host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'error', error: 'The disk is full.' }));
+  await shows('Update not completed');
+  await shows('The disk is full.');
 });
 
 test('a version that the service no longer takes is said so until it is replaced', async () => {

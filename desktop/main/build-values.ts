@@ -1,6 +1,7 @@
 import { UPDATE_FEED_URL } from '@/config/deployment';
+import { RELEASE } from './release';
 
-/** What is fixed when the host is built. An empty text means "none"; the environment can override each of them. */
+/** What is fixed when the host is built or packaged. An empty text means "none"; the environment can override each of them. */
 export const BUILD_VALUES: Readonly<
   Record<
     | 'apiTarget'
@@ -16,7 +17,7 @@ export const BUILD_VALUES: Readonly<
   apiTarget: 'production',
   localApiUrl: '',
   updateFeedUrl: UPDATE_FEED_URL,
-  appVersion: '0.22.2',
+  appVersion: RELEASE?.version ?? '0.22.2',
   buildNumber: '32.1',
   crashReportDsn: '',
   crashReportTracesSampleRate: '',

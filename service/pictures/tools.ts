@@ -40,6 +40,8 @@ export async function drawVectorization({ bytes }: Picture): Promise<Picture> {
   return { bytes: Buffer.from(svg), mimeType: 'image/svg+xml', width: 1024, height: 1024 };
 }
 
+const LEVELS = 2551;
+
 /** Each layer has one band of the source's brightness, from dark to bright; together they give the source again. */
 export async function drawLayers({ bytes }: Picture, count: number): Promise<Picture[]> {
   const { data, info } = await sharp(bytes)
@@ -48,17 +50,29 @@ export async function drawLayers({ bytes }: Picture, count: number): Promise<Pic
     .raw()
     .toBuffer({ resolveWithObject: true });
   const pixels = new Uint32Array(data.buffer, data.byteOffset, data.length / 4);
-  const levels = Array.from(pixels, getBrightness);
-  const darkest = levels.reduce((least, level) => Math.min(least, level));
-  const span = levels.reduce((most, level) => Math.max(most, level)) - darkest + 1;
+  const bands = divideLevels(pixels, count);
   const layers = Array.from({ length: count }, () => new Uint32Array(pixels.length));
-  for (const [index, level] of levels.entries()) {
-    const layer = layers[Math.floor(((level - darkest) * count) / span)];
-    if (layer) layer[index] = pixels[index] ?? 0;
+  for (let index = 0; index < pixels.length; index++) {
+    const pixel = pixels[index] ?? 0;
+    const layer = layers[bands[getLevel(pixel)] ?? 0];
+    if (layer) layer[index] = pixel;
   }
   const raw = { width: info.width, height: info.height, channels: 4 } as const;
   return Promise.all(layers.map((layer) => toPicture(sharp(Buffer.from(layer.buffer), { raw }))));
 }
 
-/** Of a pixel whose lowest byte is red. */
-const getBrightness = (pixel: number): number => (pixel & 255) * 3 + ((pixel >>> 8) & 255) * 6 + ((pixel >>> 16) & 255);
+/** The band of each level, so that all have about as many pixels and none is empty without need. */
+function divideLevels(pixels: Uint32Array, count: number): Uint8Array {
+  const sizes = new Uint32Array(LEVELS);
+  for (const pixel of pixels) sizes[getLevel(pixel)] = (sizes[getLevel(pixel)] ?? 0) + 1;
+  const bands = new Uint8Array(LEVELS);
+  let darker = 0;
+  for (const [level, size] of sizes.entries()) {
+    bands[level] = Math.min(Math.floor(((darker + size / 2) * count) / pixels.length), count - 1);
+    darker += size;
+  }
+  return bands;
+}
+
+/** Brightness of a pixel whose lowest byte is red. */
+const getLevel = (pixel: number): number => (pixel & 255) * 3 + ((pixel >>> 8) & 255) * 6 + ((pixel >>> 16) & 255);

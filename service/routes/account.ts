@@ -1,6 +1,8 @@
 // What the user sets: name, preferences, choices for the AI tools.
+import { VASKEL_GLIMBRA_PRODUCT_ID, VASKEL_PORTAL_ORIGIN } from '@/config/deployment';
+import { createUniqueId } from '@/lib/utils/random-token';
 import { OK, readFields, type SignedInCall } from '../server/call';
-import { badRequest } from '../server/refusal';
+import { badRequest, Refusal } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
 
 export const accountRoutes: readonly Route[] = [
@@ -9,6 +11,26 @@ export const accountRoutes: readonly Route[] = [
     preferences: Object.fromEntries(account.preferences),
   })),
   signedIn('POST', '/api/user/preferences', savePreferences),
+  signedIn('POST', '/api/user/check-email', (call) => {
+    const isTaken = call.state.accounts.findByEmail(readFields(call).text('email')) !== undefined;
+    return isTaken ? { available: false, message: 'This email is already in use' } : { available: true };
+  }),
+  signedIn('POST', '/api/user/verify-password', (call) => ({
+    valid: readFields(call).optionalText('password') === call.account.password,
+  })),
+  signedIn('DELETE', '/api/user/delete', ({ state, account }) => {
+    state.accounts.remove(account);
+    state.sessions.endAll(account);
+    return OK;
+  }),
+  signedIn('POST', '/api/support/session', ({ account }) => {
+    if (!account.emailVerified) {
+      throw new Refusal(403, 'Please confirm your email address first.', { error: 'email_unverified' });
+    }
+    const token = createUniqueId();
+    return { url: `${VASKEL_PORTAL_ORIGIN}/?productId=${VASKEL_GLIMBRA_PRODUCT_ID}#token=${token}` };
+  }),
+  signedIn('POST', '/api/site-notices/seen', () => OK),
   signedIn('GET', '/api/ai/settings', ({ account }) => account.aiSettings),
   signedIn('PUT', '/api/ai/settings', saveAiSettings),
 ];

@@ -1,4 +1,10 @@
-import { type Route, signedIn } from '../server/routes';
+// Balance, plan and purchases, as the application asks for them.
+import { readFields, type SignedInCall } from '../server/call';
+import { conflict } from '../server/refusal';
+import { paid, type Route, signedIn } from '../server/routes';
+import { type CheckoutKind, CREDIT_PACKAGES } from '../state/checkouts';
+import { DAY_MS, toTime } from '../state/clock';
+import type { Wallet } from '../state/wallet';
 
 export const billingRoutes: readonly Route[] = [
   signedIn('GET', '/api/subscription', ({ account: { tier } }) => ({
@@ -14,4 +20,58 @@ export const billingRoutes: readonly Route[] = [
       purchasedCredits: purchased,
     };
   }),
+  signedIn('GET', '/api/credits/transactions', listTransactions),
+  signedIn('GET', '/api/credits/packages', () => ({ tiers: CREDIT_PACKAGES, pricesFetched: true })),
+  paid('/api/credits/checkout-handoff', (call) => handOff(call, 'credits')),
+  paid('/api/subscription/checkout-handoff', (call) => handOff(call, 'subscription')),
+  signedIn('GET', '/api/credits/verify', verifyPurchase),
 ];
+
+function listTransactions({ account: { wallet }, query }: SignedInCall) {
+  const { transactions } = wallet;
+  const pageSize = query.clamped('pageSize', 10, 1, 100);
+  const page = query.clamped('page', 1, 1);
+  const shown = transactions.toReversed().slice((page - 1) * pageSize, page * pageSize);
+  return {
+    transactions: shown.map(({ createdAt, ...transaction }) => ({ ...transaction, createdAt: toTime(createdAt) })),
+    pagination: {
+      page,
+      pageSize,
+      totalPages: Math.ceil(transactions.length / pageSize),
+      total: transactions.length,
+    },
+    stats: {
+      totalGenerations: transactions.filter(({ type }) => type === 'usage').length,
+      consumptionLast7Days: getConsumption(wallet, 7),
+      consumptionLast30Days: getConsumption(wallet, 30),
+    },
+  };
+}
+
+/** What was paid and not given back. */
+const getConsumption = ({ transactions }: Wallet, days: number): number =>
+  transactions
+    .filter(({ type, createdAt }) => type !== 'topup' && createdAt > Date.now() - days * DAY_MS)
+    .reduce((sum, { amount }) => sum - amount, 0);
+
+function handOff(call: SignedInCall, kind: CheckoutKind) {
+  const sent = readFields(call);
+  sent.text('productId');
+  const checkoutId = sent.text('checkoutId');
+  const { checkouts } = call.state;
+  const known = checkouts.get(checkoutId);
+  if (known && known.account !== call.account) throw conflict('This checkout belongs to another account.');
+  return { handoffToken: checkouts.handOff(call.account, kind, checkoutId) };
+}
+
+const ASK_AGAIN_MS = 2000;
+
+/** The application asks before the page is even open, and goes on until the purchase is decided. */
+function verifyPurchase({ state, account, query }: SignedInCall) {
+  const checkout = state.checkouts.get(query.text('checkout_id'));
+  if (checkout?.account !== account || checkout.outcome === 'open') {
+    return { verified: false, retryAfter: ASK_AGAIN_MS };
+  }
+  if (checkout.outcome === 'cancelled') return { verified: false };
+  return { verified: true, payment: { amount: checkout.amount }, balance: account.wallet.balance };
+}

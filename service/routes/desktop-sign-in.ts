@@ -26,13 +26,6 @@ export const desktopSignInRoutes: readonly Route[] = [
   open('POST', '/api/auth/desktop/cancel-login-intent', cancelIntent),
   open('POST', '/api/auth/desktop/refresh-session', refreshSession),
   open('POST', '/api/auth/sign-out', signOut),
-  open('GET', '/api/auth/config', () => ({
-    emailAndPassword: { enabled: true },
-    socialProviders: {},
-    captcha: { enabled: false },
-    email: { configured: true, autoVerify: true },
-    invitation: { required: false },
-  })),
   signedIn('POST', '/api/auth/desktop/revoke-device', revokeDevice),
   signedIn('GET', '/api/auth/desktop/devices', listDevices),
 ];

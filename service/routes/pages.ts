@@ -1,6 +1,11 @@
 // The site's pages: only the sign-in has something to do, the others are there to be linked to.
-import type { Call } from '../server/call';
+
+import { toSiteAddress } from '../server/addresses';
+import { type Call, Reply } from '../server/call';
+import { badRequest } from '../server/refusal';
 import { open, type Route } from '../server/routes';
+import { SEED_PASSWORD } from '../state/seeds';
+import type { ServiceState } from '../state/service-state';
 import { escapeHtml, html, toScriptValue } from './html';
 
 const PLAIN_PAGES = {
@@ -20,6 +25,8 @@ const LANGUAGES = ['', '/zh', '/ko', '/ja'] as const;
 
 export const pageRoutes: readonly Route[] = [
   open('GET', '/desktop', showSignIn),
+  open('GET', '/auth/provider', showProvider),
+  open('GET', '/auth/verify', openMailedLink),
   ...LANGUAGES.flatMap((language) =>
     Object.entries(PLAIN_PAGES).map(([path, title]) => open('GET', language + path, () => html({ title }))),
   ),
@@ -35,12 +42,9 @@ function showSignIn({ state, query }: Call) {
     });
   }
   const isSignUp = query.optionalText('authMode') === 'signup';
-  const options = state.accounts
-    .list()
-    .map(({ email, name }) => `<option value="${escapeHtml(email)}">${escapeHtml(`${name} (${email})`)}</option>`);
   return html({
     title: isSignUp ? 'Create your Glimbra account' : 'Sign in to Glimbra',
-    content: `<form><select name="email" aria-label="Account">${options.join('')}</select><button>Sign in</button></form>
+    content: `${createAccountForm(state)}
 <a href="#" id="cancel">Cancel</a>`,
     script: `
 const intentId = ${toScriptValue(intent.id)};
@@ -67,4 +71,40 @@ document.querySelector('#cancel').addEventListener('click', (event) => {
   send('cancel-login-intent', { reason: 'continue-as-guest' }, 'The sign-in was cancelled. You can close this page.');
 });`,
   });
+}
+
+function createAccountForm({ accounts }: ServiceState): string {
+  const options = accounts
+    .list()
+    .map(({ email, name }) => `<option value="${escapeHtml(email)}">${escapeHtml(`${name} (${email})`)}</option>`);
+  return `<form><select name="email" aria-label="Account">${options.join('')}</select><button>Sign in</button></form>`;
+}
+
+/** Stands for the page of a company whose accounts people may use. All accounts here have the same password. */
+function showProvider(call: Call) {
+  const target = toSiteAddress(call, call.query.optionalText('callbackURL') ?? '/');
+  if (!target) throw badRequest('"callbackURL" must be an address of this site.');
+  return html({
+    title: 'Sign in to Glimbra',
+    content: `${createAccountForm(call.state)}<p role="status"></p>`,
+    script: `
+document.querySelector('form').addEventListener('submit', async (event) => {
+  event.preventDefault();
+  const email = new FormData(event.target).get('email');
+  const response = await fetch('/api/auth/sign-in/email', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email, password: ${toScriptValue(SEED_PASSWORD)} }),
+  });
+  if (response.ok) location.href = ${toScriptValue(target.href)};
+  else document.querySelector('[role=status]').textContent = (await response.json()).message;
+});`,
+  });
+}
+
+function openMailedLink({ state, query }: Call) {
+  const link = state.outbox.take(query.optionalText('token') ?? '');
+  if (!link) return html({ title: 'This link has expired' });
+  link.open();
+  return new Reply('', { Location: link.callbackUrl }, 302);
 }

@@ -3,8 +3,10 @@ import { createHash } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { Account } from '../state/accounts';
 import type { ServiceState } from '../state/service-state';
 import { SESSION_SECONDS, type Session } from '../state/sessions';
+import { isLocal } from './addresses';
 import { type Call, json, Reply } from './call';
 import { Fields } from './fields';
 import type { Interference } from './interference';
@@ -62,11 +64,6 @@ export function checkCaller({ headers }: IncomingMessage): void {
   const origin = headers.origin;
   if (isLocal(`http://${headers.host}`) && (origin === undefined || isLocal(origin))) return;
   throw new Refusal(403, 'This service answers only to this machine.');
-}
-
-function isLocal(address: string): boolean {
-  const hostname = URL.canParse(address) ? new URL(address).hostname : '';
-  return hostname === '127.0.0.1' || hostname === 'localhost';
 }
 
 export const readUrl = (request: IncomingMessage): URL => {
@@ -139,6 +136,10 @@ export function findSession(state: ServiceState, cookies: string | undefined): S
     .find(([name]) => name === SESSION_COOKIE)?.[1];
   return state.sessions.find(token) ?? null;
 }
+
+/** Nothing for guests, and for those who were signed out from elsewhere. */
+export const findAccount = ({ accounts, sessions }: ServiceState, session: Session | null): Account | undefined =>
+  session && !sessions.isRevoked(session) ? accounts.get(session.accountId) : undefined;
 
 export function requireSession(state: ServiceState, session: Session | null) {
   const account = session && state.accounts.get(session.accountId);

@@ -3,6 +3,7 @@ import { nextMoment } from './clock';
 import { EditSets } from './edit-sets';
 import { HistoryBook } from './history';
 import { ImageLibrary } from './images';
+import { Invitations } from './invitations';
 import type { Job } from './jobs';
 import { SegmentSets } from './segment-sets';
 import type { Upscale } from './upscales';
@@ -30,6 +31,10 @@ export interface Account {
   readonly history: HistoryBook;
   readonly preferences: Map<string, string>;
   readonly aiSettings: AiSettings;
+  readonly invitations: Invitations;
+  /** The ids that callers know them by, by the browser's. */
+  readonly passkeys: Map<string, string>;
+  verificationSentAt: number;
   readonly editSets: EditSets;
   readonly segmentSets: SegmentSets;
   /** Oldest first. */
@@ -71,6 +76,9 @@ export class Accounts {
       history: new HistoryBook(),
       preferences: new Map(),
       aiSettings: { preferredModel: null, batchSize: null, aiEditHistoryPromptReference: true },
+      invitations: new Invitations(isSystem),
+      passkeys: new Map(),
+      verificationSentAt: 0,
       editSets: new EditSets(),
       segmentSets: new SegmentSets(),
       upscales: [],

@@ -1,33 +1,25 @@
 // The accounts that exist from the start, and what they hold.
-import { drawGeneration, type GenerationSubject } from '../pictures/generation';
-import type { Picture } from '../pictures/picture';
 import type { Account, Accounts, NewAccount } from './accounts';
+import { DAY_MS } from './clock';
+import { addAiImages, addHistory, addIconSets, addUploads } from './seed-images';
 
-const PASSWORD = 'Password1';
+export const SEED_PASSWORD = 'Password1';
 
 /** Ids are fixed, so that an application stays signed in when the service starts anew. */
-const ACCOUNTS: readonly NewAccount[] = [
+const ACCOUNTS: readonly Omit<NewAccount, 'password'>[] = [
   {
     id: 'user_pro',
     email: 'pro@glimbra.example',
     name: 'Pro',
-    password: PASSWORD,
     tier: 200,
     credits: { subscription: 30_000, bonus: 4_000, purchased: 16_000 },
   },
-  {
-    id: 'user_free',
-    email: 'free@glimbra.example',
-    name: 'Free',
-    password: PASSWORD,
-    credits: { free: 500 },
-  },
-  { id: 'user_empty', email: 'empty@glimbra.example', name: 'Empty', password: PASSWORD },
+  { id: 'user_free', email: 'free@glimbra.example', name: 'Free', credits: { free: 500 } },
+  { id: 'user_empty', email: 'empty@glimbra.example', name: 'Empty' },
   {
     id: 'user_system',
     email: 'system@glimbra.example',
     name: 'System',
-    password: PASSWORD,
     tier: 300,
     isSystem: true,
     credits: { subscription: 100_000 },
@@ -35,123 +27,53 @@ const ACCOUNTS: readonly NewAccount[] = [
 ];
 
 export function addSeedAccounts(accounts: Accounts): void {
-  for (const account of ACCOUNTS) accounts.add(account);
+  for (const account of ACCOUNTS) accounts.add({ ...account, password: SEED_PASSWORD });
 }
 
 export async function fillSeedAccount(account: Account): Promise<void> {
-  if (account.id === 'user_empty') await addUploads(account, 3);
-  if (account.id !== 'user_pro') return;
-  await addUploads(account, 30);
-  await addAiImages(account, 60);
-  addHistory(account, 60);
+  switch (account.id) {
+    case 'user_pro':
+      await Promise.all([addUploads(account, 30), addAiImages(account, 60), addIconSets(account)]);
+      await addHistory(account, 60);
+      addTransactions(account, 45);
+      break;
+    case 'user_empty':
+      await addUploads(account, 3);
+      break;
+    case 'user_system':
+      addInvitations(account);
+      break;
+  }
 }
 
-const SUBJECTS = [
-  'rocket',
-  'leaf',
-  'camera',
-  'music',
-  'cloud',
-  'heart',
-  'compass',
-  'coffee',
-  'book',
-  'rabbit',
-  'mountain',
-  'anchor',
-  'bell',
-  'flame',
-  'ghost',
-  'key',
-  'lamp',
-  'moon',
-  'palette',
-  'plane',
-  'puzzle',
-  'shield',
-  'ship',
-  'star',
-  'sun',
-  'trophy',
-  'umbrella',
-  'wallet',
-  'watch',
-  'zap',
+/** What happens to an account's credits, again and again, newest last. */
+const MOVEMENTS = [
+  ['topup', 'Top-up: 50 credits', 5000],
+  ['usage', 'Image generation with GPT Image', -400],
+  ['usage', 'Icon set with GPT Image', -200],
+  ['refund', 'Refund: Icon set with GPT Image', 200],
+  ['usage', 'Upscale with Real-ESRGAN', -5],
 ] as const;
-const ADJECTIVES = ['bold', 'calm', 'bright'] as const;
-const MODEL = 'gpt-image-2.6-sunburst-medium';
-const SIDE = 256;
-const FIRST_DAY = Date.UTC(2026, 0, 5, 9);
-const HOUR_MS = 60 * 60 * 1000;
 
-const subjectOf = (index: number): string => SUBJECTS[index % SUBJECTS.length] ?? 'star';
-
-const drawings = new Map<string, Promise<Picture>>();
-
-/** Kept for good: a reset would have them drawn again. */
-function drawSeed(subject: GenerationSubject): Promise<Picture> {
-  const key = JSON.stringify(subject);
-  const drawing = drawings.get(key) ?? drawGeneration(subject, SIDE);
-  drawings.set(key, drawing);
-  return drawing;
-}
-
-async function addUploads(account: Account, count: number): Promise<void> {
-  const drawn = Array.from({ length: count }, async (_, index) => {
-    const subject = subjectOf(index);
-    return { subject, picture: await drawSeed({ prompt: subject, model: 'upload', number: index }) };
-  });
-  for (const [index, { subject, picture }] of (await Promise.all(drawn)).entries()) {
-    account.images.addUpload({
-      id: `up_${account.name.toLowerCase()}_${index + 1}`,
-      kind: 'uploaded',
-      filename: `${subject}.png`,
-      picture,
-      createdAt: FIRST_DAY + index * 7 * HOUR_MS,
-    });
+function addTransactions({ wallet }: Account, count: number): void {
+  const now = Date.now();
+  let balanceAfter = wallet.balance;
+  for (let age = 0; age < count; age++) {
+    const isFirst = age === count - 1;
+    const [type, description, amount] = isFirst
+      ? (['topup', '5 free credits to begin with', 500] as const)
+      : (MOVEMENTS[(count - 1 - age) % MOVEMENTS.length] ?? MOVEMENTS[0]);
+    const createdAt = now - (age + 0.5) * DAY_MS;
+    wallet.transactions.unshift({ id: `txn_${count - age}`, type, description, amount, balanceAfter, createdAt });
+    balanceAfter -= amount;
   }
 }
 
-async function addAiImages(account: Account, count: number): Promise<void> {
-  const drawn = Array.from({ length: count }, async (_, index) => {
-    const prompt = `A ${ADJECTIVES[index % ADJECTIVES.length]} ${subjectOf(index)} for an app icon`;
-    return { prompt, picture: await drawSeed({ prompt: subjectOf(index), model: MODEL, number: index }) };
-  });
-  for (const [index, { prompt, picture }] of (await Promise.all(drawn)).entries()) {
-    account.images.addAi({
-      id: `ai_${account.name.toLowerCase()}_${index + 1}`,
-      prompt,
-      model: MODEL,
-      picture,
-      generationMeta: { userDescription: prompt, usage: null, subUsage: null, styles: [] },
-      createdAt: FIRST_DAY + (index * 7 + 3) * HOUR_MS,
-    });
-  }
-}
-
-function addHistory(account: Account, count: number): void {
-  const uploads = account.images.uploads();
-  const aiImages = account.images.aiImages();
-  for (let index = 0; index < count; index++) {
-    const isAi = index % 3 === 0;
-    const image = isAi ? aiImages[index % aiImages.length] : uploads[index % uploads.length];
-    account.history.add({
-      id: `exp_${account.name.toLowerCase()}_${index + 1}`,
-      exportId: `export_${account.name.toLowerCase()}_${index + 1}`,
-      displayName: `Icons ${index + 1}`,
-      sourceImageId: isAi ? null : (image?.id ?? null),
-      aiGeneratedImageId: isAi ? (image?.id ?? null) : null,
-      createdAt: FIRST_DAY + (index * 11 + 5) * HOUR_MS,
-      content: {
-        previewImage: null,
-        presets: ['ios', 'android'],
-        selectedSizes: {},
-        customSizes: {},
-        processingOptions: {},
-        iconCount: 24,
-        processingOptionsVersion: 1,
-        exportOptionsVersion: 1,
-      },
-    });
-  }
+function addInvitations({ invitations }: Account): void {
+  invitations.add({ code: 'EXPIRED1', isReusable: false, maxUses: 1, status: 'expired' });
+  invitations.add({ code: 'REVOKED1', isReusable: false, maxUses: 1, status: 'revoked' });
+  invitations.add({ code: 'USEDCODE', isReusable: false, maxUses: 1, status: 'used', usesCount: 1 });
+  invitations.add({ code: 'WELCOME1', isReusable: true, maxUses: null, usesCount: 12 });
+  invitations.add({ code: 'FRIENDS5', isReusable: true, maxUses: 5, usesCount: 2 });
+  invitations.add({ code: 'GLIMBRA1', isReusable: false, maxUses: 1 });
 }

@@ -1,8 +1,10 @@
 // All that the service remembers. It is made anew at each start, and by a reset.
 import { type Account, Accounts } from './accounts';
 import { Catalog } from './catalog';
+import { Checkouts } from './checkouts';
 import { Jobs } from './jobs';
 import { LoginIntents } from './login-intents';
+import { Outbox } from './outbox';
 import { addSeedAccounts, fillSeedAccount } from './seeds';
 import { Sessions } from './sessions';
 
@@ -26,6 +28,10 @@ export class ServiceState {
   readonly sessions = new Sessions();
   readonly loginIntents = new LoginIntents();
   readonly catalog = new Catalog();
+  readonly checkouts = new Checkouts();
+  readonly outbox = new Outbox();
+  /** Open questions to passkeys: null to sign in, else for the account that adds one. */
+  readonly passkeyChallenges = new Map<string, Account | null>();
   readonly jobs: Jobs;
   versionPolicy: VersionPolicy = { minimumVersion: null, isAnnounced: true };
   private readonly filled = new Map<Account, Promise<void>>();

@@ -70,9 +70,16 @@ export class Sessions {
   }
 
   /** Ends the sessions of an account, those of its devices included. */
-  endAll(accountId: string, except?: Session): void {
+  endAll({ id }: Account): void {
+    for (const session of this.byToken.values()) if (session.accountId === id) this.end(session);
+  }
+
+  /** Leaves only the device or browser that asks. */
+  endOthers(account: Account, asking: Session): void {
+    for (const device of this.devicesOf(account)) if (device.id !== asking.deviceId) this.revokeDevice(device);
     for (const session of this.byToken.values()) {
-      if (session.accountId === accountId && session !== except && session.expiresAt > 0) this.end(session);
+      const isOtherBrowser = session.deviceId === null && session !== asking;
+      if (session.accountId === account.id && isOtherBrowser) this.end(session);
     }
   }
 

@@ -28,7 +28,11 @@ export function DesktopUpdateToast({ suppressToast = false }: { readonly suppres
       (error) => console.warn('Failed to consume the Desktop install result:', error),
     );
 
-    return followUpdates(({ phase, compatibility, availableVersion, currentVersion }) => {
+    let isInstalling = false;
+    return followUpdates(({ phase, compatibility, availableVersion, currentVersion, error }) => {
+      const hasFailed = isInstalling && phase !== 'installing' && error !== null;
+      isInstalling = phase === 'installing';
+      if (hasFailed) return showInstallFailure(error, texts);
       // A required update has its own notice.
       if (phase !== 'downloaded' || compatibility.required) return;
       const key = `${phase}:${availableVersion ?? currentVersion}`;
@@ -52,6 +56,11 @@ function showUpdateReady(texts: UpdateTexts): void {
       </ToastAction>
     ),
   });
+}
+
+/** The application is still there, and the user should know why. */
+function showInstallFailure(description: string, texts: UpdateTexts): void {
+  toast({ title: texts.installFailedTitle, description, variant: 'destructive', duration: LONG_TOAST_MS });
 }
 
 function showInstallResult(result: UpdateInstallResult, texts: UpdateTexts): void {

@@ -38,6 +38,8 @@ export function useUpdatePanel(texts: UpdateTexts) {
       followUpdates((next) => {
         setStatus(next);
         if (next.phase !== 'error') setActionError(null);
+        // The user stayed, or the install failed.
+        if (next.phase !== 'installing') setRunning((action) => (action === 'install' ? null : action));
       }),
     [],
   );

@@ -48,7 +48,7 @@ beforeEach(async () => {
     files: new NativeFileService(shell, store, getMainWindow),
     exportWorker,
     rendererTools,
-    updateService: new DesktopUpdateService(getMainWindow, store),
+    updateService: new DesktopUpdateService({ app: shell.app, store, getMainWindow, installation: null }),
     modelManager,
     aiJobWebSocket,
     consumePendingAboutOpenRequest: () => true,

@@ -2,7 +2,12 @@
 
 import { isDesktopPackaged } from '../configuration';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
-import { clearGracefulQuitFallbackTimer, closeDesktopServices, requestGracefulQuit } from './graceful-quit';
+import {
+  clearGracefulQuitFallbackTimer,
+  closeDesktopServices,
+  closeMainWindowForQuit,
+  requestGracefulQuit,
+} from './graceful-quit';
 import type { DesktopHost } from './host';
 import { canKeepRunningInTray } from './windows/hidden-window';
 import { openMainWindow } from './windows/main-window';
@@ -28,6 +33,7 @@ export function registerAppEvents(host: DesktopHost): void {
   });
   app.on('before-quit', (event) => {
     host.isQuitting = true;
+    if (host.isQuittingForUpdateInstall) closeMainWindowForQuit(host); // its user has agreed
     if (host.isQuittingForUpdateInstall || host.hasCompletedGracefulQuit) return closeDesktopServices(host);
     event.preventDefault();
     requestGracefulQuit(host);

@@ -10,6 +10,8 @@ import { NativeFileService } from '../native-files';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
+import { startStoreUpkeep } from '../store/upkeep';
+import { findInstallation } from '../updater/installation';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { finishRunningWork, quitDesktopApp } from './graceful-quit';
@@ -23,7 +25,7 @@ import {
   notifyPaymentReturn,
 } from './page-notices';
 import { openSupport } from './support';
-import { handleLeaveAnswer } from './unsaved-work';
+import { handleLeaveAnswer, mayLeaveWork } from './unsaved-work';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 
@@ -70,6 +72,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   if ((shouldStartWithMainWindow() && !wasClosedMeanwhile) || host.pendingPaymentReturn) await openMainWindow(host);
   if (host.pendingPaymentReturn) notifyPaymentReturn(host, host.pendingPaymentReturn);
   updateService.startAutomaticChecks();
+  startStoreUpkeep(store);
 }
 
 async function openStore(host: DesktopHost): Promise<DesktopStore> {
@@ -111,18 +114,20 @@ function createServices(host: DesktopHost, store: DesktopStore) {
   );
   const aiJobWebSocket = new DesktopAIJobWebSocket({ store, remoteApi, getMainWindow: () => getMainWindow(host) });
   const files = new NativeFileService(host.shell, store, () => getMainWindow(host));
-  const updateService = new DesktopUpdateService(
-    () => getMainWindow(host),
+  const updateService = new DesktopUpdateService({
+    app: host.shell.app,
     store,
-    () => prepareForUpdateInstallQuit(host),
-    () => cancelUpdateInstallQuit(host),
-    () => finishRunningWork(host),
-  );
+    getMainWindow: () => getMainWindow(host),
+    installation: findInstallation(),
+    mayLeaveWork: () => mayLeaveWork(host),
+    waitForInstallQuit: () => finishRunningWork(host),
+    prepareForInstallQuit: () => prepareForUpdateInstallQuit(host),
+    cancelInstallQuit: () => cancelUpdateInstallQuit(host),
+  });
   host.remoteApi = remoteApi;
   host.aiJobWebSocket = aiJobWebSocket;
   host.nativeFiles = files;
   host.updateService = updateService;
-  updateService.init();
   files.removeLeftDrafts().catch((error: unknown) => console.warn('[Files] Could not clear away drafts:', error));
   return { remoteApi, aiJobWebSocket, files, updateService };
 }

@@ -1,12 +1,13 @@
 // From the process's first moments to running services.
 import type { Shell, ShellApp } from '@/desktop/shell/types';
-import { isDesktopPackaged } from '../configuration';
 import { DesktopExportWorker } from '../export-worker';
 import { DesktopRendererServer } from '../local-protocol/renderer-server';
 import { unpatchedConsole } from '../logging/unpatched-console';
 import type { CreateLocalMcpServer } from '../mcp/local-mcp-server';
 import { RendererToolBridge } from '../renderer-tool-bridge';
 import { shouldStartWithMainWindow } from '../settings';
+import { releaseReserveIfFull } from '../store/disk-reserve';
+import { findInstallation } from '../updater/installation';
 import { openAboutWindow } from './about';
 import { registerAppEvents } from './app-events';
 import { createDesktopMenu } from './application-menu';
@@ -24,6 +25,7 @@ export async function startHost(shell: Shell): Promise<void> {
   const { app } = shell;
   endOnUncaughtException(app);
   registerLinks(app);
+  releaseReserveIfFull(app.folder('userData'));
   if (!(await app.requestSingleInstanceLock())) return app.quit();
   const host = createHost(shell, null); // there is no such server yet
   registerAppEvents(host);
@@ -69,9 +71,10 @@ function endOnUncaughtException(app: ShellApp): void {
 }
 
 function registerLinks(app: ShellApp): void {
-  // A link must lead back to the same development run.
-  const launch = { executable: process.execPath, args: process.argv.slice(1, 2) };
-  app.registerLinkScheme(DESKTOP_LINK_SCHEME, isDesktopPackaged() ? undefined : launch);
+  // After an update, a link must lead to the new version. On Windows the launcher is a script, which an address could
+  // make do more than it should.
+  const launcher = process.platform === 'win32' ? undefined : findInstallation()?.launcher;
+  app.registerLinkScheme(DESKTOP_LINK_SCHEME, launcher ? { executable: launcher, args: [] } : undefined);
 }
 
 const createMenu = (host: DesktopHost): void =>

@@ -1,78 +1,312 @@
-// Keeps the installed application current. There is no installer to update yet, so updates are off.
+// Keeps the installed application current: checks by itself, loads what is new, and installs it when the user restarts
+// or quits. Pages see all of it in one status.
+import { setTimeout as delay } from 'node:timers/promises';
 import type { UpdateInstallResult, UpdateStatus } from '@/desktop/shared/updates';
-import type { ShellWindow } from '@/desktop/shell/types';
+import type { ShellApp, ShellWindow, Unsubscribe } from '@/desktop/shell/types';
+import { compareDesktopVersions } from '@/lib/desktop/compatibility';
 import { sendToPage } from '../bridge-handlers';
 import { DesktopCompatibilityService } from '../compatibility/compatibility-service';
-import { getAppVersion, isDesktopPackaged } from '../configuration';
-import type { DesktopStore } from '../store/desktop-store';
+import { getAppVersion, getDesktopUpdateFeedUrl, shouldAutoDownloadDesktopUpdates } from '../configuration';
+import { now } from '../storage-helpers';
+import {
+  consumePendingInstallResult,
+  deletePendingInstall,
+  readLastCheckedAt,
+  type SettingsStore,
+  storeLastCheckedAt,
+  storePendingInstall,
+} from './install-record';
+import type { Installation } from './installation';
+import { progressToStatus, toReleaseFields } from './status-patches';
+import { getPrereleaseChannel, UpdateClient, type UpdateListener } from './update-client';
+
+export const AUTOMATIC_START_DELAY_MS = 15_000;
+export const AUTOMATIC_CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000;
+export const AUTOMATIC_RETRY_MIN_MS = 5 * 60 * 1000;
+export const AUTOMATIC_RETRY_MAX_MS = 30 * 60 * 1000;
+/** Leaves the page time to say what happens. */
+export const INSTALL_RESTART_DELAY_MS = 800;
+
+export interface DesktopUpdateServiceOptions {
+  readonly app: Pick<ShellApp, 'on' | 'quit'>;
+  readonly store: SettingsStore;
+  readonly getMainWindow: () => ShellWindow | null;
+  /** Null: this copy doesn't update itself. */
+  readonly installation: Installation | null;
+  /** False: the user wants to stay. Asked before anything ends. */
+  readonly mayLeaveWork?: () => Promise<boolean>;
+  readonly waitForInstallQuit?: () => Promise<void>;
+  readonly prepareForInstallQuit?: () => void;
+  readonly cancelInstallQuit?: () => void;
+}
+
+interface InstallAttempt {
+  /** It is part of a quit, so the application ends whatever comes of it. */
+  readonly isFromQuit: boolean;
+}
+
+const WORKING_PHASES: ReadonlySet<UpdateStatus['phase']> = new Set(['checking', 'downloading', 'installing']);
+const NOTHING_ALLOWED = { canCheck: false, canDownload: false, canInstall: false };
 
 export class DesktopUpdateService {
   readonly compatibility: DesktopCompatibilityService;
-  #updatedAt = Date.now();
+  readonly #options: DesktopUpdateServiceOptions;
+  readonly #client: UpdateClient | null;
+  #status: UpdateStatus;
+  #runningCheck: Promise<UpdateStatus> | null = null;
+  #install: InstallAttempt | null = null;
+  #automaticTimer: NodeJS.Timeout | undefined;
+  #stopListeningToResume: Unsubscribe | null = null;
+  #retryDelay = AUTOMATIC_RETRY_MIN_MS;
+  #isDisposed = false;
+  #isSystemShuttingDown = false;
 
-  constructor(
-    getMainWindow: () => ShellWindow | null,
-    store: DesktopStore,
-    _prepareForInstallQuit: () => void = () => {},
-    _cancelInstallQuit: () => void = () => {},
-    _waitForInstallQuit: () => Promise<void> = async () => {},
-  ) {
-    this.compatibility = new DesktopCompatibilityService(store, () => {
-      this.#updatedAt = Date.now();
-      const page = getMainWindow()?.page;
-      if (page && !page.isDestroyed) sendToPage(page, 'desktop:updates:status-updated', this.getStatus());
-    });
-  }
-
-  init(): void {}
-
-  startAutomaticChecks(): void {}
-
-  stopAutomaticChecks(): void {}
-
-  /** No installer may start any more. */
-  deferForSystemShutdown(): void {}
-
-  getStatus(): UpdateStatus {
-    return {
+  constructor(options: DesktopUpdateServiceOptions) {
+    const { store, installation } = options;
+    const feedUrl = getDesktopUpdateFeedUrl();
+    const autoDownload = shouldAutoDownloadDesktopUpdates();
+    this.#options = options;
+    this.compatibility = new DesktopCompatibilityService(store, () =>
+      this.#update({ compatibility: this.compatibility.getStatus() }),
+    );
+    this.#client = this.#createClient(feedUrl, autoDownload);
+    const isEnabled = this.#client !== null;
+    this.#status = {
       compatibility: this.compatibility.getStatus(),
-      phase: 'disabled',
+      phase: isEnabled ? 'idle' : 'disabled',
       currentVersion: getAppVersion(),
       availableVersion: null,
       releaseName: null,
       releaseDate: null,
       releaseNotes: null,
       progress: null,
-      error: isDesktopPackaged()
-        ? 'Desktop update feed is not configured.'
-        : 'Desktop updates are available in packaged builds.',
-      feedUrl: null,
-      autoDownload: false,
-      isPackaged: isDesktopPackaged(),
-      canCheck: false,
+      error: isEnabled ? null : describeWhyDisabled(installation !== null),
+      feedUrl,
+      autoDownload,
+      isPackaged: installation !== null,
+      canCheck: isEnabled,
       canDownload: false,
       canInstall: false,
-      lastCheckedAt: null,
-      lastInstallResult: null,
-      updatedAt: this.#updatedAt,
+      lastCheckedAt: readLastCheckedAt(store),
+      lastInstallResult: consumePendingInstallResult(store),
+      updatedAt: now(),
     };
+  }
+
+  getStatus(): UpdateStatus {
+    return this.#status;
   }
 
   /** The outcome of the previous run's install; handed out once. */
   consumeInstallResult(): UpdateInstallResult | null {
-    return null;
+    const { lastInstallResult } = this.#status;
+    if (lastInstallResult) this.#update({ lastInstallResult: null });
+    return lastInstallResult;
   }
 
-  async checkForUpdates(): Promise<UpdateStatus> {
-    return this.getStatus();
+  // ---------------------------------------------------------------- checks and downloads
+
+  /** Answers when the check, and a download that begins by itself, are over. Never fails. */
+  checkForUpdates(): Promise<UpdateStatus> {
+    this.#runningCheck ??= this.#performCheck().finally(() => {
+      this.#runningCheck = null;
+    });
+    return this.#runningCheck;
   }
 
+  async #performCheck(): Promise<UpdateStatus> {
+    await this.compatibility.refresh();
+    const { phase, canInstall } = this.#status;
+    const isReady = phase === 'downloaded' && canInstall;
+    if (!this.#client || this.#isDisposed || WORKING_PHASES.has(phase) || isReady) return this.#status;
+    const lastCheckedAt = now();
+    storeLastCheckedAt(this.#options.store, lastCheckedAt);
+    try {
+      const { download } = await this.#client.check();
+      await download;
+    } catch {
+      this.#update({ lastCheckedAt }); // the listener has told the rest
+    }
+    return this.#status;
+  }
+
+  /** Never fails. */
   async downloadUpdate(): Promise<UpdateStatus> {
-    return this.getStatus();
+    if (!this.#client || !this.#status.canDownload) return this.#status;
+    this.#update({ phase: 'downloading', error: null, ...NOTHING_ALLOWED });
+    await this.#client.download().catch(() => {}); // the listener has told it
+    return this.#status;
   }
 
-  /** False: nothing will be installed, and the caller goes on. */
-  installUpdate(_restart = true): boolean {
+  // ---------------------------------------------------------------- installing
+
+  /** False: nothing will be installed, and the caller goes on. Without `restart` it is the end of a quit. */
+  installUpdate(restart = true): boolean {
+    const { phase, canInstall, currentVersion, availableVersion } = this.#status;
+    if (this.#isSystemShuttingDown || this.#install || phase !== 'downloaded' || !canInstall) return false;
+    const targetVersion = availableVersion ?? currentVersion;
+    try {
+      storePendingInstall(this.#options.store, { fromVersion: currentVersion, targetVersion, startedAt: now() });
+    } catch (error) {
+      this.#update({ error: getErrorMessage(error) });
+      return false;
+    }
+    console.info(`[DesktopUpdate] Installing update ${currentVersion} -> ${targetVersion}`);
+    const attempt = { isFromQuit: !restart };
+    this.#install = attempt;
+    this.#update({ phase: 'installing', progress: null, error: null, lastInstallResult: null, ...NOTHING_ALLOWED });
+    this.#runInstall(attempt).catch((error: unknown) => {
+      if (this.#install === attempt) this.#handleError(error);
+    });
+    return true;
+  }
+
+  async #runInstall(attempt: InstallAttempt): Promise<void> {
+    const { mayLeaveWork, waitForInstallQuit, prepareForInstallQuit } = this.#options;
+    if (!attempt.isFromQuit && (await mayLeaveWork?.()) === false) return this.#stay(attempt);
+    await delay(INSTALL_RESTART_DELAY_MS);
+    if (!this.#mayGoOn(attempt)) return;
+    await waitForInstallQuit?.();
+    if (!this.#mayGoOn(attempt)) return;
+    prepareForInstallQuit?.();
+    await this.#client?.quitAndInstall(!attempt.isFromQuit);
+  }
+
+  #stay(attempt: InstallAttempt): void {
+    if (this.#install !== attempt) return;
+    this.#cancelInstall();
+    this.#update({ phase: 'downloaded', canInstall: true });
+  }
+
+  /** The service may have raised its minimum, or the system may be going down. */
+  #mayGoOn(attempt: InstallAttempt): boolean {
+    if (this.#install !== attempt) return false;
+    if (this.#isInstallTargetAllowed(this.#status)) return true;
+    this.#cancelInstall();
+    const error = 'A newer Desktop update is required. Check for updates again.';
+    this.#update({ phase: 'downloaded', canCheck: true, canInstall: false, error });
+    if (attempt.isFromQuit) this.#options.app.quit();
     return false;
   }
+
+  #cancelInstall(): void {
+    this.#install = null;
+    deletePendingInstall(this.#options.store);
+    this.#options.cancelInstallQuit?.();
+  }
+
+  // ---------------------------------------------------------------- automatic checks
+
+  startAutomaticChecks(): void {
+    if (this.#isDisposed || this.#stopListeningToResume) return;
+    this.#stopListeningToResume = this.#options.app.on('resume', () => this.#armCheck(AUTOMATIC_START_DELAY_MS));
+    this.#armCheck(AUTOMATIC_START_DELAY_MS);
+  }
+
+  stopAutomaticChecks(): void {
+    this.#isDisposed = true;
+    clearTimeout(this.#automaticTimer);
+    this.#stopListeningToResume?.();
+  }
+
+  /** No install may begin any more. */
+  deferForSystemShutdown(): void {
+    this.#isSystemShuttingDown = true;
+    this.stopAutomaticChecks();
+  }
+
+  #armCheck(delayMs: number): void {
+    if (this.#isDisposed) return;
+    clearTimeout(this.#automaticTimer);
+    this.#automaticTimer = setTimeout(() => this.#checkAutomatically(), delayMs).unref();
+  }
+
+  /** Without updates, too: the service's minimum version counts for every copy. */
+  async #checkAutomatically(): Promise<void> {
+    const { phase, compatibility } = await this.checkForUpdates();
+    if (phase === 'error' || compatibility.error) {
+      this.#armCheck(this.#retryDelay);
+      this.#retryDelay = Math.min(this.#retryDelay * 2, AUTOMATIC_RETRY_MAX_MS);
+    } else {
+      this.#armCheck(AUTOMATIC_CHECK_INTERVAL_MS);
+      this.#retryDelay = AUTOMATIC_RETRY_MIN_MS;
+    }
+  }
+
+  // ---------------------------------------------------------------- status
+
+  #createClient(feedUrl: string | null, autoDownload: boolean): UpdateClient | null {
+    const { app, installation } = this.#options;
+    if (!installation || !feedUrl) return null;
+    const channel = getPrereleaseChannel(getAppVersion());
+    return new UpdateClient({ app, installation, feedUrl, channel, autoDownload }, this.#createListener(autoDownload));
+  }
+
+  #createListener(autoDownload: boolean): UpdateListener {
+    const atRest = { progress: null, error: null, ...NOTHING_ALLOWED };
+    return {
+      checking: () => {
+        console.info('[DesktopUpdate] Checking for updates');
+        this.#update({ phase: 'checking', ...atRest, lastCheckedAt: now() });
+      },
+      available: (release) => {
+        console.info(`[DesktopUpdate] Update available: ${release.version}`);
+        const phase = autoDownload ? 'downloading' : 'available';
+        this.#update({ phase, ...toReleaseFields(release), ...atRest, canDownload: !autoDownload });
+      },
+      notAvailable: (release) => {
+        console.info(`[DesktopUpdate] No update available; latest is ${release.version}`);
+        const fields = { ...toReleaseFields(release), availableVersion: null };
+        this.#update({ phase: 'not-available', ...fields, ...atRest, canCheck: true });
+      },
+      progress: (progress) => this.#update({ phase: 'downloading', ...atRest, progress: progressToStatus(progress) }),
+      downloaded: (release) => {
+        console.info(`[DesktopUpdate] Update downloaded: ${release.version}`);
+        this.#update({ phase: 'downloaded', ...toReleaseFields(release), ...atRest, canInstall: true });
+      },
+      failed: (error) => this.#handleError(error),
+    };
+  }
+
+  #handleError(error: unknown): void {
+    console.warn('[DesktopUpdate] Update error:', error);
+    const { phase, availableVersion } = this.#status;
+    const canDownload = availableVersion !== null && (phase === 'available' || phase === 'downloading');
+    const isFromQuit = this.#install?.isFromQuit ?? false;
+    if (this.#install) this.#cancelInstall();
+    const message = getErrorMessage(error);
+    this.#update({ phase: 'error', error: message, progress: null, canCheck: true, canDownload, canInstall: false });
+    if (isFromQuit) this.#options.app.quit();
+  }
+
+  #update(patch: Partial<UpdateStatus>): void {
+    const status = { ...this.#status, ...patch, updatedAt: now() };
+    const isAllowed = this.#isInstallTargetAllowed(status);
+    if (patch.compatibility && status.phase === 'downloaded') status.canInstall = isAllowed;
+    if (patch.compatibility && status.phase === 'available') status.canDownload = isAllowed;
+    if (status.availableVersion !== null && !isAllowed) {
+      status.canInstall = false;
+      status.canDownload = false;
+      status.canCheck ||= !WORKING_PHASES.has(status.phase);
+    }
+    this.#status = status;
+    const page = this.#options.getMainWindow()?.page;
+    if (page && !page.isDestroyed) sendToPage(page, 'desktop:updates:status-updated', status);
+  }
+
+  /** It must be newer than what runs, and new enough for the service. */
+  #isInstallTargetAllowed({ availableVersion, currentVersion, compatibility }: UpdateStatus): boolean {
+    if (this.#isSystemShuttingDown || compareDesktopVersions(availableVersion, currentVersion) !== 1) return false;
+    return (
+      !compatibility.required || (compareDesktopVersions(availableVersion, compatibility.minimumVersion) ?? -1) >= 0
+    );
+  }
+}
+
+const describeWhyDisabled = (isPackaged: boolean): string =>
+  isPackaged ? 'Desktop update feed is not configured.' : 'Desktop updates are available in packaged builds.';
+
+function getErrorMessage(error: unknown): string {
+  if (error instanceof Error) return error.message;
+  return error ? String(error) : 'Desktop update failed';
 }

@@ -1,0 +1,76 @@
+// The feed names the newest version and its files. It is believed only when its publisher has signed it; since it holds
+// each file's digest, the files are then as good as signed.
+import { createPublicKey, verify } from 'node:crypto';
+import { parseVersion } from '@/lib/desktop/compatibility';
+import { isRecord } from '@/lib/utils/records';
+import { fetchBytes } from './requests';
+
+const MAX_FEED_BYTES = 1024 * 1024;
+
+export interface UpdateFile {
+  readonly url: URL;
+  readonly size: number;
+  /** In hex. */
+  readonly sha512: string;
+}
+
+export interface FeedRelease {
+  readonly version: string;
+  readonly releaseName: string | null;
+  readonly releaseDate: string | null;
+  /** As the feed gives them: a text, or a list. */
+  readonly releaseNotes: unknown;
+  /** Null: nothing for this system. */
+  readonly file: UpdateFile | null;
+}
+
+export interface FeedOptions {
+  readonly feedUrl: string;
+  /** Null for finished versions. */
+  readonly channel: string | null;
+  /** The publisher's public key. */
+  readonly updateKey: string;
+  readonly silenceLimitMs?: number;
+}
+
+export async function fetchRelease({ feedUrl, channel, updateKey, silenceLimitMs }: FeedOptions): Promise<FeedRelease> {
+  const url = new URL(`${feedUrl}/${channel ?? 'latest'}.json`);
+  const signatureUrl = new URL(`${url.href}.sig`);
+  const [feed, signature] = await Promise.all(
+    [url, signatureUrl].map((address) => fetchBytes(address, MAX_FEED_BYTES, silenceLimitMs)),
+  );
+  if (!feed || !signature || !isSignedBy(updateKey, feed, signature.toString())) {
+    throw new Error('The update is not signed by the publisher of Glimbra, so it was refused.');
+  }
+  return parseFeed(JSON.parse(feed.toString()), url);
+}
+
+function isSignedBy(updateKey: string, content: Buffer, signature: string): boolean {
+  const key = createPublicKey({ key: { kty: 'OKP', crv: 'Ed25519', x: updateKey }, format: 'jwk' });
+  return verify(null, content, key, Buffer.from(signature, 'base64'));
+}
+
+function parseFeed(feed: unknown, feedUrl: URL): FeedRelease {
+  const { version, releaseName, releaseDate, releaseNotes, files } = isRecord(feed) ? feed : {};
+  // The version becomes the name of a folder.
+  if (typeof version !== 'string' || !parseVersion(version) || !Array.isArray(files)) {
+    throw new Error('The update server’s answer can’t be read.');
+  }
+  const file = files
+    .filter(isRecord)
+    .find(({ platform, arch }) => platform === process.platform && arch === process.arch);
+  return {
+    version,
+    releaseName: typeof releaseName === 'string' ? releaseName : null,
+    releaseDate: typeof releaseDate === 'string' ? releaseDate : null,
+    releaseNotes,
+    file: file ? parseFile(file, feedUrl) : null,
+  };
+}
+
+function parseFile({ path, size, sha512 }: Record<string, unknown>, feedUrl: URL): UpdateFile {
+  if (typeof path !== 'string' || typeof size !== 'number' || typeof sha512 !== 'string') {
+    throw new Error('The update server’s answer can’t be read.');
+  }
+  return { url: new URL(path, feedUrl), size, sha512: sha512.toLowerCase() };
+}

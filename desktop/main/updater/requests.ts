@@ -1,0 +1,71 @@
+// What the updater fetches. A server that falls silent, sends too much or leads elsewhere ends the request.
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+import { getAppVersion } from '../configuration';
+import type { UpdateFile } from './feed';
+
+const SILENCE_LIMIT_MS = 30_000;
+
+export interface DownloadOptions {
+  readonly onProgress: (transferred: number) => void;
+  readonly silenceLimitMs?: number;
+}
+
+/** For documents: they come whole or not at all. */
+export async function fetchBytes(url: URL, maxBytes: number, silenceLimitMs?: number): Promise<Buffer> {
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of stream(url, maxBytes, silenceLimitMs)) chunks.push(chunk);
+  return Buffer.concat(chunks);
+}
+
+/** The file may be used only when this resolves: its content is then what the feed promised. */
+export async function downloadFile(
+  { url, size, sha512 }: UpdateFile,
+  path: string,
+  { onProgress, silenceLimitMs }: DownloadOptions,
+): Promise<void> {
+  const hash = createHash('sha512');
+  let transferred = 0;
+  async function* check(chunks: AsyncIterable<Uint8Array>) {
+    for await (const chunk of chunks) {
+      hash.update(chunk);
+      transferred += chunk.length;
+      onProgress(transferred);
+      yield chunk;
+    }
+  }
+  await pipeline(stream(url, size, silenceLimitMs), check, createWriteStream(path, { flags: 'wx' }));
+  if (hash.digest('hex') !== sha512) throw new Error('The downloaded update is damaged. Please check again.');
+}
+
+async function* stream(url: URL, maxBytes: number, silenceLimitMs = SILENCE_LIMIT_MS): AsyncGenerator<Uint8Array> {
+  const silence = new AbortController();
+  const timer = setTimeout(() => {
+    silence.abort(new Error('The update server doesn’t answer. Please try again later.'));
+  }, silenceLimitMs);
+  let size = 0;
+  try {
+    const response = await fetch(url, {
+      credentials: 'omit',
+      redirect: 'error',
+      signal: silence.signal,
+      headers: { 'User-Agent': `GlimbraDesktop/${getAppVersion()}` },
+    });
+    if (!response.ok) throw new Error(`The update server answered with status ${response.status}.`);
+    for await (const chunk of response.body ?? []) {
+      size += chunk.length;
+      if (size > maxBytes) throw new Error('The update server sent more than it announced.');
+      yield chunk;
+      timer.refresh();
+    }
+  } catch (error) {
+    silence.signal.throwIfAborted();
+    // What `fetch` says of a lost connection tells a user nothing.
+    throw error instanceof TypeError
+      ? new Error('The update server can’t be reached. Please check your connection.', { cause: error })
+      : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}

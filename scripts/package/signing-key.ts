@@ -1,0 +1,25 @@
+// Installed applications take only updates that this key has signed.
+import { createPrivateKey, createPublicKey, generateKeyPairSync, type KeyObject } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** `GLIMBRA_UPDATE_SIGNING_KEY` names its file. Without one, a first key is made that never leaves this checkout. */
+export function readSigningKey(root: string): KeyObject {
+  const given = process.env.GLIMBRA_UPDATE_SIGNING_KEY;
+  const file = given || join(root, '.signing/update-key.pem');
+  if (!given && !existsSync(file)) {
+    const { privateKey } = generateKeyPairSync('ed25519');
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+    writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 });
+    console.log(`Made a key that signs updates: ${file}. Keep a copy: without it, nobody who has installed this`);
+    console.log('application can get another version.');
+  }
+  return createPrivateKey(readFileSync(file));
+}
+
+/** As `release.json` holds it. */
+export function toUpdateKey(signingKey: KeyObject): string {
+  const { x } = createPublicKey(signingKey).export({ format: 'jwk' });
+  if (!x) throw new Error('The signing key is no Ed25519 key.');
+  return x;
+}

@@ -1,0 +1,96 @@
+// The pages on which a purchase is made, and from which it goes back to the application.
+import { isRecord } from '@/lib/utils/records';
+import { toSiteAddress } from '../server/addresses';
+import { type Call, OK, readFields } from '../server/call';
+import type { Fields } from '../server/fields';
+import { findAccount } from '../server/http-server';
+import { notFound, Refusal } from '../server/refusal';
+import { open, type Route } from '../server/routes';
+import { escapeHtml, html, toScriptValue } from './html';
+
+export const checkoutPageRoutes: readonly Route[] = [
+  open('GET', '/checkout', showCheckout),
+  open('POST', '/checkout/end', endCheckout),
+  open('GET', '/desktop/payment-return', returnToApplication),
+  open('GET', '/credits/success', ({ query }) =>
+    html({
+      title: 'Thank you',
+      content: '<p>Your purchase is complete. You can close this page.</p>',
+      script: `opener?.postMessage(${toScriptValue({
+        type: 'glimbra:credits-topup-success',
+        checkoutId: query.optionalText('checkout_id') ?? '',
+      })}, location.origin);`,
+    }),
+  ),
+];
+
+function showCheckout(call: Call) {
+  const { state, query, session } = call;
+  const handoff = state.checkouts.takeHandoff(query.optionalText('handoff') ?? '');
+  const account = handoff?.account ?? findAccount(state, session);
+  const id = handoff?.checkoutId ?? query.optionalText('checkout_id');
+  if (!account || !id) {
+    return html({
+      title: 'This checkout has expired',
+      content: '<p>Please go back to Glimbra and start again.</p>',
+    });
+  }
+  const packageId = readPackageId(query);
+  const checkout = state.checkouts.open(account, handoff?.kind ?? (packageId ? 'credits' : 'subscription'), id);
+  if (checkout.account !== account) throw notFound('There is no such checkout.');
+  const target = getSuccessAddress(call);
+  return html({
+    title: checkout.kind === 'credits' ? 'Buy credits' : 'Subscribe',
+    content: `<p>${escapeHtml(packageId ?? 'Glimbra Pro')} for ${escapeHtml(account.email)}. No money is asked for.</p>
+<button id="pay">Pay</button><button id="cancel">Cancel</button><p role="status"></p>`,
+    script: `
+const target = ${toScriptValue(target)};
+async function end(outcome, done) {
+  const response = await fetch('/checkout/end', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ ...${toScriptValue({ checkoutId: id, pageKey: checkout.pageKey, packageId })}, outcome }),
+  });
+  if (response.ok && outcome === 'paid' && target) location.href = target;
+  else document.querySelector('[role=status]').textContent = response.ok ? done : (await response.json()).message;
+}
+document.querySelector('#pay').addEventListener('click', () => end('paid', 'Paid. You can close this page.'));
+document.querySelector('#cancel').addEventListener('click', () => end('cancelled', 'Cancelled. You can close this page.'));`,
+  });
+}
+
+function readPackageId(query: Fields): string | null {
+  try {
+    const metadata: unknown = JSON.parse(query.optionalText('metadata') ?? '{}');
+    return isRecord(metadata) && typeof metadata.packageId === 'string' ? metadata.packageId : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Only a page of the service itself. */
+function getSuccessAddress(call: Call): string | null {
+  const address = call.query.optionalText('successUrl');
+  const target = address === undefined ? null : toSiteAddress(call, address);
+  return target && target.port === toSiteAddress(call, '/')?.port ? target.href : null;
+}
+
+function endCheckout(call: Call) {
+  if (!call.headers['content-type']?.startsWith('application/json')) throw new Refusal(415, 'Only JSON is taken.');
+  const sent = readFields(call);
+  const { checkouts } = call.state;
+  const checkout = checkouts.get(sent.text('checkoutId'));
+  if (checkout?.pageKey !== sent.text('pageKey')) throw notFound('There is no such checkout.');
+  checkouts.end(checkout, sent.oneOf('outcome', ['paid', 'cancelled']), sent.optionalText('packageId') ?? '');
+  return OK;
+}
+
+function returnToApplication({ query }: Call) {
+  const kind = query.optionalText('kind') === 'subscription' ? 'subscription' : 'credits';
+  const address = `glimbra://open?kind=${kind}&checkout_id=${encodeURIComponent(query.optionalText('checkout_id') ?? '')}`;
+  return html({
+    title: 'Back to Glimbra',
+    content: `<p>Your purchase is complete.</p><p><a href="${escapeHtml(address)}">Open Glimbra</a></p>`,
+    script: `location.href = ${toScriptValue(address)};`,
+  });
+}
