@@ -28,10 +28,10 @@ beforeEach(async () => {
   });
   page = await app.page();
   await page.evaluate(() => window.glimbra?.app.signInWithGlimbra({ initialMode: 'signin' }));
-  service.signIn();
-  await eventually('somebody is signed in', () =>
-    page.evaluate(async () => (await window.glimbra?.app.getStatus())?.auth.mode === 'signed-in'),
-  );
+  await eventually('somebody is signed in', () => {
+    service.signIn(); // the newest sign-in may be one that is only prepared
+    return page.evaluate(async () => (await window.glimbra?.app.getStatus())?.auth.mode === 'signed-in');
+  });
   service.holdJobs({ hold: true });
   await page.evaluate(script);
 });
@@ -70,10 +70,7 @@ it('comes back after a loss and after a restart of the service, and learns what 
   service.dropSocket({ refuseFor: 1500 });
   await eventually('the page is told to poll', async () => (await read()).hasToPoll);
   await service.endJob({ status: 'completed' });
-  const [end] = await eventually('the end is known', async () => {
-    const { ends } = await read();
-    return ends.length > 0 && ends;
-  });
+  const end = await eventually('the end is known', async () => (await read()).ends[0] ?? null);
   expect(end).toMatchObject({ predictionId, status: 'completed', imageUrl: expect.stringContaining('/api/static/') });
 
   await followNewJob();
@@ -81,10 +78,7 @@ it('comes back after a loss and after a restart of the service, and learns what 
   await service.close();
   await eventually('the page is told to poll', async () => (await read()).hasToPoll);
   service = await startService({ port: Number(new URL(service.origin).port) });
-  const [, lost] = await eventually('the service has answered for a job that it lost', async () => {
-    const { ends } = await read();
-    return ends.length > 1 && ends;
-  });
+  const lost = await eventually('the lost job is known to be lost', async () => (await read()).ends[1] ?? null);
   expect(lost).toMatchObject({ status: 'failed', lastError: 'Generation not found' });
 });
 
