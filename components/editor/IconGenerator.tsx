@@ -21,6 +21,7 @@ import { TutorialProvider } from './onboarding/TutorialProvider';
 import { AccountDialogs, getAccountDialogOpeners } from './screen/AccountDialogs';
 import { AppIconWorkspace } from './screen/AppIconWorkspace';
 import { EditorDialogs, ExportHistory } from './screen/EditorDialogs';
+import { EditorErrorBoundary } from './screen/EditorErrorBoundary';
 import { EditorHeader } from './screen/EditorHeader';
 import { EditorLoadingOverlay } from './screen/EditorLoadingOverlay';
 import { EditorSidebar } from './screen/EditorSidebar';
@@ -53,9 +54,11 @@ const HEADER_HEIGHTS = '[--editor-header-height:48px] [--iconset-workspace-heade
 /** The editor: one screen with a workspace for app icons and one for icon sets. */
 export function IconGenerator(props: IconGeneratorProps) {
   return (
-    <TutorialProvider>
-      <EditorScreen {...props} />
-    </TutorialProvider>
+    <EditorErrorBoundary>
+      <TutorialProvider>
+        <EditorScreen {...props} />
+      </TutorialProvider>
+    </EditorErrorBoundary>
   );
 }
 

@@ -1,7 +1,7 @@
 import { CircleUserRound, History, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { isAgentModeEnabled, UserMenu, type UserMenuProps } from '@/components/account';
-import { Button, Separator } from '@/components/ui';
+import { Button, Separator, Spinner } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopPlatform } from '@/desktop/shared/status';
 import { useLanguage } from '@/i18n';
@@ -104,17 +104,16 @@ function HeaderButton({ icon, label, onClick }: HeaderButtonProps) {
   );
 }
 
-function SignInButton({ account: { isWaitingForSignIn, openSignIn } }: { readonly account: EditorAccount }) {
+function SignInButton({ account: { signInPhase, openSignIn } }: { readonly account: EditorAccount }) {
   const { signIn } = useLanguage().t.auth;
   return (
     <Button
       variant="ghost"
-      icon={<CircleUserRound />}
-      busy={isWaitingForSignIn}
-      disabled={isWaitingForSignIn}
+      icon={signInPhase === 'idle' ? <CircleUserRound /> : <Spinner />}
+      disabled={signInPhase === 'opening'}
       onClick={() => openSignIn()}
     >
-      {isWaitingForSignIn ? 'Waiting...' : signIn}
+      {signInPhase === 'idle' ? signIn : 'Waiting...'}
     </Button>
   );
 }

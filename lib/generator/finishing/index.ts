@@ -9,4 +9,4 @@ export { type FileContent, type ImageContent, toBlob } from './file-content';
 export { normalizeProcessingOptionsForPreset } from './opaque-background';
 export { shouldForceOpaqueRgbPng } from './opaque-files';
 export { finalizeExportedIconBlobForPreset } from './opaque-png';
-export { getEffectiveExportOptionsForPreset, isProjectReadyPreset } from './preset-groups';
+export { allowsPalettes, getEffectiveExportOptionsForPreset, isProjectReadyPreset } from './preset-groups';
