@@ -65,6 +65,8 @@ const cards = () =>
   state().results.map(({ url, isPlaceholder, isFailed, isCensored }) =>
     isPlaceholder ? 'waits' : isCensored ? 'blocked' : isFailed ? 'failed' : url && 'image',
   );
+const copiesAreKept = () =>
+  expect.poll(() => state().results.every(({ desktopMaterialId }) => desktopMaterialId)).toBe(true);
 
 test('a click becomes images, with copies on this device', async () => {
   const twice = [generate(), generate()];
@@ -74,7 +76,7 @@ test('a click becomes images, with copies on this device', async () => {
   expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(1);
   await expect.poll(cards).toEqual(['image', 'image']);
   expect(useCreditsStore.getState().balance).toBeLessThan(50_000);
-  await expect.poll(() => state().results.every(({ desktopMaterialId }) => desktopMaterialId)).toBe(true);
+  await copiesAreKept();
   const meta = { userDescription: ' A fox ', usage: 'app', subUsage: null, styles: ['flat'] };
   expect(host.store?.listMaterials().map(({ generationMeta }) => generationMeta)).toEqual([meta, meta]);
   expect([state().activePredictions, jobs.state.getState().predictionCount]).toEqual([[], 0]);
@@ -132,6 +134,7 @@ test('without the socket the service is asked', async () => {
   poller.start(Date.now());
   await expect.poll(cards).toEqual(['image', 'image']);
   poller.stop();
+  await copiesAreKept();
 });
 
 test('running generations are picked up again, whoever queued them', async () => {
