@@ -57,6 +57,17 @@ it('tells presets, scales and formats apart by folders', async () => {
   expect(await readPixels(files['web/2x/png/favicon-16x16.png'])).toMatchObject({ width: 32, height: 32 });
 });
 
+it('leaves room around maskable icons, which browsers cut to a shape of their own', async () => {
+  const { files } = await pack(['pwa'], { exportOptions: { scales: [1, 2] } });
+  const icon = await readPixels(files['1x/maskable-icon-512x512.png']);
+  expect([icon.pixel(2, 2), icon.pixel(48, 256), icon.pixel(54, 256)]).toEqual([
+    [255, 255, 255, 255],
+    [255, 255, 255, 255],
+    [0, 0x60, 0xc0, 255],
+  ]);
+  expect(await readPixels(files['2x/maskable-icon-192x192.png'])).toMatchObject({ width: 384, height: 384 });
+});
+
 it('counts a selected name without a preset, and leaves paths with folders alone', async () => {
   const { paths } = await pack(['web', 'gone', 'chrome-extension']);
   expect(paths).toContain('web/favicon-16x16.png');
