@@ -62,12 +62,17 @@ const signInAs = (email: string) =>
     await site.getByRole('button', { name: 'Sign in' }).click();
   });
 
+const SECRETS = /glimbra_session=\w|user_(pro|free)\.dev_/;
+
 /** By the host's road. */
-const askForBalance = () =>
-  page.evaluate(async () => {
+async function askForBalance(): Promise<number | undefined> {
+  const [status, answer] = await page.evaluate(async () => {
     const request = { url: '/api/credits/balance', method: 'GET', headers: {}, body: { kind: 'empty' } } as const;
-    return (await window.glimbra?.api.request(request))?.status;
+    return Promise.all([window.glimbra?.app.getStatus(), window.glimbra?.api.request(request)]);
   });
+  expect(JSON.stringify([status, answer?.headers])).not.toMatch(SECRETS);
+  return answer?.status;
+}
 
 test('a sign-in can be given up here and there, and begun again', async () => {
   await button('Sign in with Glimbra').click();
@@ -130,7 +135,7 @@ test('signing out needs no service', async () => {
   await button('Sign in with Glimbra').waitFor();
 });
 
-test('no page and no log holds a secret', async () => {
+test('no log holds a secret', async () => {
   const log = readFileSync(join(app.folder, 'logs/glimbra-desktop.log'), 'utf8');
-  expect(log + app.output).not.toMatch(/glimbra_session=\w|user_(pro|free)\.dev_/);
+  expect(log + app.output).not.toMatch(SECRETS);
 });
