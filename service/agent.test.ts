@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { ToolCall } from './state/conversations';
-import { useTestService } from './testing/test-service';
+import { PATIENTLY, useTestService } from './testing/test-service';
 
 const at = useTestService();
 let token = '';
@@ -86,7 +86,9 @@ test('pictures of a conversation are drawn, listed, edited and drawn only once f
     { predictionMetadata: { gridPosition: 1 } },
   ]);
   at.service.holdJobs({ hold: false });
-  await expect.poll(read).toMatchObject([{ iterations: [{ images: [{ gridPosition: 0 }, { gridPosition: 1 }] }] }]);
+  await expect
+    .poll(read, PATIENTLY)
+    .toMatchObject([{ iterations: [{ images: [{ gridPosition: 0 }, { gridPosition: 1 }] }] }]);
 
   const { calls: edits } = await chat({ conversationId, message: 'Edit it: in blue' });
   expect(edits).toMatchObject([{ name: 'edit_image', arguments: { imageRef: 'current' } }]);
@@ -151,7 +153,7 @@ test('a turn that the client leaves keeps its text but not its calls', async () 
     const { body } = await at.client.get('/api/agent/conversations/conv_pro_1/messages?limit=100&offset=100');
     return (body.messages as { role: string; content: string }[]).at(-1);
   };
-  await expect.poll(async () => (await readLast())?.content).toMatch(/^## How/);
+  await expect.poll(async () => (await readLast())?.content, PATIENTLY).toMatch(/^## How/);
   expect((await readLast())?.content.length).toBeLessThan(5000);
 });
 

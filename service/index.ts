@@ -39,12 +39,12 @@ export interface Service extends ServiceHandles {
 }
 
 export async function startService({ port = 0, ...options }: StartOptions = {}): Promise<Service> {
-  const createState = () => new ServiceState({ jobMs: 20, feed: null, models: null, ...options });
+  const createState = () => new ServiceState({ jobMs: 20, feed: null, models: null, print: () => {}, ...options });
   let state = createState();
   const getState = () => state;
   const interference = new Interference();
   const log = new RequestLog();
-  const sockets = new JobSockets(getState, interference);
+  const sockets = new JobSockets(getState, interference, log);
   sockets.follow(state);
   const handles = createHandles({
     interference,

@@ -183,3 +183,24 @@ test('on a narrow window the sidebar is a drawer that stays as it was left', asy
   await expect.element(button('Toggle sidebar')).toBeVisible();
   expect(isCollapsed()).toBe(false);
 });
+
+test('a part that cannot be drawn leaves the rest of the window, and the work', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { screen, button } = await start();
+  editor().addUploadedImage({
+    id: 'mat_1',
+    file: null,
+    preview: 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
+  });
+  const { processingOptions } = editor();
+  const unreadable = JSON.parse('{ "backgroundLayers": [{ "color": 123, "type": "solid" }] }');
+  useEditorStore.setState({ processingOptions: { ...processingOptions, ...unreadable } });
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('Something went wrong');
+  await expect.element(button('App icon')).toBeVisible();
+
+  editor().setProcessingOptions(processingOptions);
+  await button('Try Again').click();
+  await expect.element(screen.getByRole('alert')).not.toBeInTheDocument();
+  expect(editor().uploadedImages).toHaveLength(1);
+});

@@ -58,24 +58,25 @@ export interface NewAccount {
   readonly tier?: number;
   readonly isSystem?: boolean;
   readonly credits?: Partial<Amounts>;
+  readonly createdAt?: number;
 }
 
 export class Accounts {
   private readonly byId = new Map<string, Account>();
 
-  add({ id, email, name, password, emailVerified = true, tier, isSystem = false, credits }: NewAccount): Account {
-    const now = nextMoment();
+  add({ email, name, password, isSystem = false, ...details }: NewAccount): Account {
+    const createdAt = details.createdAt ?? nextMoment();
     const account: Account = {
-      id: id ?? `user_${createUniqueId()}`,
+      id: details.id ?? `user_${createUniqueId()}`,
       email,
       name,
       password,
-      emailVerified,
-      createdAt: now,
-      updatedAt: now,
-      tier: tier ?? null,
+      emailVerified: details.emailVerified ?? true,
+      createdAt,
+      updatedAt: createdAt,
+      tier: details.tier ?? null,
       isSystem,
-      wallet: new Wallet(credits),
+      wallet: new Wallet(details.credits),
       images: new ImageLibrary(),
       history: new HistoryBook(),
       preferences: new Map(),

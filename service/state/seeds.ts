@@ -6,6 +6,8 @@ import { addAiImages, addHistory, addIconSets, addUploads } from './seed-images'
 
 export const SEED_PASSWORD = 'Password1';
 
+const FIRST_DAY = Date.UTC(2026, 0, 1, 9);
+
 /** Ids are fixed, so that an application stays signed in when the service starts anew. */
 const ACCOUNTS: readonly Omit<NewAccount, 'password'>[] = [
   {
@@ -28,7 +30,7 @@ const ACCOUNTS: readonly Omit<NewAccount, 'password'>[] = [
 ];
 
 export function addSeedAccounts(accounts: Accounts): void {
-  for (const account of ACCOUNTS) accounts.add({ ...account, password: SEED_PASSWORD });
+  for (const account of ACCOUNTS) accounts.add({ ...account, password: SEED_PASSWORD, createdAt: FIRST_DAY });
 }
 
 export async function fillSeedAccount(account: Account): Promise<void> {
