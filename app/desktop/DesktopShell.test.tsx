@@ -28,6 +28,7 @@ const start = async (answers: FakeAnswers, isStrict = true) => {
     'app.prewarmSignIn': undefined,
     'app.consumePendingAboutOpenRequest': false,
     'app.consumePendingPaymentReturn': null,
+    'app.consumeRepairNotice': false,
     'updates.consumeInstallResult': null,
     ...answers,
   });
@@ -160,6 +161,14 @@ test('a payment waits for the user who made it, and is written into the address 
   await expect.poll(() => location.search).toBe('?workspace=iconset&checkout_id=one&credits_success=true');
   host.send('app.onPaymentReturn', { kind: 'subscription', checkoutId: 'two' });
   expect(location.search).toBe('?workspace=iconset&checkout_id=two&subscription_success=true');
+});
+
+test('a repair of the library is told once, before the work goes on', async () => {
+  const repairs = [true];
+  await start({ 'app.getStatus': sampleStatus(), 'app.consumeRepairNotice': () => repairs.pop() ?? false });
+  await shows('Your library has been repaired');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click();
+  await expect.element(page.getByText('Your library has been repaired')).not.toBeInTheDocument();
 });
 
 test('the About dialog stays open when the screen behind it changes, and looks for updates once', async () => {

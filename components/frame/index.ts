@@ -3,6 +3,7 @@ export { DesktopBrandHeader, DesktopLoadingContent, DesktopLoadingScreen } from 
 export { DesktopAuthBackground, type DesktopAuthBackgroundProps } from './DesktopAuthBackground';
 export { DesktopLogo } from './DesktopLogo';
 export { DesktopMistBackground } from './DesktopMistBackground';
+export { DesktopRepairNotice } from './DesktopRepairNotice';
 export { DesktopWindowControls } from './DesktopWindowControls';
 export { openPublicPage } from './open-public-page';
 export { DesktopRequiredUpdate } from './updates/DesktopRequiredUpdate';

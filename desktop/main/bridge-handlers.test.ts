@@ -15,8 +15,10 @@ function startBridge() {
   const messaging: Messaging = { handle: register, listen: register };
   // Handlers only pass the sender on.
   const sender = { page: { id: 7 } } as Sender;
+  const onFailure = vi.fn();
   return {
-    bridge: createHostBridge(messaging),
+    onFailure,
+    bridge: createHostBridge(messaging, onFailure),
     say: (channel: string, message: unknown) => handlers.get(channel)?.(sender, message),
   };
 }
@@ -54,8 +56,8 @@ describe("the host's end of the bridge", () => {
     bridge.handle('desktop:materials:touch', ({ displayName }) => displayName);
   });
 
-  test('hands the message and its sender to the handler, checked where a check was given', () => {
-    const { bridge, say } = startBridge();
+  test('hands the message and its sender to the handler, checked where a check was given', async () => {
+    const { bridge, say, onFailure } = startBridge();
     const openSupport = vi.fn<CallHandler<'desktop:open-support'>>();
     bridge.handle('desktop:open-support', openSupport);
     say('desktop:open-support', 'guest');
@@ -66,7 +68,9 @@ describe("the host's end of the bridge", () => {
       if (typeof url !== 'string') throw new Error('unauthorized');
       return url;
     });
-    expect(() => say('desktop:app:open-external', 5)).toThrow(new Error('unauthorized'));
+    const failure = new Error('unauthorized');
+    await expect(say('desktop:app:open-external', 5)).rejects.toThrow(failure);
+    expect(onFailure).toHaveBeenCalledWith(failure);
     expect(open).not.toHaveBeenCalled();
   });
 

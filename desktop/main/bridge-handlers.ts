@@ -26,14 +26,23 @@ export interface HostBridge {
   listen(channel: keyof BridgeMessages, listener: (message: unknown, sender: Sender) => void): Unsubscribe;
 }
 
-export function createHostBridge(messaging: Messaging): HostBridge {
+/** What a handler throws also goes to `onFailure`. */
+export function createHostBridge(messaging: Messaging, onFailure: (error: unknown) => void = () => {}): HostBridge {
   return {
     handle: <Channel extends CallChannel>(
       channel: Channel,
       handler: CallHandler<Channel>,
       // Only our own pages get this far, and they are compiled against the same table.
       parse: ParseMessage<Channel> = (message) => message as Message<Channel>,
-    ) => messaging.handle(channel, (sender, message) => handler(parse(message), sender)),
+    ) =>
+      messaging.handle(channel, async (sender, message) => {
+        try {
+          return await handler(parse(message), sender);
+        } catch (error) {
+          onFailure(error);
+          throw error;
+        }
+      }),
     listen: (channel, listener) => messaging.listen(channel, (sender, message) => listener(message, sender)),
   };
 }

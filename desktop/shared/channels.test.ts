@@ -18,8 +18,8 @@ describe('the channel table', () => {
       message: count('message'),
       event: count('event'),
       request: count('request'),
-    }).toEqual({ call: 69, message: 1, event: 12, request: 3 });
-    expect(new Set(channels).size).toBe(88);
+    }).toEqual({ call: 70, message: 1, event: 12, request: 3 });
+    expect(new Set(channels).size).toBe(89);
   });
 
   test('names channels after their operation, where no older name stands', () => {

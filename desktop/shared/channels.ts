@@ -73,6 +73,8 @@ export const BRIDGE_TABLE = {
       'desktop:app:consume-pending-payment-return',
       of<() => DesktopPaymentReturn | null>(),
     ),
+    /** True once after the host had to repair its database. */
+    consumeRepairNotice: call('desktop:app:consume-repair-notice', of<() => boolean>()),
     quit: call('desktop:app:quit', of<() => void>()),
     /** Someone wants to quit or to close the window. The page asks the user about unsaved work. */
     onLeaveRequest: request(

@@ -71,19 +71,25 @@ test('a keyring that stays locked for a while loses no secret', () => {
   expect(start(locked).decrypt(secrets.encrypt('new'))).toBe('new');
 });
 
+test('a key that is gone is told from one that is locked', () => {
+  const encrypted = start(openKeyring()).encrypt(TEXT);
+  expect(start(openKeyring()).decrypt(encrypted)).toBeNull();
+  expect(() => start(locked).decrypt(encrypted)).toThrow('locked');
+});
+
 test('damaged secrets and damaged keys are told from good ones', () => {
   const secrets = start(locked);
   const encrypted = secrets.encrypt(TEXT);
   for (const index of [0, 5, 20, encrypted.length - 1]) {
     const damaged = Uint8Array.from(encrypted);
     damaged[index] = (damaged[index] ?? 0) ^ 1;
-    expect(() => secrets.decrypt(damaged)).toThrow();
+    expect(secrets.decrypt(damaged)).toBeNull();
   }
-  expect(() => secrets.decrypt(new Uint8Array())).toThrow();
+  expect(secrets.decrypt(new Uint8Array())).toBeNull();
 
   truncateSync(keyFile(), 7);
   const next = start(locked);
-  expect(() => next.decrypt(encrypted)).toThrow();
+  expect(next.decrypt(encrypted)).toBeNull();
   expect(next.decrypt(next.encrypt(TEXT))).toBe(TEXT);
 });
 

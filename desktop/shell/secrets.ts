@@ -105,11 +105,8 @@ export function createSecretStorage(
     return key;
   };
 
-  const readKey = (source: number): Uint8Array => {
-    const key = source === KEYRING ? keyInKeyring() : source === FILE ? readKeyFile(file) : null;
-    if (!key) throw new Error('The key of this secret is gone.');
-    return key;
-  };
+  const readKey = (source: number): Uint8Array | null =>
+    source === KEYRING ? keyInKeyring() : source === FILE ? readKeyFile(file) : null;
 
   /** A key file stays in use once it exists: a keyring that comes and goes must not change the key each time. */
   const current = once((): { readonly source: number; readonly key: Uint8Array } => {
@@ -119,7 +116,9 @@ export function createSecretStorage(
       return { source: KEYRING, key: keyInKeyring() ?? createKeyInKeyring() };
     } catch {
       createKeyFile(file);
-      return { source: FILE, key: readKey(FILE) };
+      const key = readKeyFile(file);
+      if (!key) throw new Error('The disk keeps no key.');
+      return { source: FILE, key };
     }
   });
 
@@ -146,10 +145,15 @@ export function createSecretStorage(
       const nonce = bytes.subarray(1, 1 + NONCE_BYTES);
       const tag = bytes.subarray(1 + NONCE_BYTES, 1 + NONCE_BYTES + TAG_BYTES);
       const key = source === current().source ? current().key : readKey(source);
+      if (!key || tag.length < TAG_BYTES) return null;
       const decipher = createDecipheriv('aes-256-gcm', key, nonce, { authTagLength: TAG_BYTES });
       decipher.setAuthTag(tag);
       const encrypted = bytes.subarray(1 + NONCE_BYTES + TAG_BYTES);
-      return Buffer.concat([decipher.update(encrypted), decipher.final()]).toString('utf8');
+      try {
+        return Buffer.concat([decipher.update(encrypted), decipher.final()]).toString('utf8');
+      } catch {
+        return null; // a new key has taken the place of the old one
+      }
     },
   };
 }

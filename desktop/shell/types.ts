@@ -342,8 +342,8 @@ export interface SecretStorage {
   /** False: secrets can't be encrypted on this system. */
   isAvailable(): boolean;
   encrypt(text: string): Uint8Array;
-  /** Throws when the bytes are damaged or were written under another key. */
-  decrypt(bytes: Uint8Array): string;
+  /** Null: the key is gone for good, or the bytes are damaged. Throws while the system only refuses the key. */
+  decrypt(bytes: Uint8Array): string | null;
 }
 
 // ------------------------------------------------------------------ all of it

@@ -2,6 +2,7 @@
 import type { Sender, Shell, ShellWindow } from '@/desktop/shell/types';
 import type { HostBridge } from '../bridge-handlers';
 import { shouldEnableDesktopDevTools } from '../configuration';
+import { consumeRepairNotice } from '../store/repair/notice';
 import type { DesktopIpcOptions } from './options';
 
 export function registerAppHandlers(
@@ -32,6 +33,7 @@ export function registerAppHandlers(
   });
   bridge.handle('desktop:app:consume-pending-about-open-request', () => options.consumePendingAboutOpenRequest());
   bridge.handle('desktop:app:consume-pending-payment-return', () => options.consumePendingPaymentReturn());
+  bridge.handle('desktop:app:consume-repair-notice', () => consumeRepairNotice(options.store));
   bridge.handle('desktop:app:quit', () => {
     options.quitApp(); // the page may have a question to answer first
   });

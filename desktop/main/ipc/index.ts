@@ -1,6 +1,7 @@
 // The host's answer to every operation of the bridge.
 import type { Shell } from '@/desktop/shell/types';
 import { createHostBridge } from '../bridge-handlers';
+import { noteStoreFailure } from '../store/repair/notice';
 import { registerAccountHandlers } from './account';
 import { registerApiHandlers } from './api';
 import { registerAppHandlers } from './app';
@@ -18,7 +19,7 @@ export type { DesktopIpcOptions } from './options';
 
 /** Once for the whole run, when every service exists. */
 export function registerDesktopIpcHandlers(shell: Shell, options: DesktopIpcOptions): void {
-  const bridge = createHostBridge(shell.messaging);
+  const bridge = createHostBridge(shell.messaging, (error) => noteStoreFailure(options.store, error));
   registerAccountHandlers(bridge, options);
   registerAppHandlers(bridge, shell, options);
   registerDiagnosticsHandlers(bridge);

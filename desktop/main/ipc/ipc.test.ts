@@ -164,6 +164,9 @@ describe('images', () => {
     ['  ', 'material.png'],
     [undefined, 'material.png'],
     ['x'.repeat(200), 'x'.repeat(160)],
+    [`${'x'.repeat(200)}.png`, `${'x'.repeat(156)}.png`],
+    [`${'図'.repeat(100)}.png`, `${'図'.repeat(72)}.png`],
+    [`${'👩‍👩‍👧'.repeat(20)}.svg`, `${'👩‍👩‍👧'.repeat(12)}.svg`],
   ])('are imported from %j under a safe name', async (fileName, originalName) => {
     const material = await call('desktop:materials:import-bytes', { data, fileName, kind: 'remote' });
     expect(material).toMatchObject({ originalName, kind: 'uploaded', namespace: 'guest' });

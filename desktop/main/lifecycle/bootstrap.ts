@@ -10,6 +10,7 @@ import { NativeFileService } from '../native-files';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
+import { startStoreUpkeep } from '../store/upkeep';
 import { findInstallation } from '../updater/installation';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
@@ -71,6 +72,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   if ((shouldStartWithMainWindow() && !wasClosedMeanwhile) || host.pendingPaymentReturn) await openMainWindow(host);
   if (host.pendingPaymentReturn) notifyPaymentReturn(host, host.pendingPaymentReturn);
   updateService.startAutomaticChecks();
+  startStoreUpkeep(store);
 }
 
 async function openStore(host: DesktopHost): Promise<DesktopStore> {

@@ -6,6 +6,7 @@ import { unpatchedConsole } from '../logging/unpatched-console';
 import type { CreateLocalMcpServer } from '../mcp/local-mcp-server';
 import { RendererToolBridge } from '../renderer-tool-bridge';
 import { shouldStartWithMainWindow } from '../settings';
+import { releaseReserveIfFull } from '../store/disk-reserve';
 import { findInstallation } from '../updater/installation';
 import { openAboutWindow } from './about';
 import { registerAppEvents } from './app-events';
@@ -24,6 +25,7 @@ export async function startHost(shell: Shell): Promise<void> {
   const { app } = shell;
   endOnUncaughtException(app);
   registerLinks(app);
+  releaseReserveIfFull(app.folder('userData'));
   if (!(await app.requestSingleInstanceLock())) return app.quit();
   const host = createHost(shell, null); // there is no such server yet
   registerAppEvents(host);

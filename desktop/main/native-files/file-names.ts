@@ -1,14 +1,36 @@
+import { extname } from 'node:path';
+
 const MAX_LENGTH = 160;
+/** File systems take 255, and the application puts a date in front of some names. */
+const MAX_BYTES = 220;
+/** What is longer is no ending of a file name, only text after a dot. */
+const LONGEST_EXTENSION = 16;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are among what Windows takes in no name
 const UNSAFE_CHARACTERS = /[<>:"/\\|?*\u0000-\u001f]/g;
 /** Windows would write to a device, or under another name than asked for. */
 const RESERVED_NAMES = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)|[. ]$/i;
 
+const characters = new Intl.Segmenter();
+
 /** A name that every system takes, for a save dialog or a folder of ours. */
 export function sanitizeSuggestedName(name: string | null | undefined, fallback: string): string {
   const safe = (name || fallback).trim().replace(UNSAFE_CHARACTERS, '-');
-  return safe.slice(0, MAX_LENGTH) || fallback;
+  return shorten(safe) || fallback;
+}
+
+/** Cuts between characters, which may be long sequences of codes, and keeps the ending. */
+function shorten(name: string): string {
+  const isTooLong = (text: string) => text.length > MAX_LENGTH || Buffer.byteLength(text) > MAX_BYTES;
+  if (!isTooLong(name)) return name;
+  const found = extname(name);
+  const extension = found.length <= LONGEST_EXTENSION ? found : '';
+  let stem = '';
+  for (const { segment } of characters.segment(name.slice(0, name.length - extension.length))) {
+    if (isTooLong(stem + segment + extension)) break;
+    stem += segment;
+  }
+  return stem + extension;
 }
 
 /** Fails for a relative path that can't be a file's. */

@@ -314,6 +314,23 @@ describe('the agents’ token', () => {
   });
 });
 
+it('asks for a new sign-in and makes one new token when the key of its secrets is gone', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const token = store.ensureLocalMcpToken();
+  store.setSignedInUser(USER);
+  store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
+  store.mergeRemoteSetCookieHeaders(['session=1'], BASE_URL);
+  const secrets: SecretStorage = { ...testSecrets, decrypt: () => null };
+  await restart({ secrets });
+  const { auth } = store.getStatus(null);
+  expect(auth).toMatchObject({ mode: 'unknown', user: null, hasDeviceCredential: false });
+  await restart();
+  const newToken = store.ensureLocalMcpToken();
+  expect(newToken).not.toBe(token);
+  await restart();
+  expect(store.ensureLocalMcpToken()).toBe(newToken);
+});
+
 it('keeps the fingerprint of the installation', async () => {
   const fingerprint = store.ensureInstallationFingerprint();
   expect(fingerprint).toMatch(/^idf_[\w-]{43}$/);

@@ -1,6 +1,6 @@
 // The files of the user's images. Each is named by the hash of its bytes, so that equal images share one.
 import { mkdirSync, statSync, unlinkSync } from 'node:fs';
-import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve } from 'node:path';
 import { generateId } from '../storage-helpers';
 
@@ -35,12 +35,17 @@ const EXTENSIONS = new Map([
 export const guessMimeType = (path: string): string =>
   MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
 
-/** The extension under which an image is kept; it decides as what the image is served. */
+/**
+ * The extension under which an image is kept; it decides as what the image is served. Where name and type disagree, the
+ * type counts: cloud images are called ".png", whatever they are.
+ */
 export function safeExt(sourcePath: string, mimeType: string): string {
   const extension = extname(sourcePath)
     .toLowerCase()
     .replace(/[^.a-z0-9]/g, '');
-  return extension.length > 1 ? extension : (EXTENSIONS.get(mimeType) ?? '.bin');
+  const [type = ''] = mimeType.toLowerCase().split(/\s*;/);
+  if (extension.length > 1 && MIME_TYPES.get(extension) === type) return extension;
+  return EXTENSIONS.get(type) ?? (extension.length > 1 ? extension : '.bin');
 }
 
 export class AssetFiles {
@@ -63,7 +68,8 @@ export class AssetFiles {
    */
   async keep<T>(name: string, bytes: Uint8Array, step: (path: string) => T): Promise<T> {
     const path = join(this.#folder, name);
-    for (let attempt = 1; !isWhole(path, bytes); attempt++) {
+    if (!(await holds(path, bytes))) await this.#write(path, bytes);
+    for (let attempt = 2; !isWhole(path, bytes); attempt++) {
       if (attempt > WRITE_ATTEMPTS) throw new Error('Desktop material file disappeared during import');
       await this.#write(path, bytes);
     }
@@ -109,6 +115,10 @@ export class AssetFiles {
     }
   }
 }
+
+/** The name promises these bytes, but disks fail. */
+const holds = async (path: string, bytes: Uint8Array): Promise<boolean> =>
+  isWhole(path, bytes) && (await readFile(path).catch(() => null))?.equals(bytes) === true;
 
 /** A file of another length was cut short, by a full disk or a power cut. */
 const isWhole = (path: string, bytes: Uint8Array): boolean =>

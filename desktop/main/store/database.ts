@@ -12,6 +12,8 @@ export function openDatabase(path: string): Connection {
   const db = new Database(path);
   // What was answered as done survives a power cut too. The default leaves the last changes to the next checkpoint.
   db.pragma('synchronous = FULL');
+  // Deleted secrets and images don't stay readable in the file.
+  db.pragma('secure_delete = ON');
   return db;
 }
 
@@ -27,5 +29,5 @@ export function prepareOnce<Statements>(prepare: () => Statements): () => Statem
 /** A page asks for what it can show; a list of everything would hold up the host. */
 export const clampLimit = (limit: number): number => Math.min(500, Math.max(1, Math.floor(limit) || 1));
 
-/** All of the step's writes, or none. */
-export const atomically = <T>(db: Connection, step: () => T): T => db.transaction(step)();
+/** All of the step's writes, or none. It waits for another writer before it reads, not in the middle. */
+export const atomically = <T>(db: Connection, step: () => T): T => db.transaction(step).immediate();

@@ -31,13 +31,15 @@ import { toMaterialAddress } from '@/lib/materials/material-address';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { guessMimeType } from './asset-files';
-import { atomically, type Connection, openDatabase } from './database';
+import { adoptMovedAssets, removeUnnamedAssets } from './asset-upkeep';
+import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
+import { evenOnFullDisk } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
 import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
-import { initializeDesktopSchema } from './schema';
+import { hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
 import { describeSignIn } from './status';
 
 export interface DesktopStoreOptions {
@@ -71,14 +73,15 @@ export class DesktopStore {
     this.assetsPath = join(options.userDataPath, 'assets');
     this.exportsPath = join(options.userDataPath, 'exports');
     this.databasePath = join(options.userDataPath, 'glimbra-desktop.sqlite');
-    this.db = openDatabase(this.databasePath);
+    this.db = openSoundDatabase(this.databasePath, this.assetsPath);
     this.#parts = assembleStore(this.db, this.assetsPath, options);
   }
 
   async init(): Promise<void> {
     await this.#parts.assets.init();
     await mkdir(this.exportsPath, { recursive: true });
-    initializeDesktopSchema(this.db);
+    await adoptMovedAssets(this.db, this.assetsPath);
+    if (!hasDamagedDatabase(this.databasePath)) await removeUnnamedAssets(this.db, this.assetsPath);
     atomically(this.db, () => {
       this.ensureLocalMcpToken();
       this.ensureInstallationFingerprint();
@@ -132,11 +135,12 @@ export class DesktopStore {
 
   /** Ends the sign-in. The user's records stay, under their owner. */
   clearAuth(): void {
-    atomically(this.db, () => {
+    const signOut = () => {
       this.#parts.account.signOut();
       this.#parts.cookies.clear();
       this.#parts.device.clearCredential();
-    });
+    };
+    evenOnFullDisk(this.userDataPath, () => atomically(this.db, signOut));
   }
 
   getRemoteApiBaseUrl(): string | null {
@@ -310,7 +314,7 @@ export class DesktopStore {
   }
 
   async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
-    return this.#parts.materials.delete(id, namespace);
+    return evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
   }
 
   replaceMaterialReferences(from: string, to: string, namespace = this.getActiveNamespace()): void {
@@ -365,7 +369,7 @@ export class DesktopStore {
   }
 
   deleteHistorySnapshot(id: string, namespace = this.getActiveNamespace()): boolean {
-    return this.#parts.history.delete(id, namespace);
+    return evenOnFullDisk(this.userDataPath, () => this.#parts.history.delete(id, namespace));
   }
 
   getCurrentEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {

@@ -174,3 +174,20 @@ it('logs every export under its owner', () => {
     ['user:a', 'mcp', '/icon.png', 12],
   ]);
 });
+
+it('lists what is sound when one row is damaged', () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const damage = (table: string, column: string, id: string) =>
+    store.db.prepare(`UPDATE ${table} SET ${column} = '{' WHERE id = ?`).run(id);
+  const entries = [snapshot, other].map((state) => store.createHistorySnapshot(null, state));
+  const projects = ['a', 'b'].map((name) => store.saveProject({ name, snapshot }));
+  const jobs = ['a', 'b'].map((remoteId) => store.recordSyncJob({ kind: 'material-import', remoteId, payload: {} }));
+  damage('history', 'snapshot_json', entries[0]?.id ?? '');
+  damage('projects', 'selected_sizes_json', projects[0]?.id ?? '');
+  damage('sync_jobs', 'payload_json', jobs[0]?.id ?? '');
+  expect([store.listHistory(), store.listProjects(), store.listSyncJobs()]).toEqual([
+    [entries[1]],
+    [projects[1]],
+    [jobs[1]],
+  ]);
+});

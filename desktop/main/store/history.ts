@@ -10,6 +10,7 @@ import { assertExpectedNamespace } from './account';
 import { atomically, type Connection, clampLimit, prepareOnce } from './database';
 import { type HistoryRow, prepareHistoryStatements } from './history-statements';
 import { replaceSnapshotMaterial } from './snapshot-references';
+import { parseStored, toRecords } from './stored-json';
 import type { SyncJobs } from './sync-jobs';
 
 interface NewHistoryEntry {
@@ -56,7 +57,7 @@ export class History {
 
   list(limit: number, offset: number, namespace: StorageNamespace): DesktopHistoryEntry[] {
     const start = Math.max(0, Math.floor(offset) || 0);
-    return this.#sql().list.all(namespace, clampLimit(limit), start).map(toHistoryEntry);
+    return toRecords(this.#sql().list.all(namespace, clampLimit(limit), start), toHistoryEntry);
   }
 
   get(id: string, namespace: StorageNamespace): DesktopHistoryEntry | null {
@@ -88,7 +89,9 @@ export class History {
 
   replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {
     for (const row of this.#sql().findMentions.all(namespace, from)) {
-      const snapshot = replaceSnapshotMaterial(JSON.parse(row.snapshot_json), from, to);
+      const stored = parseStored<DesktopEditorSnapshot>(row.snapshot_json);
+      if (!stored) continue;
+      const snapshot = replaceSnapshotMaterial(stored, from, to);
       const { currentSourceImageId, currentAiImageId } = snapshot;
       this.#sql().setSnapshot.run(JSON.stringify(snapshot), currentSourceImageId, currentAiImageId, row.id);
     }
@@ -111,9 +114,8 @@ export class History {
   }
 
   #takeOver(stored: HistoryRow, request: DesktopRemoteHistoryRequest, namespace: StorageNamespace) {
-    const snapshot = request.preserveExportSelections
-      ? keepExportSelections(request.snapshot, JSON.parse(stored.snapshot_json))
-      : request.snapshot;
+    const known = request.preserveExportSelections && parseStored<DesktopEditorSnapshot>(stored.snapshot_json);
+    const snapshot = known ? keepExportSelections(request.snapshot, known) : request.snapshot;
     const isRenamed = this.#jobs.has('history-rename', stored.id, namespace);
     const row: HistoryRow = {
       ...stored,

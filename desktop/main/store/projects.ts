@@ -3,6 +3,7 @@ import type { DesktopProject, DesktopProjectSaveRequest } from '@/desktop/shared
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { generateId, now } from '../storage-helpers';
 import { type Connection, clampLimit, prepareOnce } from './database';
+import { toRecords } from './stored-json';
 
 interface ProjectRow {
   readonly id: string;
@@ -48,7 +49,7 @@ export class Projects {
 
   /** The last saved come first. */
   list(limit: number, namespace: StorageNamespace): DesktopProject[] {
-    return this.#sql().list.all(namespace, clampLimit(limit)).map(toProject);
+    return toRecords(this.#sql().list.all(namespace, clampLimit(limit)), toProject);
   }
 
   replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {

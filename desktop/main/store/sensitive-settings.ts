@@ -26,7 +26,7 @@ export function serializeSensitive(text: string, host: SecretsHost): string | nu
   }
 }
 
-/** Null for a text of the other kind of run. Throws while the secure storage refuses. */
+/** Null for a text of the other kind of run, and for one whose key is gone. Throws while the secure storage refuses. */
 export function deserializeSensitive(stored: string | null, host: SecretsHost): string | null {
   if (!stored) return null;
   const [, prefix, encoded = ''] = /^(dev-plain:|safe:|plain:)(.*)$/s.exec(stored) ?? [];
@@ -57,6 +57,10 @@ export function shouldMigrateSensitiveValue(stored: string | null, host: Secrets
       return !stored.startsWith('safe:');
   }
 }
+
+/** True for a text that this run should be able to read. */
+const isOfThisRun = (stored: string | null, host: SecretsHost): boolean =>
+  stored?.startsWith('safe:') === true && getSensitiveStorageKind(host) !== 'development';
 
 export class SensitiveSettings {
   readonly #settings: Settings;
@@ -95,13 +99,21 @@ export class SensitiveSettings {
 
   #read(key: string, stored: string | null): string | null {
     try {
-      return deserializeSensitive(stored, this.#host);
+      const value = deserializeSensitive(stored, this.#host);
+      if (value === null && isOfThisRun(stored, this.#host)) this.#forgetLost(key);
+      return value;
     } catch (error) {
       this.#sensitiveSettingRetryAfter.set(key, now() + RETRY_DELAY_MS);
       const storage = getSensitiveStorageDisplayName(getSensitiveStorageKind(this.#host));
       console.warn(`[DesktopStore] Could not read ${labelOf(key)} from ${storage}.`, error);
       return null;
     }
+  }
+
+  /** A secret that nobody can read again would look like one that is only locked, and keep a new one away. */
+  #forgetLost(key: string): void {
+    console.warn(`[DesktopStore] The key of ${labelOf(key)} is gone, so it is forgotten.`);
+    this.#settings.delete(key);
   }
 
   /** The value is known and its older form stays readable, so a failure only puts this off to the next start. */

@@ -8,7 +8,7 @@ import { isRecord } from '@/lib/utils/records';
 import { generateId, now } from '../storage-helpers';
 import { assertExpectedNamespace } from './account';
 import { type Connection, clampLimit, prepareOnce } from './database';
-import { parseStored } from './stored-json';
+import { parseStored, toRecords } from './stored-json';
 
 interface SyncJobRow {
   readonly id: string;
@@ -49,9 +49,7 @@ export class SyncJobs {
 
   /** An empty status lists every job. */
   list(status: string, limit: number, namespace: StorageNamespace): DesktopSyncJob[] {
-    return this.#sql()
-      .list.all({ namespace, status, limit: clampLimit(limit) })
-      .map(toSyncJob);
+    return toRecords(this.#sql().list.all({ namespace, status, limit: clampLimit(limit) }), toSyncJob);
   }
 
   markFailed(id: string, payload: JsonData | undefined, namespace: StorageNamespace): DesktopSyncJob | null {

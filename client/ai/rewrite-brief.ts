@@ -1,0 +1,22 @@
+import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { type DesignBrief, isBriefDescription } from '@/lib/ai/design-brief';
+import { isRecord } from '@/lib/utils/records';
+
+export type RewriteRefusal = 'failed' | 'limited' | 'unavailable';
+
+export type RewriteOutcome = { readonly description: string } | { readonly refusal: RewriteRefusal | 'signed-out' };
+
+const REFUSALS: Readonly<Record<number, RewriteRefusal | 'signed-out'>> = {
+  401: 'signed-out',
+  429: 'limited',
+  503: 'unavailable',
+};
+
+/** Asks the service for a better description. Rejects when no answer came, or one that can't be read. */
+export async function rewriteBrief(brief: DesignBrief, signal: AbortSignal): Promise<RewriteOutcome> {
+  const response = await fetchJsonWithChecksum('/api/ai/rewrite', { method: 'POST', body: brief, signal });
+  if (!response.ok) return { refusal: REFUSALS[response.status] ?? 'failed' };
+  const answer: unknown = await response.json();
+  const description = isRecord(answer) ? answer.description : undefined;
+  return isBriefDescription(description) ? { description } : { refusal: 'failed' };
+}

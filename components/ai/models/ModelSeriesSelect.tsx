@@ -1,0 +1,72 @@
+import { ChevronDown } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { Ellipsis, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
+import { cn } from '@/lib/utils/cn';
+import { ModelSeriesPicker, type ModelSeriesPickerProps } from './ModelSeriesPicker';
+
+export interface ModelSeriesSelectProps extends Omit<ModelSeriesPickerProps, 'compact'> {
+  /** Accessible name. */
+  readonly label: string;
+  /** Between field and list, so that the list leaves a label above the field in sight. */
+  readonly sideOffset?: number;
+  readonly disabled?: boolean;
+  readonly className?: string;
+}
+
+/** A field with the chosen model, which opens the series as a price list. */
+export function ModelSeriesSelect({
+  label,
+  sideOffset,
+  disabled,
+  className,
+  onModelChange,
+  ...picker
+}: ModelSeriesSelectProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const content = useRef<HTMLDivElement>(null);
+  const { series, selectedModel } = picker;
+  const findGroup = (modelId: string) => series.find(({ variants }) => variants.some(({ id }) => id === modelId));
+  const group = findGroup(selectedModel);
+  const model = group?.variants.find(({ id }) => id === selectedModel);
+
+  const changeModel = (modelId: string) => {
+    const next = findGroup(modelId);
+    // The first click on a series only unfolds its variants: the choice among them is still to come.
+    const isUnfolding = next !== group && (next?.variants.length ?? 0) > 1;
+    if (!isUnfolding) setIsOpen(false);
+    onModelChange(modelId);
+  };
+
+  return (
+    <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverTrigger
+        aria-label={label}
+        disabled={disabled}
+        className={cn(
+          'flex h-control w-full min-w-0 select-none items-center gap-2 rounded-control border border-transparent bg-control pr-2 pl-2.5 text-ui transition-colors hover:bg-control-hover disabled:pointer-events-none disabled:opacity-50 data-[state=open]:border-primary data-[state=open]:bg-canvas',
+          className,
+        )}
+      >
+        <Ellipsis className="font-medium text-fg">{group?.name}</Ellipsis>
+        {group && group.variants.length > 1 && <span className="shrink-0 text-fg-muted">{model?.label}</span>}
+        {model && <span className="ml-auto shrink-0 text-fg-muted tabular-nums">{model.costMultiplier}x</span>}
+        <ChevronDown className="size-3.5 shrink-0 text-fg-muted" />
+      </PopoverTrigger>
+      <PopoverContent
+        ref={content}
+        side="top"
+        sideOffset={sideOffset}
+        aria-label={label}
+        className="max-h-(--radix-popover-content-available-height) w-(--radix-popover-trigger-width) overflow-y-auto p-1"
+        onOpenAutoFocus={(event) => {
+          const chosen = content.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
+          if (!chosen) return;
+          event.preventDefault();
+          chosen.focus();
+        }}
+      >
+        <ModelSeriesPicker {...picker} compact onModelChange={changeModel} />
+      </PopoverContent>
+    </Popover>
+  );
+}

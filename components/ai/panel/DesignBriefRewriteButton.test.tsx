@@ -1,0 +1,132 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { createAppIconBrief } from '@/lib/ai/design-brief';
+import { DesignBriefRewriteButton } from './DesignBriefRewriteButton';
+
+const field = page.getByRole('textbox');
+const rewrite = page.getByRole('button', { name: 'AI rewrite' });
+const cancel = page.getByRole('button', { name: 'Cancel rewrite' });
+const undo = page.getByRole('button', { name: 'Undo rewrite' });
+const alert = page.getByRole('alert');
+
+const onSignIn = vi.fn();
+
+function Direction({ start = 'a fox', userId = 'ada' }: { start?: string; userId?: string | null }) {
+  const [description, setDescription] = useState(start);
+  const choices = { style: 'flat', usage: 'game', subUsage: 'game-rpg' };
+  return (
+    <>
+      <textarea value={description} onChange={({ target }) => setDescription(target.value)} />
+      <DesignBriefRewriteButton
+        brief={createAppIconBrief(description, choices)}
+        userId={userId}
+        onSignIn={onSignIn}
+        onChange={setDescription}
+      />
+    </>
+  );
+}
+
+type Answer = RemoteApiResponse | (() => Promise<RemoteApiResponse>);
+
+function show(answer: Answer, props: Parameters<typeof Direction>[0] = {}) {
+  onSignIn.mockClear();
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
+  return { host, screen: render(<Direction {...props} />, { wrapper: TestLanguage }) };
+}
+
+/** An answer that comes when the test says so. */
+function holdAnswer() {
+  const { promise, resolve } = Promise.withResolvers<RemoteApiResponse>();
+  return { answer: () => promise, arrive: () => resolve(sampleAnswer({ description: 'late' })) };
+}
+
+test('rewrites the text, and takes it back while it stands as rewritten', async () => {
+  const { host, screen } = show(sampleAnswer({ description: 'a sly fox' }));
+  await screen;
+  await rewrite.click();
+  await expect.element(field).toHaveValue('a sly fox');
+  const [[request] = []] = host.calls('api.request');
+  expect(request).toMatchObject({ url: '/api/ai/rewrite', method: 'POST' });
+  expect(JSON.stringify(request)).toContain('game-rpg');
+
+  await field.fill('a sly fox!');
+  await expect.element(undo).not.toBeInTheDocument();
+  await field.fill('a sly fox');
+  await undo.click();
+  await expect.element(field).toHaveValue('a fox');
+  await expect.element(undo).not.toBeInTheDocument();
+});
+
+test.each([
+  [sampleAnswer({}, 429), 'Too many rewrites. Please try again later.'],
+  [sampleAnswer({}, 503), 'AI rewrite is currently unavailable.'],
+  [sampleAnswer({}, 426), 'Unable to rewrite. Please try again.'],
+  [sampleAnswer({ description: ' ' }), 'Unable to rewrite. Please try again.'],
+  [sampleAnswer({ description: 'x'.repeat(2001) }), 'Unable to rewrite. Please try again.'],
+  [() => Promise.reject(new Error('No connection')), 'No connection'],
+])('keeps the text and says why it was not rewritten (%#)', async (answer, message) => {
+  await show(answer).screen;
+  await rewrite.click();
+  await expect.element(alert).toHaveTextContent(message);
+  await expect.element(field).toHaveValue('a fox');
+
+  await field.fill('a red fox');
+  await expect.element(alert).not.toBeInTheDocument();
+  await field.fill('a fox');
+  await expect.element(alert).toHaveTextContent(message);
+});
+
+test('never lets a late answer replace newer text', async () => {
+  const { answer, arrive } = holdAnswer();
+  const { host, screen } = show(answer);
+  await screen;
+  await rewrite.click();
+  await expect.element(cancel).toBeVisible();
+  await expect.poll(() => host.calls('api.request').length).toBe(1);
+  await field.fill('a fox!');
+  await field.fill('a fox');
+  await expect.element(rewrite).toBeEnabled();
+  arrive();
+  // The next rewrite shows that the first answer has been through.
+  host.answer('api.request', sampleAnswer({}, 429));
+  await rewrite.click();
+  await expect.element(alert).toBeVisible();
+  await expect.element(field).toHaveValue('a fox');
+});
+
+test('cancels without a word', async () => {
+  await show(holdAnswer().answer).screen;
+  await rewrite.click();
+  await cancel.click();
+  await expect.element(rewrite).toBeEnabled();
+  await expect.element(alert).not.toBeInTheDocument();
+});
+
+test.each([
+  ['nobody is signed in', null, 0],
+  ['the session has ended', 'ada', 1],
+])('asks to sign in when %s', async (_, userId, requests) => {
+  const { host, screen } = show(sampleAnswer({}, 401), { userId });
+  await screen;
+  await rewrite.click();
+  await expect.poll(() => onSignIn.mock.calls.length).toBe(1);
+  await expect.element(rewrite).toBeEnabled();
+  await expect.element(alert).not.toBeInTheDocument();
+  expect(host.calls('api.request')).toHaveLength(requests);
+});
+
+test.each([
+  [' \n', false],
+  ['x'.repeat(2000), true],
+  ['x'.repeat(2001), false],
+])('takes only texts that the service takes (%#)', async (start, isEnabled) => {
+  await show(sampleAnswer({}), { start }).screen;
+  await (isEnabled ? expect.element(rewrite).toBeEnabled() : expect.element(rewrite).toBeDisabled());
+});

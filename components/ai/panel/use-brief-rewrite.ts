@@ -1,0 +1,72 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { type RewriteRefusal, rewriteBrief } from '@/client/ai/rewrite-brief';
+import type { DesignBrief } from '@/lib/ai/design-brief';
+import { describeError } from '@/lib/utils/describe-error';
+
+interface BriefRewriteOptions {
+  readonly brief: DesignBrief;
+  readonly userId: string | null | undefined;
+  readonly onSignIn: () => void;
+  readonly onChange: (description: string) => void;
+  readonly refusalTexts: Readonly<Record<RewriteRefusal, string>>;
+}
+
+interface UndoRecord {
+  readonly before: string;
+  readonly after: string;
+  readonly userId: string;
+}
+
+/** One rewrite at a time, for what the brief says now: any change of it, or of the user, ends the request. */
+export function useBriefRewrite({ brief, userId, onSignIn, onChange, refusalTexts }: BriefRewriteOptions) {
+  const identity = JSON.stringify([userId, brief]);
+  const request = useRef<AbortController>(null);
+  const [isRunning, setIsRunning] = useState(false);
+  const [error, setError] = useState<{ readonly identity: string; readonly message: string } | null>(null);
+  const [undoRecord, setUndoRecord] = useState<UndoRecord | null>(null);
+
+  const cancel = () => {
+    request.current?.abort();
+    request.current = null;
+    setIsRunning(false);
+  };
+
+  // Before the browser gets to anything else: an answer that comes now must not replace what was just typed.
+  useLayoutEffect(() => cancel, [identity]);
+
+  const start = async () => {
+    if (!userId) return onSignIn();
+    if (request.current) return;
+    const own = new AbortController();
+    request.current = own;
+    setIsRunning(true);
+    setError(null);
+    try {
+      const outcome = await rewriteBrief(brief, own.signal);
+      if (own.signal.aborted) return;
+      if ('description' in outcome) {
+        setUndoRecord({ before: brief.description, after: outcome.description, userId });
+        onChange(outcome.description);
+      } else if (outcome.refusal === 'signed-out') onSignIn();
+      else setError({ identity, message: refusalTexts[outcome.refusal] });
+    } catch (failure) {
+      if (!own.signal.aborted) setError({ identity, message: describeError(failure) });
+    } finally {
+      if (request.current === own) cancel();
+    }
+  };
+
+  const canUndo = undoRecord?.userId === userId && undoRecord?.after === brief.description && !isRunning;
+  const undo = () => {
+    if (undoRecord) onChange(undoRecord.before);
+    setUndoRecord(null);
+  };
+
+  return {
+    isRunning,
+    start,
+    cancel,
+    undo: canUndo ? undo : null,
+    error: error?.identity === identity ? error.message : null,
+  };
+}

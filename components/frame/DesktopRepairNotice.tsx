@@ -1,0 +1,70 @@
+import { TriangleAlert } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from '@/components/ui';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { type LanguageCode, useLanguage } from '@/i18n';
+
+const TEXTS: Readonly<Record<LanguageCode, { readonly title: string; readonly description: string }>> = {
+  en: {
+    title: 'Your library has been repaired',
+    description:
+      'Its database was damaged. Everything that could still be read is back, but your latest images, projects or exports may be missing. The damaged file is kept in the application’s data folder.',
+  },
+  zh: {
+    title: '资料库已修复',
+    description:
+      '数据库曾经损坏。仍可读取的内容已全部恢复，但最近的图片、项目或导出记录可能缺失。损坏的文件保留在应用的数据文件夹中。',
+  },
+  ja: {
+    title: 'ライブラリを修復しました',
+    description:
+      'データベースが破損していました。読み取れた内容はすべて復元しましたが、最近の画像、プロジェクト、書き出し履歴が失われている可能性があります。破損したファイルはアプリのデータフォルダに残してあります。',
+  },
+  ko: {
+    title: '라이브러리를 복구했습니다',
+    description:
+      '데이터베이스가 손상되어 있었습니다. 읽을 수 있는 내용은 모두 복원했지만 최근 이미지, 프로젝트 또는 내보내기 기록이 누락되었을 수 있습니다. 손상된 파일은 앱의 데이터 폴더에 보관되어 있습니다.',
+  },
+};
+
+/** Says once that the host found its database damaged, and what that means. */
+export function DesktopRepairNotice() {
+  const { language, t } = useLanguage();
+  const [isOpen, setIsOpen] = useState(false);
+
+  useEffect(() => {
+    // The host tells it only once, so the answer counts even if this effect has started anew meanwhile.
+    getDesktopBridge()
+      ?.app.consumeRepairNotice()
+      .then(
+        (isNew) => isNew && setIsOpen(true),
+        (error) => console.warn('Failed to ask for repairs:', error),
+      );
+  }, []);
+
+  const { title, description } = TEXTS[language];
+  return (
+    <AlertDialog open={isOpen} onOpenChange={setIsOpen}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle className="flex items-center gap-2">
+            <TriangleAlert className="size-4.5 text-warning" />
+            {title}
+          </AlertDialogTitle>
+          <AlertDialogDescription>{description}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogAction>{t.common.close}</AlertDialogAction>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,16 @@
+import Database from 'better-sqlite3';
+import type { Connection } from '../database';
+
+class DatabaseDamage extends Error {}
+
+/** Bad sectors come as failures to read. */
+const DAMAGE_CODES = /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS)$)/;
+
+export const isDamage = (error: unknown): boolean =>
+  error instanceof DatabaseDamage || (error instanceof Database.SqliteError && DAMAGE_CODES.test(error.code));
+
+/** Reads the whole file: about a second for each gigabyte. */
+export function assertSound(db: Connection): void {
+  const finding = db.pragma('quick_check(1)', { simple: true });
+  if (finding !== 'ok') throw new DatabaseDamage(`The database is damaged: ${finding}`);
+}

@@ -1,0 +1,121 @@
+// Gets out of a damaged database what can still be read.
+import Database from 'better-sqlite3';
+import { atomically, type Connection } from '../database';
+import { isDamage } from './damage';
+
+type Row = Readonly<Record<string, unknown>>;
+
+const HIGHEST_STEP = 2 ** 40;
+const ROW_ID = 'salvaged_row_id';
+
+class IncompleteTable extends Error {}
+
+/** A table that can be read whole replaces that of `db`; of any other, the rows that are left join it. */
+export function salvageRows(damagedPath: string, db: Connection): void {
+  const damaged = openDamaged(damagedPath);
+  if (!damaged) return;
+  const tables = db
+    .prepare<[], string>("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'")
+    .pluck();
+  try {
+    for (const table of tables.all()) salvageTable(damaged, db, table);
+  } finally {
+    damaged.close();
+  }
+}
+
+function openDamaged(path: string): Connection | null {
+  try {
+    const damaged = new Database(path, { readonly: true, fileMustExist: true });
+    // Else nothing at all can be read of a file that was cut off.
+    damaged.unsafeMode().pragma('writable_schema = ON');
+    return damaged;
+  } catch {
+    return null; // it is gone, or nothing in it looks like a database
+  }
+}
+
+function salvageTable(damaged: Connection, db: Connection, table: string): void {
+  const select = prepareSelect(damaged, table);
+  if (!select) return;
+  const known = db.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table);
+  const columns = select.columns().flatMap(({ name }) => (known.includes(name) ? name : []));
+  const insert = db.prepare<Row>(
+    `INSERT OR REPLACE INTO ${table} (${columns}) VALUES (${columns.map((name) => `@${name}`)})`,
+  );
+  const copyRows = () => readRows(select, (row) => runUnlessInvalid(insert, row));
+  try {
+    atomically(db, () => {
+      db.exec(`DELETE FROM ${table}`);
+      if (!copyRows()) throw new IncompleteTable();
+    });
+  } catch (error) {
+    if (!(error instanceof IncompleteTable)) throw error;
+    atomically(db, copyRows);
+  }
+}
+
+function prepareSelect(damaged: Connection, table: string): RowsAfter | null {
+  try {
+    return damaged.prepare(`SELECT rowid AS ${ROW_ID}, * FROM ${table} WHERE rowid > ? ORDER BY rowid`);
+  } catch {
+    return null; // the list of tables is damaged
+  }
+}
+
+type RowsAfter = Database.Statement<[number], Row>;
+
+/** False when some rows could not be read. */
+function readRows(select: RowsAfter, take: (row: Row) => void): boolean {
+  let isWhole = true;
+  for (let last: number | null = 0; last !== null; ) {
+    try {
+      for (const row of select.iterate(last)) {
+        take(row);
+        last = Number(row[ROW_ID]);
+      }
+      return isWhole;
+    } catch (error) {
+      if (!isDamage(error)) throw error;
+      isWhole = false;
+      last = skipGap(select, last);
+    }
+  }
+  return false;
+}
+
+/** Damage hits pages, so the rows behind them may well be fine. Answers after which number, or null. */
+function skipGap(select: RowsAfter, last: number): number | null {
+  let step = 1;
+  while (!canReadAfter(select, last + step)) {
+    step *= 2;
+    if (step > HIGHEST_STEP) return null;
+  }
+  let unreadable = last + Math.floor(step / 2);
+  let readable = last + step;
+  while (readable - unreadable > 1) {
+    const middle = Math.floor((unreadable + readable) / 2);
+    if (canReadAfter(select, middle)) readable = middle;
+    else unreadable = middle;
+  }
+  return readable;
+}
+
+function canReadAfter(select: RowsAfter, number: number): boolean {
+  try {
+    select.get(number);
+    return true;
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    return false;
+  }
+}
+
+function runUnlessInvalid(insert: Database.Statement<Row>, row: Row): void {
+  try {
+    insert.run(row);
+  } catch (error) {
+    const isInvalid = error instanceof Database.SqliteError && /^SQLITE_(CONSTRAINT|MISMATCH)/.test(error.code);
+    if (!isInvalid) throw error;
+  }
+}

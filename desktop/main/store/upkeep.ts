@@ -1,0 +1,22 @@
+// What the store does for itself while the host runs.
+import type { DesktopStore } from './desktop-store';
+import { restoreReserve } from './disk-reserve';
+import { renewSafetyCopy } from './repair/safety-copy';
+
+const FIRST_MS = 60_000;
+const PERIOD_MS = 10 * 60_000;
+
+/** Ends with the store. */
+export function startStoreUpkeep({ db, databasePath, userDataPath }: DesktopStore): void {
+  const run = async () => {
+    if (!db.open) return clearInterval(timer);
+    try {
+      restoreReserve(userDataPath);
+      await renewSafetyCopy(db, databasePath);
+    } catch (error) {
+      if (db.open) console.warn('[DesktopStore] Could not prepare for bad days:', error);
+    }
+  };
+  const timer = setInterval(run, PERIOD_MS).unref();
+  setTimeout(run, FIRST_MS).unref();
+}

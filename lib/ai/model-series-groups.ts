@@ -1,0 +1,65 @@
+import type { AiModelSeries } from './model-types';
+
+export interface ModelSeriesVariant {
+  /** The model's. */
+  readonly id: string;
+  readonly label: string;
+  /** Credits for each image. */
+  readonly costMultiplier: number;
+  readonly description: string;
+}
+
+/** A series of models, or a model that belongs to none. */
+export interface ModelSeriesGroup {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string;
+  /** At least one. */
+  readonly variants: readonly ModelSeriesVariant[];
+}
+
+interface PricedModel {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string;
+  readonly costMultiplier: number;
+}
+
+/** The models as a picker shows them: series first, then what belongs to none, in the order of the list. */
+export function groupModelsIntoSeries(
+  models: readonly PricedModel[],
+  seriesTable: readonly AiModelSeries[],
+): ModelSeriesGroup[] {
+  const modelsById = new Map(models.map((model) => [model.id, model]));
+  const series = seriesTable.map(({ seriesId, seriesName, seriesDescription, modelIds, variantLabels }) => ({
+    id: seriesId,
+    name: seriesName,
+    description: seriesDescription,
+    variants: modelIds.flatMap((id) => {
+      const model = modelsById.get(id);
+      return model ? [toVariant(model, variantLabels[id])] : [];
+    }),
+  }));
+  const taken = new Set(seriesTable.flatMap(({ modelIds }) => modelIds));
+  const others = models
+    .filter(({ id }) => !taken.has(id))
+    .map((model) => ({
+      id: model.id,
+      name: model.name,
+      description: model.description,
+      variants: [toVariant(model)],
+    }));
+  return [...series.filter(({ variants }) => variants.length > 0), ...others];
+}
+
+function toVariant({ id, name, costMultiplier, description }: PricedModel, label?: string): ModelSeriesVariant {
+  return { id, label: label || name, costMultiplier, description };
+}
+
+/** "2.25x", or "1.25-12.5x" for models of different prices. */
+export function formatCostRange(models: readonly { readonly costMultiplier: number }[]): string {
+  const costs = models.map(({ costMultiplier }) => costMultiplier);
+  const lowest = Math.min(...costs);
+  const highest = Math.max(...costs);
+  return lowest === highest ? `${lowest}x` : `${lowest}-${highest}x`;
+}
