@@ -11,7 +11,7 @@ export {
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
-export { SignOutConfirmDialog } from './on-demand';
+export { InvitationDialog, SignOutConfirmDialog } from './on-demand';
 export { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

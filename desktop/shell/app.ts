@@ -96,6 +96,10 @@ export class HostApp implements ShellApp {
     return this.#lock !== null;
   }
 
+  letNextInstanceWait(): void {
+    this.#lock?.closeDoor();
+  }
+
   /** No window is left. While the application closes them itself, that is no news. */
   windowsClosed(): void {
     if (!this.#isClosingWindows) this.events.emit('all-windows-closed');

@@ -1,5 +1,6 @@
 // From the process's first moments to running services.
 import type { Shell, ShellApp } from '@/desktop/shell/types';
+import { isDesktopPackaged } from '../configuration';
 import { DesktopExportWorker } from '../export-worker';
 import { DesktopRendererServer } from '../local-protocol/renderer-server';
 import { unpatchedConsole } from '../logging/unpatched-console';
@@ -26,7 +27,7 @@ export async function startHost(shell: Shell): Promise<void> {
   endOnUncaughtException(app);
   registerLinks(app);
   releaseReserveIfFull(app.folder('userData'));
-  if (!(await app.requestSingleInstanceLock())) return app.quit();
+  if (!(await app.requestSingleInstanceLock()) || makeWayForUpdate(app)) return app.quit();
   const host = createHost(shell, null); // there is no such server yet
   registerAppEvents(host);
   // Last of all: until then an update's installer and late answers of the service still write to it.
@@ -39,6 +40,14 @@ export async function startHost(shell: Shell): Promise<void> {
     console.error('Failed to start Glimbra:', error);
     app.quit();
   });
+}
+
+/** True when an update was installed while this version was starting, or a link still led to it. */
+function makeWayForUpdate(app: ShellApp): boolean {
+  const installation = findInstallation();
+  const version = installation?.findSuccessor();
+  if (version) app.on('will-quit', () => installation?.start(version, process.argv.slice(2)));
+  return Boolean(version);
 }
 
 /** The window's engine takes longer to start than all services, so it begins before they are even loaded. */
@@ -71,10 +80,9 @@ function endOnUncaughtException(app: ShellApp): void {
 }
 
 function registerLinks(app: ShellApp): void {
-  // After an update, a link must lead to the new version. On Windows the launcher is a script, which an address could
-  // make do more than it should.
-  const launcher = process.platform === 'win32' ? undefined : findInstallation()?.launcher;
-  app.registerLinkScheme(DESKTOP_LINK_SCHEME, launcher ? { executable: launcher, args: [] } : undefined);
+  // A link must lead back to the same development run.
+  const launch = { executable: process.execPath, args: process.argv.slice(1, 2) };
+  app.registerLinkScheme(DESKTOP_LINK_SCHEME, isDesktopPackaged() ? undefined : launch);
 }
 
 const createMenu = (host: DesktopHost): void =>
