@@ -16,6 +16,13 @@ const copyHostAssets: Plugin = {
   writeBundle: () => cpSync(from('desktop/main/assets'), from('dist/host/assets'), { recursive: true }),
 };
 
+/**
+ * Engines that others make keep their names, below `/wasm/`. Workers are built by themselves: with the same names, both
+ * builds mean one file.
+ */
+const assetFileNames = ({ names }: { names: string[] }) =>
+  /^(ort|vtracer).*\.wasm$/.test(names[0] ?? '') ? 'wasm/[name][extname]' : 'assets/[name]-[hash][extname]';
+
 // One build makes three outputs: the pages, the host, and the script that gives pages their bridge.
 export default defineConfig({
   root: 'app',
@@ -30,7 +37,9 @@ export default defineConfig({
   ],
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { output: { assetFileNames } } },
+  // Found late, in the middle of their first use, they would reload the page.
+  optimizeDeps: { include: ['onnxruntime-web/jspi', 'vtracer-wasm', '@jsquash/avif/decode'] },
   builder: {},
   environments: {
     client: {
@@ -42,6 +51,7 @@ export default defineConfig({
             desktop: from('app/desktop/index.html'),
             'export-worker': from('app/export-worker/index.html'),
           },
+          output: { assetFileNames },
         },
       },
     },

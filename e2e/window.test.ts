@@ -146,6 +146,20 @@ test('keys reach the host, then the menu, then the page', async () => {
   expect(onScreen()).toHaveLength(1); // Ctrl+N opened no browser window
 });
 
+test('no key loads the page anew, or leaves it', async () => {
+  const window = await getWindow();
+  const navigated = vi.fn();
+  window.page.on('navigated', navigated);
+  const browserKeys = ['Reload', 'Back', 'Forward', 'HomePage', 'Search', 'Favorites', 'Stop'].map(
+    (key) => `XF86${key}`,
+  );
+  const reloadKeys = ['F5', 'shift+F5', 'ctrl+F5', 'ctrl+shift+F5', 'ctrl+r', 'ctrl+shift+r', 'ctrl+XF86Reload'];
+  for (const key of [...browserKeys, ...reloadKeys]) press(key);
+  await countFrames(window); // by then the keys have had their effect
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect([navigated.mock.calls, onScreen().length]).toEqual([[], 1]);
+});
+
 test('an engine that was killed, and a page that crashed, come back', async () => {
   const window = await getWindow();
   const gone = vi.fn();

@@ -10,5 +10,5 @@ const { module } = await runnerImport(`${root}/service/index.ts`, {
   resolve: { tsconfigPaths: true },
 });
 const { GLIMBRA_SERVICE_FEED: feed = null, GLIMBRA_SERVICE_MODELS: models = null, PORT: port = '3000' } = process.env;
-const { origin } = await module.startService({ port: Number(port), jobMs: 2000, feed, models });
+const { origin } = await module.startService({ port: Number(port), jobMs: 2000, feed, models, print: console.log });
 console.log(`The stand-in for the remote service answers at ${origin}`);

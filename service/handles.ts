@@ -45,6 +45,10 @@ export interface ServiceHandles {
   setPrice(price: { readonly model: string; readonly costMultiplier: number }): void;
   /** As if on the checkout page, of a package of 200 credits unless another is named. */
   pay(payment: PaymentEnd): void;
+  /** The next request of the agent is told to renew its token. */
+  expireAgentToken(): void;
+  /** How often the account may still talk to the agent today. */
+  setDailyLimit(options: AccountChoice & { readonly remaining: number }): void;
   /** What would have been mailed, oldest first. */
   outbox(): readonly Mail[];
   /** What came in, oldest first. */
@@ -110,6 +114,9 @@ export function createHandles({ interference, log, sockets, getState, reset }: H
       const checkout = checkouts.open(getState().getNamedAccount(email), 'credits', checkoutId);
       checkouts.end(checkout, outcome, packageId);
     },
+    expireAgentToken: () => getState().agentTokens.expire(),
+    setDailyLimit: ({ email, remaining }) =>
+      getState().getNamedAccount(email).dailyInteractions.setRemaining(remaining),
     outbox: () => getState().outbox.mails,
     requests: ({ path } = {}) => log.list(path),
     reset,

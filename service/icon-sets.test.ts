@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { describe, expect, test } from 'vitest';
-import { useTestService } from './testing/test-service';
+import { finishJob, PATIENTLY, useTestService } from './testing/test-service';
 
 const at = useTestService('system@glimbra.example');
 
@@ -22,10 +22,7 @@ const sheetSpec = (icons: string[], more: object = {}) => ({
 async function order(iconSet: object) {
   const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons', numImages: 4, iconSet });
   expect(body.predictionIds).toHaveLength(1);
-  const ask = async () => (await at.client.get(`/api/ai/jobs?jobIds=${body.jobId}`)).body.jobs;
-  await expect.poll(ask).toMatchObject([{ status: 'completed' }]);
-  const [job] = (await ask()) as [{ images: [{ id: string; url: string }] }];
-  return job.images[0];
+  return finishJob(at.client, body);
 }
 
 async function list(query = ''): Promise<Sheet[]> {
@@ -92,7 +89,9 @@ test('a failed sheet stays listed until its place is tried again', async () => {
   const spec = sheetSpec(['sun'], { batch: { id: 'set_1', offset: 0, total: 1 } });
   const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons #block', iconSet: spec });
   const failed = async () => (await at.client.get('/api/ai/results?workspace=iconset')).body.failedJobs;
-  await expect.poll(failed).toEqual([{ jobId: body.jobId, numImages: 1, errorMessage: expect.stringMatching(/./) }]);
+  await expect
+    .poll(failed, PATIENTLY)
+    .toEqual([{ jobId: body.jobId, numImages: 1, errorMessage: expect.stringMatching(/./) }]);
   expect((await at.client.get('/api/ai/results')).body).toMatchObject({ failedJobs: [], activePredictions: [] });
   await order(spec);
   expect(await failed()).toEqual([]);

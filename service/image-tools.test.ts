@@ -1,21 +1,10 @@
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { useTestService } from './testing/test-service';
+import { finishJob, useTestService } from './testing/test-service';
 
 const at = useTestService();
 
-interface Image {
-  readonly id: string;
-  readonly url: string;
-}
-
-/** Waits for a job, and gives its only image. */
-async function finish(answer: Readonly<Record<string, unknown>>): Promise<Image> {
-  const ask = async () =>
-    (await at.client.get(`/api/ai/jobs?jobIds=${answer.jobId}`)).body.jobs as [{ images: Image[] }];
-  await expect.poll(async () => (await ask())[0], { timeout: 10_000 }).toMatchObject({ status: 'completed' });
-  return (await ask())[0].images[0] ?? { id: '', url: '' };
-}
+const finish = (answer: Readonly<Record<string, unknown>>) => finishJob(at.client, answer);
 
 async function uploadTemporary(): Promise<string> {
   const picture = await sharp({ create: { width: 64, height: 48, channels: 3, background: '#c33' } })

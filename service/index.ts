@@ -3,6 +3,9 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { createHandles, type ServiceHandles } from './handles';
 import { accountRoutes } from './routes/account';
+import { agentRoutes } from './routes/agent';
+import { agentChatRoutes } from './routes/agent-chat';
+import { agentToolRoutes } from './routes/agent-tools';
 import { billingRoutes } from './routes/billing';
 import { browserSignInRoutes } from './routes/browser-sign-in';
 import { checkoutPageRoutes } from './routes/checkout-pages';
@@ -36,12 +39,12 @@ export interface Service extends ServiceHandles {
 }
 
 export async function startService({ port = 0, ...options }: StartOptions = {}): Promise<Service> {
-  const createState = () => new ServiceState({ jobMs: 20, feed: null, models: null, ...options });
+  const createState = () => new ServiceState({ jobMs: 20, feed: null, models: null, print: () => {}, ...options });
   let state = createState();
   const getState = () => state;
   const interference = new Interference();
   const log = new RequestLog();
-  const sockets = new JobSockets(getState, interference);
+  const sockets = new JobSockets(getState, interference, log);
   sockets.follow(state);
   const handles = createHandles({
     interference,
@@ -71,6 +74,9 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
     ...segmentationRoutes,
     ...materialRoutes,
     ...historyRoutes,
+    ...agentRoutes,
+    ...agentChatRoutes,
+    ...agentToolRoutes,
     ...pageRoutes,
     ...checkoutPageRoutes,
     createHandleRoute(handles),

@@ -1,24 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { type Service, startService } from './index';
-import { TestClient } from './testing/client';
+import { PATIENTLY, useTestService } from './testing/test-service';
 
-let service: Service;
-let client: TestClient;
-
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
-beforeEach(async () => {
-  service.reset();
-  client = new TestClient(service.origin);
-  await client.signIn();
-});
+const at = useTestService();
 
 async function openSocket() {
-  const socket = new WebSocket(`${service.origin.replace('http', 'ws')}/api/ai/jobs/ws`, {
-    headers: { Cookie: client.cookie },
+  const socket = new WebSocket(`${at.service.origin.replace('http', 'ws')}/api/ai/jobs/ws`, {
+    headers: { Cookie: at.client.cookie },
   });
   const messages: Record<string, unknown>[] = [];
   socket.on('message', (data) => messages.push(JSON.parse(String(data))));
@@ -28,39 +16,39 @@ async function openSocket() {
 
 test('a picture is made, paid for and pushed', async () => {
   const { messages, send, socket } = await openSocket();
-  const { body } = await client.post('/api/ai/queue', { prompt: 'A rocket', numImages: 2 });
+  const { body } = await at.client.post('/api/ai/queue', { prompt: 'A rocket', numImages: 2 });
   expect(body).toMatchObject({ creditsRemaining: expect.any(Number), creditsReserved: expect.any(Number) });
   const predictionIds = body.predictionIds as string[];
   expect(predictionIds).toHaveLength(2);
   send({ type: 'subscribe', predictionIds: [...predictionIds, 'unknown'], tabId: 'tab' });
-  await expect.poll(() => messages.filter(({ type }) => type === 'prediction_completed').length).toBe(2);
+  await expect.poll(() => messages.filter(({ type }) => type === 'prediction_completed').length, PATIENTLY).toBe(2);
   expect(messages[0]).toEqual({ type: 'subscribed', predictionIds: [...predictionIds, 'unknown'] });
   expect(messages.find(({ predictionId }) => predictionId === 'unknown')).toMatchObject({
     type: 'prediction_failed',
     lastError: 'Generation not found',
   });
-  const { body: job } = await client.get(`/api/ai/jobs?jobIds=${body.jobId}`);
+  const { body: job } = await at.client.get(`/api/ai/jobs?jobIds=${body.jobId}`);
   const [{ images }] = job.jobs as [{ images: { id: string; url: string }[] }];
-  const picture = await client.fetch('GET', images[0]?.url ?? '');
+  const picture = await at.client.fetch('GET', images[0]?.url ?? '');
   expect(picture.headers.get('content-type')).toBe('image/png');
   expect((await picture.arrayBuffer()).byteLength).toBeGreaterThan(1000);
   send({ type: 'ping' });
-  await expect.poll(() => messages.at(-1)).toEqual({ type: 'pong' });
+  await expect.poll(() => messages.at(-1), PATIENTLY).toEqual({ type: 'pong' });
   const closed = new Promise((resolve) => socket.once('close', resolve));
-  service.revokeDevice();
+  at.service.revokeDevice();
   expect(await closed).toBe(1008);
 });
 
 test('a failed picture gives its share back, a censored one doesn’t', async () => {
-  service.holdJobs({ hold: true });
-  service.setCredits({ credits: 1000 });
-  const { body } = await client.post('/api/ai/queue', { prompt: 'A leaf', numImages: 2 });
+  at.service.holdJobs({ hold: true });
+  at.service.setCredits({ credits: 1000 });
+  const { body } = await at.client.post('/api/ai/queue', { prompt: 'A leaf', numImages: 2 });
   const price = 1000 - Number(body.creditsRemaining);
   const [first, second] = body.predictionIds as string[];
-  await service.endJob({ predictionId: first, status: 'failed', lastError: 'Out of paint' });
-  await service.endJob({ predictionId: second, status: 'censored' });
-  expect((await client.get('/api/credits/balance')).body.credits).toBe(1000 - price / 2);
-  expect((await client.get(`/api/ai/jobs?jobIds=${body.jobId}`)).body.jobs).toEqual([
+  await at.service.endJob({ predictionId: first, status: 'failed', lastError: 'Out of paint' });
+  await at.service.endJob({ predictionId: second, status: 'censored' });
+  expect((await at.client.get('/api/credits/balance')).body.credits).toBe(1000 - price / 2);
+  expect((await at.client.get(`/api/ai/jobs?jobIds=${body.jobId}`)).body.jobs).toEqual([
     expect.objectContaining({ status: 'failed', refunded: true, lastError: 'Out of paint', images: [] }),
   ]);
 });

@@ -79,6 +79,8 @@ test('a session ends with its device, and its device alone hears why', async () 
   expect(refused).toMatchObject(REVOKED);
   expect(refused.headers.get('x-glimbra-desktop-auth')).toBe('revoked');
   expect((await refresh()).body.error).toBe('Desktop device credential is invalid or expired');
+  const repeated = await client.post('/api/auth/desktop/revoke-device', { deviceId: client.deviceId });
+  expect(repeated.status).toBe(200);
   expect((await other.get('/api/subscription')).status).toBe(200);
 });
 

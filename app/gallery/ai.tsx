@@ -1,20 +1,15 @@
-import '@/app/asian-fonts.css';
-import '@/app/fonts.css';
-import '@/app/root.css';
-import { StrictMode, useEffect, useRef, useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { useEffect, useRef, useState } from 'react';
 import { DesignBriefRewriteButton, ModelSeriesPicker, ModelSeriesSelect } from '@/components/ai';
-import { TextArea, TooltipProvider } from '@/components/ui';
+import { TextArea } from '@/components/ui';
 import { DESIGN_BRIEF_REWRITE_TEXTS } from '@/config/ai/design-brief-rewrite-texts';
-import { SUPPORTED_LANGUAGES, useLanguage } from '@/i18n';
-import { loadDictionary } from '@/i18n/load-dictionary';
-import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { useLanguage } from '@/i18n';
 import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
 import { createAppIconBrief } from '@/lib/ai/design-brief';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { AI_EDIT_SERIES, AI_GENERATION_SERIES, AI_UPSCALE_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
 import { Column, Sheet } from './frame';
+import { showPage } from './show-page';
 
 // For developers: the AI panel's controls, at /gallery/ai.html. `language=ja` shows another language.
 
@@ -124,18 +119,4 @@ function Controls() {
   );
 }
 
-const asked = new URLSearchParams(location.search).get('language');
-const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked)?.code ?? 'en';
-document.documentElement.lang = language;
-const t = await loadDictionary(language);
-const root = document.getElementById('root');
-if (root)
-  createRoot(root).render(
-    <StrictMode>
-      <TestLanguage language={language} t={t}>
-        <TooltipProvider>
-          <Controls />
-        </TooltipProvider>
-      </TestLanguage>
-    </StrictMode>,
-  );
+await showPage(Controls);

@@ -1,18 +1,11 @@
-import '@/app/asian-fonts.css';
-import '@/app/fonts.css';
-import '@/app/root.css';
-import { StrictMode, useEffect, useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { useEffect, useState } from 'react';
 import { resetTutorialState } from '@/client/onboarding/tutorial-completion';
 import { DesktopLoginPanel } from '@/components/account';
 import { TutorialOverlay } from '@/components/editor/onboarding/TutorialOverlay';
 import { TutorialProvider, useTutorial } from '@/components/editor/onboarding/TutorialProvider';
 import { WelcomeDialog } from '@/components/editor/onboarding/WelcomeDialog';
 import { DesktopLoadingScreen } from '@/components/frame';
-import { TooltipProvider } from '@/components/ui';
-import { SUPPORTED_LANGUAGES } from '@/i18n';
-import { loadDictionary } from '@/i18n/load-dictionary';
-import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { showPage } from './show-page';
 
 // For developers: what a newcomer sees, at /gallery/first-run.html?show=tutorial. `language=ja` shows another language.
 const AREAS = [
@@ -61,19 +54,6 @@ const SCREENS: Readonly<Record<string, () => React.ReactNode>> = {
 };
 
 const asked = new URLSearchParams(location.search);
-const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked.get('language'))?.code ?? 'en';
 const Screen = SCREENS[asked.get('show') ?? 'welcome'] ?? Welcome;
-document.documentElement.lang = language;
 resetTutorialState();
-const t = await loadDictionary(language);
-const root = document.getElementById('root');
-if (root)
-  createRoot(root).render(
-    <StrictMode>
-      <TestLanguage language={language} t={t}>
-        <TooltipProvider>
-          <Screen />
-        </TooltipProvider>
-      </TestLanguage>
-    </StrictMode>,
-  );
+await showPage(Screen);

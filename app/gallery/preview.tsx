@@ -1,36 +1,25 @@
-import '@/app/asian-fonts.css';
-import '@/app/fonts.css';
-import '@/app/root.css';
-import { StrictMode, useMemo, useState } from 'react';
-import { createRoot } from 'react-dom/client';
+import { useMemo, useState } from 'react';
 import { PlatformSelector } from '@/components/editor/platforms/PlatformSelector';
 import { PreviewPanel } from '@/components/editor/preview/PreviewPanel';
 import { IconSizeSelectorDialog } from '@/components/editor/size-selector/IconSizeSelectorDialog';
 import { StyleEditor } from '@/components/editor/style-editor/StyleEditor';
-import { Button, TooltipProvider } from '@/components/ui';
+import { Button } from '@/components/ui';
 import picture from '@/components/ui/logo.svg';
-import { SUPPORTED_LANGUAGES } from '@/i18n';
-import { loadDictionary } from '@/i18n/load-dictionary';
-import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { loadSampleStyle } from './sample-style';
+import { showPage } from './show-page';
 
 const presets = getAllPresets();
 const asked = new URLSearchParams(location.search);
 const image = asked.get('image') ?? picture;
 const DOCK_HEIGHT = Number(asked.get('dock') ?? 420);
 const report = () => console.info('asked for');
-const ALL_ACTIONS = {
+const FILE_ACTIONS = {
   onOpenEdit: report,
   onSaveEdit: report,
   onExportPng: report,
-  onOpenVectorize: report,
-  onOpenBasicEdit: report,
-  onOpenAIEditDialog: report,
-  onOpenSegment: report,
-  onOpenUpscale: report,
 };
 
 // For developers: the preview, the platforms and their sizes, at /gallery/preview.html. `?language=ja` shows another language.
@@ -57,7 +46,7 @@ function Panels() {
             selectedPresets={shownPresets}
             aiGeneratorHeight={DOCK_HEIGHT}
             currentMaterialId="sample"
-            {...(asked.has('all') && ALL_ACTIONS)}
+            {...(asked.has('all') && FILE_ACTIONS)}
             hideFileMenu={!asked.has('menu')}
           />
         </div>
@@ -98,17 +87,4 @@ function Panels() {
 
 loadSampleStyle();
 useEditorStore.getState().setSelectedPresets(['flutter', 'macos', 'ios', 'android']);
-const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked.get('language'))?.code ?? 'en';
-document.documentElement.lang = language;
-const t = await loadDictionary(language);
-const root = document.getElementById('root');
-if (root)
-  createRoot(root).render(
-    <StrictMode>
-      <TestLanguage language={language} t={t}>
-        <TooltipProvider>
-          <Panels />
-        </TooltipProvider>
-      </TestLanguage>
-    </StrictMode>,
-  );
+await showPage(Panels);

@@ -4,6 +4,8 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { DesktopStatus } from '@/desktop/shared/status';
+import { useBrowserSignInPhase } from '@/stores/browser-sign-in';
 import { useToast } from '@/stores/toast';
 import { DesktopLoginPanel } from './DesktopLoginPanel';
 
@@ -31,14 +33,16 @@ const start = async () => {
 };
 
 beforeEach(() => {
+  useBrowserSignInPhase.setState('idle');
   onStatusChange.mockClear();
 });
 
 test('while the browser is open the panel waits, until the host tells how it ended', async () => {
   const host = await start();
   await signIn.click();
-  await expect.element(waiting).toBeDisabled();
-  await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeDisabled();
+  await waiting.click(); // the user has closed the browser's page
+  await vi.waitFor(() => expect(host.calls('app.signInWithGlimbra')).toHaveLength(2));
+  await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeEnabled();
   host.send('app.onSignInFailed', 'Desktop browser sign in was CANCELED');
   await expect.element(signIn).toBeEnabled();
   expect(page.getByText('Sign in failed').query()).toBeNull();
@@ -49,11 +53,22 @@ test('while the browser is open the panel waits, until the host tells how it end
   expect(host.calls('app.prewarmSignIn')).toHaveLength(2);
 
   await signIn.click();
-  await expect.element(waiting).toBeDisabled();
+  await expect.element(waiting).toBeEnabled();
   const status = sampleStatus({ userId: 'ada' });
   host.send('app.onSignInCompleted', status);
   await expect.element(page.getByText('Signed in: Glimbra App is connected to your account.')).toBeVisible();
   expect(onStatusChange).toHaveBeenLastCalledWith(status);
+});
+
+test('until the browser is open nothing else can be begun', async () => {
+  const host = await start();
+  const opened = Promise.withResolvers<DesktopStatus>();
+  host.answer('app.signInWithGlimbra', () => opened.promise);
+  await signIn.click();
+  await expect.element(waiting).toBeDisabled();
+  await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeDisabled();
+  opened.resolve(sampleStatus());
+  await expect.element(waiting).toBeEnabled();
 });
 
 test('without the service the user learns so, and the web site opens in the browser', async () => {

@@ -1,10 +1,9 @@
 import { ArrowRight } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useBrowserSignIn } from '@/client/account/browser-sign-in';
 import { DesktopAuthBackground, DesktopBrandHeader, openPublicPage } from '@/components/frame';
 import { Button, Spinner } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopPlatform, DesktopStatus } from '@/desktop/shared/status';
-import { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 
 export interface DesktopLoginPanelProps {
   /** Unknown when the host gave no status. */
@@ -20,7 +19,8 @@ const LINKS = [
 
 /** What a newcomer sees first: sign in by the browser, or go on without an account. */
 export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLoginPanelProps) {
-  const { isWaiting, signIn } = useBrowserSignIn(onStatusChange);
+  const { phase, signIn } = useBrowserSignIn(onStatusChange);
+  const isOpening = phase === 'opening';
 
   const continueAsGuest = async () => {
     try {
@@ -36,8 +36,8 @@ export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLo
       <div className="w-full max-w-107.5 animate-rise-in">
         <DesktopBrandHeader title="Glimbra" subtitle="Sign in with your Glimbra account or continue as Guest." />
         <div className="mt-8 flex flex-col gap-3 rounded-dialog border border-line bg-well p-6">
-          <Button variant="primary" size="action" disabled={isWaiting} onClick={signIn}>
-            {isWaiting ? (
+          <Button variant="primary" size="action" disabled={isOpening} onClick={() => signIn()}>
+            {phase !== 'idle' ? (
               <>
                 <Spinner />
                 Waiting for browser...
@@ -49,7 +49,7 @@ export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLo
               </>
             )}
           </Button>
-          <Button size="action" className="border border-line" disabled={isWaiting} onClick={continueAsGuest}>
+          <Button size="action" className="border border-line" disabled={isOpening} onClick={continueAsGuest}>
             Continue as Guest
           </Button>
           <nav aria-label="Glimbra account and legal links" className="mt-1 flex flex-wrap justify-center gap-x-2">
@@ -63,55 +63,4 @@ export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLo
       </div>
     </DesktopAuthBackground>
   );
-}
-
-/** The browser may take minutes: the host then tells how the sign-in ended, not the call that began it. */
-function useBrowserSignIn(onStatusChange: (status: DesktopStatus) => void) {
-  const [isWaiting, setIsWaiting] = useState(false);
-
-  const finish = useCallback(
-    (status: DesktopStatus) => {
-      setIsWaiting(false);
-      onStatusChange(status);
-      if (status.auth.mode === 'signed-in') showSignedInToast();
-    },
-    [onStatusChange],
-  );
-
-  const fail = useCallback((message: string) => {
-    setIsWaiting(false);
-    void prepareNextSignIn();
-    showSignInFailure(message);
-  }, []);
-
-  useEffect(() => {
-    const app = getDesktopBridge()?.app;
-    const ends = [app?.onSignInCompleted(finish), app?.onSignInFailed(fail)];
-    return () => {
-      for (const end of ends) end?.();
-    };
-  }, [finish, fail]);
-
-  const signIn = async () => {
-    const bridge = getDesktopBridge();
-    if (!bridge) return;
-    setIsWaiting(true);
-    try {
-      const status = await bridge.app.signInWithGlimbra({ initialMode: 'signin' });
-      if (status.auth.mode === 'signed-in') finish(status);
-      else onStatusChange(status);
-    } catch (error) {
-      fail(error instanceof Error ? error.message : 'Please try again.');
-    }
-  };
-
-  return { isWaiting, signIn };
-}
-
-async function prepareNextSignIn(): Promise<void> {
-  try {
-    await getDesktopBridge()?.app.prewarmSignIn();
-  } catch (error) {
-    console.warn('[DesktopLoginPanel] Failed to prewarm sign in:', error);
-  }
 }

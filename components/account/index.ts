@@ -12,6 +12,5 @@ export {
   SubscriptionLoader,
 } from './loaders';
 export { InvitationDialog, SignOutConfirmDialog } from './on-demand';
-export { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

@@ -119,7 +119,8 @@ test('signing in takes its time in the browser, and ends by the answer, a messag
   const toasts = await render(<Toasts />);
   const waiting = button('Waiting...');
   await button('Sign In').click();
-  await expect.element(waiting).toBeDisabled();
+  await waiting.click(); // the user has closed the browser's page
+  await vi.waitFor(() => expect(host.calls('app.signInWithGlimbra')).toHaveLength(2));
   host.send('app.onSignInFailed', 'Desktop browser sign in was canceled');
   await expect.element(button('Sign In')).toBeEnabled();
   await expect.element(toasts.container).toHaveTextContent(/^$/);
@@ -129,14 +130,15 @@ test('signing in takes its time in the browser, and ends by the answer, a messag
   });
   await button('Sign In').click();
   await expect.element(toasts.container).toHaveTextContent('Sign in failed: No browser');
-  expect(host.calls('app.prewarmSignIn')).toHaveLength(1);
+  expect(host.calls('app.prewarmSignIn')).toHaveLength(2);
 
   host.answer('app.signInWithGlimbra', sampleStatus());
   await button('Sign In').click();
   await expect.element(waiting).toBeVisible();
   useSessionStore.getState().setSession(sampleSession('ada'));
   await screen.getByRole('button', { name: /^Ada/ }).click();
-  expect(host.calls('app.signInWithGlimbra')).toEqual(Array(3).fill([{ initialMode: 'signin' }]));
+  await expect.element(toasts.container).toHaveTextContent('Signed in: Glimbra App is connected to your account.');
+  expect(host.calls('app.signInWithGlimbra')).toEqual(Array(4).fill([{ initialMode: 'signin' }]));
 });
 
 const Toasts = () =>
@@ -180,4 +182,25 @@ test('on a narrow window the sidebar is a drawer that stays as it was left', asy
   await page.viewport(1000, 720);
   await expect.element(button('Toggle sidebar')).toBeVisible();
   expect(isCollapsed()).toBe(false);
+});
+
+test('a part that cannot be drawn leaves the rest of the window, and the work', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { screen, button } = await start();
+  editor().addUploadedImage({
+    id: 'mat_1',
+    file: null,
+    preview: 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
+  });
+  const { processingOptions } = editor();
+  const unreadable = JSON.parse('{ "backgroundLayers": [{ "color": 123, "type": "solid" }] }');
+  useEditorStore.setState({ processingOptions: { ...processingOptions, ...unreadable } });
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('Something went wrong');
+  await expect.element(button('App icon')).toBeVisible();
+
+  editor().setProcessingOptions(processingOptions);
+  await button('Try Again').click();
+  await expect.element(screen.getByRole('alert')).not.toBeInTheDocument();
+  expect(editor().uploadedImages).toHaveLength(1);
 });

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
+import { ImageToolMenuItems } from '@/components/ai';
 import { DesktopWindowControls } from '@/components/frame';
 import { IconSetWorkspace } from '@/components/iconset';
 import type { DesktopPlatform } from '@/desktop/shared/status';
@@ -21,6 +22,7 @@ import { TutorialProvider } from './onboarding/TutorialProvider';
 import { AccountDialogs, getAccountDialogOpeners } from './screen/AccountDialogs';
 import { AppIconWorkspace } from './screen/AppIconWorkspace';
 import { EditorDialogs, ExportHistory } from './screen/EditorDialogs';
+import { EditorErrorBoundary } from './screen/EditorErrorBoundary';
 import { EditorHeader } from './screen/EditorHeader';
 import { EditorLoadingOverlay } from './screen/EditorLoadingOverlay';
 import { EditorSidebar } from './screen/EditorSidebar';
@@ -30,7 +32,6 @@ import { SidebarContent } from './screen/SidebarContent';
 import { TutorialAutoStart } from './screen/TutorialAutoStart';
 import { useCreditsDialog } from './screen/use-credits-dialog';
 import { useEditorAccount } from './screen/use-editor-account';
-import { useImageDialogs } from './screen/use-image-dialogs';
 import { useSignOut } from './screen/use-sign-out';
 import { useWorkspaceMode } from './screen/use-workspace-mode';
 import { Welcome } from './screen/Welcome';
@@ -53,9 +54,11 @@ const HEADER_HEIGHTS = '[--editor-header-height:48px] [--iconset-workspace-heade
 /** The editor: one screen with a workspace for app icons and one for icon sets. */
 export function IconGenerator(props: IconGeneratorProps) {
   return (
-    <TutorialProvider>
-      <EditorScreen {...props} />
-    </TutorialProvider>
+    <EditorErrorBoundary>
+      <TutorialProvider>
+        <EditorScreen {...props} />
+      </TutorialProvider>
+    </EditorErrorBoundary>
   );
 }
 
@@ -67,7 +70,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const workspaces = useWorkspaceMode(initialWorkspaceMode);
   const isAppIcon = workspaces.mode === 'app-icon';
   const credits = useCreditsDialog();
-  const imageDialogs = useImageDialogs(account, credits.openTopup);
   const { signOut, requestSignOut } = useSignOut();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
@@ -92,7 +94,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         workspaces={workspaces}
         account={account}
         accountActions={{ onSignOut: requestSignOut, ...getAccountDialogOpeners(credits) }}
-        onOpenVectorize={imageDialogs.ofCurrentImage.onOpenVectorize}
         onOpenHistory={() => setIsHistoryOpen(true)}
       />
       {desktopPlatform === 'win32' && <DesktopWindowControls className="h-header" />}
@@ -100,7 +101,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         <Pane name="app-icon" workspaces={workspaces}>
           <AppIconWorkspace
             presets={presets}
-            imageDialogs={imageDialogs}
             generator={{
               isSignedIn,
               userId,
@@ -119,7 +119,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
               canSyncToCloud={account.canSyncToCloud}
               hasCloudSubscription={isSignedIn}
               userId={userId}
-              {...imageDialogs.ofMaterials}
+              ImageToolMenuItems={ImageToolMenuItems}
             />
           </EditorSidebar>
         </Pane>
@@ -137,7 +137,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
       </div>
       <EditorUndo isActive={isAppIcon} />
-      <EditorDialogs presets={presets} account={account} materialDialogs={imageDialogs.ofMaterials} />
+      <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
       <LeaveQuestion />

@@ -1,4 +1,5 @@
 /** Turns what `fetch` takes as a body into plain data that crosses the bridge. */
+import type { Bytes } from '@/desktop/shared/data';
 import type { RemoteApiFormField, RemoteApiRequestBody } from '@/desktop/shared/remote-api';
 
 export async function encodeBody(body: BodyInit | null | undefined): Promise<RemoteApiRequestBody> {
@@ -26,6 +27,6 @@ async function encodeField([name, value]: [string, FormDataEntryValue]): Promise
   };
 }
 
-async function readBytes(blob: Blob): Promise<Uint8Array> {
+async function readBytes(blob: Blob): Promise<Bytes> {
   return new Uint8Array(await blob.arrayBuffer());
 }

@@ -9,14 +9,14 @@ export type RemoteApiFormField =
       readonly name: string;
       readonly fileName: string;
       readonly mimeType: string;
-      readonly data: Uint8Array;
+      readonly data: Bytes;
     };
 
 export type RemoteApiRequestBody =
   | { readonly kind: 'empty' }
   | { readonly kind: 'text'; readonly text: string }
   | { readonly kind: 'formData'; readonly fields: readonly RemoteApiFormField[] }
-  | { readonly kind: 'binary'; readonly data: Uint8Array; readonly contentType?: string };
+  | { readonly kind: 'binary'; readonly data: Bytes; readonly contentType?: string };
 
 export interface RemoteApiRequest {
   /** Path and query for the service itself, else the whole address. */

@@ -1,8 +1,11 @@
 // The application as a whole: what it is called, where it keeps things, and how it ends.
 import { Emitter } from './emitter';
+import { hasDisplay } from './engine/display';
 import { createFolder, findFolders } from './folders';
 import { acquireInstanceLock, type InstanceLock } from './instance';
+import type { StartWish } from './instance-door';
 import { registerLinkScheme } from './links';
+import { adoptSession, pickSession } from './session';
 import type { AppEvents, AppFolder, ShellApp } from './types';
 
 export interface AppOptions {
@@ -28,7 +31,7 @@ export interface AppWindows {
 /** The process that the application runs in. */
 export interface AppProcess {
   readonly platform: NodeJS.Platform;
-  readonly env: Readonly<Record<string, string | undefined>>;
+  readonly env: Record<string, string | undefined>;
   on(signal: 'SIGINT' | 'SIGTERM' | 'SIGHUP', listener: () => void): unknown;
   exit(code: number): void;
 }
@@ -90,14 +93,19 @@ export class HostApp implements ShellApp {
   async requestSingleInstanceLock(): Promise<boolean> {
     this.#lock = await acquireInstanceLock({
       folder: this.folder('userData'),
-      commandLine: process.argv,
-      onSecondInstance: (instance) => this.events.emit('second-instance', instance),
+      wish: { commandLine: process.argv, session: pickSession(process.env) },
+      onSecondInstance: (wish) => this.#startedAgain(wish),
     });
     return this.#lock !== null;
   }
 
   letNextInstanceWait(): void {
     this.#lock?.closeDoor();
+  }
+
+  async #startedAgain({ commandLine, session }: StartWish): Promise<void> {
+    if (!(await hasDisplay(this.process))) adoptSession(this.process.env, session);
+    this.events.emit('second-instance', { commandLine });
   }
 
   /** No window is left. While the application closes them itself, that is no news. */

@@ -31,11 +31,13 @@ beforeAll(async () => {
     const commandLine = process.argv.slice(3);
     const report = (line) => process.stdout.write(line + '\\n');
     const onSecondInstance = (other) => report('heard ' + other.commandLine.join(' '));
-    const lock = await acquireInstanceLock({ folder: process.argv[2], commandLine, onSecondInstance });
+    const lock = await acquireInstanceLock({ folder: process.argv[2], wish: { commandLine, session: {} }, onSecondInstance });
     report(lock ? 'first' : 'second');
     if (lock) setInterval(() => {}, 1000);`,
   );
 });
+
+const WISH = { commandLine: [], session: {} };
 
 const started: ChildProcess[] = [];
 
@@ -76,35 +78,49 @@ test('of eight instances that start at once one runs and hears from all others, 
   }
 });
 
-test('a program that does not know the secret is not heard', async () => {
+test('a program that does not know the secret is not heard, however much it says', async () => {
   const userData = mkdtempSync(join(folder, 'data-'));
   const heard: unknown[] = [];
   const lock = await acquireInstanceLock({
     folder: userData,
-    commandLine: [],
+    wish: WISH,
     onSecondInstance: (instance) => heard.push(instance),
   });
   const door = join(userData, 'instance.json');
   expect(statSync(door).mode & 0o777).toBe(0o600);
   const {
-    default: { port },
+    default: { port, secret },
   } = await import(door, { with: { type: 'json' } });
-  const socket = connect({ port, host: '127.0.0.1' });
-  socket.end(['0'.repeat(64), 'glimbra://open'].join('\0'));
-  expect(await text(socket).catch(() => '')).toBe('');
+  const knock = async (message: string) => {
+    const socket = connect({ port, host: '127.0.0.1' });
+    socket.write(message); // and the line stays open
+    expect(await text(socket).catch(() => '')).toBe('');
+  };
+  await knock('0'.repeat(64) + JSON.stringify(WISH));
+  await knock('GET / HTTP/1.1\r\n'.repeat(10));
+  await knock(secret + ' '.repeat(2 ** 20));
   expect(heard).toEqual([]);
 
   lock?.release();
-  const next = await acquireInstanceLock({ folder: userData, commandLine: [], onSecondInstance() {} });
+  const next = await acquireInstanceLock({ folder: userData, wish: WISH, onSecondInstance() {} });
   expect(next).not.toBeNull();
   next?.release();
+});
+
+test('an instance that holds the lock but hangs is named', async () => {
+  const userData = mkdtempSync(join(folder, 'data-'));
+  const first = start(userData);
+  await expect.poll(() => first.lines, { timeout: 10_000 }).toEqual(['first']);
+  first.process.kill('SIGSTOP');
+  const starting = acquireInstanceLock({ folder: userData, wish: WISH, onSecondInstance() {}, handOverLimitMs: 500 });
+  await expect(starting).rejects.toMatchObject({ processId: first.process.pid });
 });
 
 test('one that starts while the first is ending takes its place', async () => {
   const heard: unknown[] = [];
   const options = {
     folder: mkdtempSync(join(folder, 'data-')),
-    commandLine: [],
+    wish: WISH,
     onSecondInstance: () => heard.push(1),
   };
   const ending = await acquireInstanceLock(options);

@@ -18,7 +18,8 @@ export const ICON_ADJUSTMENT_RANGES = {
 export function normalizeIconAdjustments(adjustments?: Partial<IconAdjustments> | null): IconAdjustments {
   const read = (field: keyof IconAdjustments) => {
     const { min, max } = ICON_ADJUSTMENT_RANGES[field];
-    return Math.min(max, Math.max(min, adjustments?.[field] ?? 100));
+    const value = adjustments?.[field];
+    return Math.min(max, Math.max(min, Number.isFinite(value) ? Number(value) : 100));
   };
   return {
     brightness: read('brightness'),

@@ -5,6 +5,7 @@ import {
   createDefaultProcessingOptions,
   getVisibleBackgroundLayers,
   normalizeProcessingOptions,
+  type PartialProcessingOptions,
 } from './processing-options';
 
 test.each([undefined, null, {}, { backgroundLayers: [] }])('%j becomes the default style', (style) => {
@@ -75,4 +76,39 @@ test('completes centre and offset only where there are some', () => {
   });
   expect(backgroundLayers[0]).toMatchObject({ position: { x: 0, y: 50 }, offset: { x: 0, y: 3 } });
   expect(backgroundLayers[1]).toStrictEqual(createDefaultBackgroundLayer('b'));
+});
+
+test('puts the default in place of values of a wrong type', () => {
+  const style: PartialProcessingOptions = JSON.parse(`{
+    "iconScale": "100%", "iconRotation": null, "iconShape": 4, "iconOffset": { "x": "1px", "y": 2 },
+    "iconAdjustments": { "brightness": "url(//example.com)", "contrast": 1e999 },
+    "liquidGlass": true, "shadow": { "blur": [], "color": 123, "enabled": "yes", "later": 1 },
+    "exportOptions": { "scales": [50, 2, "3", 2], "formats": ["exe"], "pngQuantize": 0 },
+    "backgroundLayers": ["layer", { "id": 7, "color": 123, "type": "radial-gradient", "angle": "0deg, url(//a.b)",
+      "position": "left", "offset": { "x": null }, "visible": "no", "shape": "star",
+      "stops": [5, { "color": {}, "position": "50%" }, { "id": "b", "color": "#11223344" }] }]
+  }`);
+  const defaults = createDefaultProcessingOptions();
+  expect(normalizeProcessingOptions(style)).toEqual({
+    ...defaults,
+    iconOffset: { x: 0, y: 2 },
+    shadow: { ...defaults.shadow, later: 1 },
+    exportOptions: { ...defaults.exportOptions, scales: [2] },
+    backgroundLayers: [
+      {
+        ...createDefaultBackgroundLayer(),
+        type: 'radial-gradient',
+        shape: 'star',
+        offset: { x: 0, y: 0 },
+        stops: [
+          { id: expect.any(String), color: '#000000FF', position: 0 },
+          { id: 'b', color: '#11223344', position: 100 },
+        ],
+      },
+    ],
+  });
+  const broken: PartialProcessingOptions = JSON.parse(
+    '{ "backgroundLayers": 5, "exportOptions": { "scales": "all" } }',
+  );
+  expect(normalizeProcessingOptions(broken)).toStrictEqual(defaults);
 });

@@ -1,5 +1,6 @@
 // The style that turns a source image into an icon. Styles travel between pages, host, project files and tools; each
 // one that comes in from outside passes `normalizeProcessingOptions` before it is used.
+import { isRecord } from '../utils/records';
 import { type IconAdjustments, normalizeIconAdjustments } from './icon-adjustments';
 
 export type { IconAdjustments } from './icon-adjustments';
@@ -36,8 +37,11 @@ export interface IconShadow {
   readonly color: string;
 }
 
-export type ExportScale = 1 | 2 | 3 | 4;
-export type IconFormat = 'png' | 'webp';
+const EXPORT_SCALES = [1, 2, 3, 4] as const;
+export type ExportScale = (typeof EXPORT_SCALES)[number];
+
+const ICON_FORMATS = ['png', 'webp'] as const;
+export type IconFormat = (typeof ICON_FORMATS)[number];
 
 export interface IconExportOptions {
   /** Sharpen icons that are scaled down. The only one of these choices that changes a render. */
@@ -149,60 +153,65 @@ export function createDefaultBackgroundLayer(id = 'default'): BackgroundLayer {
   };
 }
 
-/** A complete style from any part of one, or from nothing. Fields that it doesn't know are kept. */
+/**
+ * A complete style from any part of one, or from nothing. A value of a wrong type counts as absent: files and tools may
+ * send anything. Fields that it doesn't know are kept, and so are names of shapes and layers.
+ */
 export function normalizeProcessingOptions(partial?: PartialProcessingOptions | null): ProcessingOptions {
   const defaults = createDefaultProcessingOptions();
-  const exportOptions = layOver(defaults.exportOptions, partial?.exportOptions);
-  const layers: readonly PartialBackgroundLayer[] = partial?.backgroundLayers?.length
-    ? partial.backgroundLayers
-    : defaults.backgroundLayers;
+  const given = keepTyped(partial, defaults);
+  const exportOptions = layOver(defaults.exportOptions, given.exportOptions);
+  const layers: readonly PartialBackgroundLayer[] = (given.backgroundLayers ?? []).filter(isRecord);
   return {
-    ...layOver(defaults, partial),
-    iconAdjustments: normalizeIconAdjustments(partial?.iconAdjustments),
-    iconOffset: { x: partial?.iconOffset?.x ?? 0, y: partial?.iconOffset?.y ?? 0 },
-    liquidGlass: layOver(defaults.liquidGlass, partial?.liquidGlass),
-    shadow: layOver(defaults.shadow, partial?.shadow),
+    ...layOver(defaults, given),
+    iconAdjustments: normalizeIconAdjustments(given.iconAdjustments),
+    iconOffset: layOver(defaults.iconOffset, given.iconOffset),
+    liquidGlass: layOver(defaults.liquidGlass, given.liquidGlass),
+    shadow: layOver(defaults.shadow, given.shadow),
     exportOptions: {
       ...exportOptions,
-      scales: [...(exportOptions.scales ?? defaults.exportOptions.scales)],
-      formats: [...(exportOptions.formats ?? defaults.exportOptions.formats)],
+      scales: keepKnown(exportOptions.scales, EXPORT_SCALES) ?? defaults.exportOptions.scales,
+      formats: keepKnown(exportOptions.formats, ICON_FORMATS) ?? defaults.exportOptions.formats,
     },
-    backgroundLayers: layers.map(normalizeBackgroundLayer),
+    backgroundLayers: (layers.length > 0 ? layers : defaults.backgroundLayers).map(normalizeBackgroundLayer),
   };
 }
 
 export function normalizeBackgroundLayer(layer: PartialBackgroundLayer, index: number): BackgroundLayer {
   const base = createDefaultBackgroundLayer(index === 0 ? 'default' : `layer-${index + 1}`);
-  const { stops: _stops, position, offset, ...fields } = layer;
+  const { stops: _stops, position, offset, ...fields } = keepTyped(layer, TYPED_LAYER);
   const stops = normalizeGradientStops(layer);
   // Files written before `clipIcon` existed: their first layer clips the icon, the added ones don't.
-  const clipDefault = layer.id ? layer.id === 'default' : index === 0;
+  const clipDefault = fields.id ? fields.id === 'default' : index === 0;
   return {
-    ...layOver(base, fields),
-    id: layer.id || base.id,
-    color: layer.color ?? base.color,
-    visible: layer.visible ?? true,
-    clipIcon: layer.clipIcon ?? clipDefault,
+    ...base,
+    clipIcon: clipDefault,
+    ...fields,
+    id: fields.id || base.id,
     ...(stops && { stops }),
-    ...(position && { position: { x: position.x ?? 50, y: position.y ?? 50 } }),
-    ...(offset && { offset: { x: offset.x ?? 0, y: offset.y ?? 0 } }),
+    ...(position && { position: layOver({ x: 50, y: 50 }, position) }),
+    ...(offset && { offset: layOver({ x: 0, y: 0 }, offset) }),
   };
 }
 
 export function normalizeGradientStops(layer: PartialBackgroundLayer): GradientStop[] | undefined {
-  if (layer.type === 'solid') return undefined;
-  const given = (layer.stops ?? []).filter((stop) => stop != null);
+  const { type, color, stops = [] } = keepTyped(layer, TYPED_LAYER);
+  if (type === 'solid') return undefined;
+  const given = (stops ?? []).filter(isRecord);
   if (given.length > 0) {
-    return given.map((stop, index) => ({
-      ...stop,
-      id: stop.id || createStopId(index),
-      color: stop.color ?? (index === 0 ? '#000000FF' : '#FFFFFFFF'),
-      position: Math.min(100, Math.max(0, stop.position ?? (index === 0 ? 0 : 100))),
-    }));
+    return given.map((stop, index) => {
+      const first = index === 0;
+      const whole = layOver({ id: '', color: first ? '#000000FF' : '#FFFFFFFF', position: first ? 0 : 100 }, stop);
+      return {
+        ...whole,
+        id: whole.id || createStopId(index),
+        position: Math.min(100, Math.max(0, whole.position)),
+      };
+    });
   }
-  if (layer.type !== 'linear-gradient' && layer.type !== 'radial-gradient') return undefined;
+  if (type !== 'linear-gradient' && type !== 'radial-gradient') return undefined;
   return [
-    { id: createStopId(0), color: layer.color ?? '#000000FF', position: 0 },
+    { id: createStopId(0), color: color ?? '#000000FF', position: 0 },
     { id: createStopId(1), color: '#FFFFFFFF', position: 100 },
   ];
 }
@@ -222,8 +231,38 @@ function createStopId(index: number): string {
   return globalThis.crypto?.randomUUID?.() ?? `stop-${index + 1}`;
 }
 
-/** Lays given fields over defaults. A field that is present without a value counts as absent, null as a value. */
+/** What the fields of a layer hold, those that may be absent among them. */
+const TYPED_LAYER = {
+  ...createDefaultBackgroundLayer(),
+  stops: [],
+  angle: 0,
+  position: { x: 50, y: 50 },
+  offset: { x: 0, y: 0 },
+};
+
+/** The record without those fields whose values are of another type than in the sample. */
+function keepTyped<T extends object>(fields: T | null | undefined, sample: object): Partial<T> {
+  const types = new Map<string, unknown>(Object.entries(sample));
+  const kept: Partial<T> = isRecord(fields) ? { ...fields } : {};
+  for (const name in kept) {
+    const isMistyped = types.has(name) && !isOfSameType(kept[name], types.get(name));
+    if (isMistyped || kept[name] === undefined) delete kept[name];
+  }
+  return kept;
+}
+
+function isOfSameType(value: unknown, sample: unknown): boolean {
+  if (typeof sample === 'number') return Number.isFinite(value);
+  if (Array.isArray(sample)) return Array.isArray(value);
+  return isRecord(sample) ? isRecord(value) : typeof value === typeof sample;
+}
+
 function layOver<T extends object>(defaults: T, fields: object | null | undefined): T {
-  const given = Object.entries(fields ?? {}).filter(([, value]) => value !== undefined);
-  return { ...defaults, ...Object.fromEntries(given) };
+  return { ...defaults, ...keepTyped(fields, defaults) };
+}
+
+/** Each known value once. Nothing when all are unknown; a list that was empty stays so. */
+function keepKnown<T>(values: readonly T[], known: readonly T[]): T[] | undefined {
+  const kept = [...new Set(values)].filter((value) => known.includes(value));
+  return kept.length > 0 || values.length === 0 ? kept : undefined;
 }

@@ -1,10 +1,10 @@
 // The pages on which a purchase is made, and from which it goes back to the application.
 import { isRecord } from '@/lib/utils/records';
 import { toSiteAddress } from '../server/addresses';
-import { type Call, OK, readFields } from '../server/call';
+import { type Call, OK, readJsonOnly } from '../server/call';
 import type { Fields } from '../server/fields';
 import { findAccount } from '../server/http-server';
-import { notFound, Refusal } from '../server/refusal';
+import { notFound } from '../server/refusal';
 import { open, type Route } from '../server/routes';
 import { escapeHtml, html, toScriptValue } from './html';
 
@@ -76,8 +76,7 @@ function getSuccessAddress(call: Call): string | null {
 }
 
 function endCheckout(call: Call) {
-  if (!call.headers['content-type']?.startsWith('application/json')) throw new Refusal(415, 'Only JSON is taken.');
-  const sent = readFields(call);
+  const sent = readJsonOnly(call);
   const { checkouts } = call.state;
   const checkout = checkouts.get(sent.text('checkoutId'));
   if (checkout?.pageKey !== sent.text('pageKey')) throw notFound('There is no such checkout.');

@@ -1,8 +1,8 @@
 // How the application signs in: it opens an intent, a page in the browser completes it, and the application registers
 // itself as a device with a credential of its own.
 
-import { type Call, json, OK, readFields, type SignedInCall } from '../server/call';
-import { ENDED_SESSION_COOKIE, toSessionCookie } from '../server/http-server';
+import { type Call, json, OK, readFields, readJsonOnly, type SignedInCall } from '../server/call';
+import { ENDED_SESSION_COOKIE, requireSession, toSessionCookie } from '../server/http-server';
 import { conflict, notFound, Refusal } from '../server/refusal';
 import { open, type Route, signedIn } from '../server/routes';
 import type { Account } from '../state/accounts';
@@ -26,7 +26,7 @@ export const desktopSignInRoutes: readonly Route[] = [
   open('POST', '/api/auth/desktop/cancel-login-intent', cancelIntent),
   open('POST', '/api/auth/desktop/refresh-session', refreshSession),
   open('POST', '/api/auth/sign-out', signOut),
-  signedIn('POST', '/api/auth/desktop/revoke-device', revokeDevice),
+  open('POST', '/api/auth/desktop/revoke-device', revokeDevice),
   signedIn('GET', '/api/auth/desktop/devices', listDevices),
 ];
 
@@ -41,7 +41,7 @@ function openIntent(call: Call) {
 const unknownIntent = () => notFound('This sign-in request is unknown or has expired.');
 
 function completeIntent(call: Call) {
-  const sent = readFields(call);
+  const sent = readJsonOnly(call);
   const intent = call.state.loginIntents.find(sent.text('intentId'));
   const account = call.state.accounts.findByEmail(sent.text('email'));
   if (!intent || intent.browserToken !== sent.text('browserToken') || intent.status === 'canceled') {
@@ -110,10 +110,15 @@ function signOut({ state, session }: Call) {
   return json(OK, ENDED_SESSION_COOKIE);
 }
 
-function revokeDevice(call: SignedInCall) {
-  const device = call.state.sessions.device(readFields(call).text('deviceId'));
-  if (device?.accountId !== call.account.id) throw notFound('There is no such device.');
-  call.state.sessions.revokeDevice(device);
+function revokeDevice(call: Call) {
+  const { state, session } = call;
+  const deviceId = readFields(call).optionalText('deviceId') ?? '';
+  // A device may ask again for its own end: the first answer may have been lost.
+  if (session?.deviceId === deviceId && state.sessions.isRevoked(session)) return OK;
+  const { account } = requireSession(state, session);
+  const device = state.sessions.device(deviceId);
+  if (device?.accountId !== account.id) throw notFound('There is no such device.');
+  state.sessions.revokeDevice(device);
   return OK;
 }
 

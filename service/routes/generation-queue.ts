@@ -1,6 +1,7 @@
 // Takes orders for pictures from prompts: single ones, and the sheets of icon sets.
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { isRecord } from '@/lib/utils/records';
 import { drawGeneration } from '../pictures/generation';
 import { drawIconSheet } from '../pictures/icon-sheet';
 import { readFields, type SignedInCall } from '../server/call';
@@ -23,7 +24,7 @@ export const generationQueueRoutes: readonly Route[] = [
 
 const SHEET_LIMIT = 16;
 
-export interface GenerationOrder {
+interface GenerationOrder {
   readonly prompt: string;
   readonly negativePrompt: string | undefined;
   readonly model: AiGenerationModel;
@@ -34,23 +35,35 @@ export interface GenerationOrder {
 }
 
 function queueGeneration(call: SignedInCall) {
-  const { state, account } = call;
+  const { account } = call;
   const sent = readFields(call);
   const requestId = sent.optionalText('requestId');
   const earlier = requestId === undefined ? undefined : account.answeredRequests.get(requestId);
   if (earlier) {
     return { ...earlier.answer, ...(getJobStatus(earlier.job) === 'completed' && { completed: true }) };
   }
+  const { job, answer } = orderGeneration(call, sent);
+  joinConversation(account, job, sent.raw('agent'));
+  if (requestId !== undefined) account.answeredRequests.set(requestId, { job, answer });
+  return answer;
+}
+
+export function orderGeneration(call: SignedInCall, sent: Fields) {
+  const { state, account } = call;
   const order = readOrder(call, sent);
   admit(state, account, sent, order.price, order.count);
   const job = startGeneration(call, order);
-  const answer = {
-    jobId: job.id,
-    predictionIds: job.predictions.map(({ id }) => id),
-    ...describeCharge(account, order.price),
-  };
-  if (requestId !== undefined) account.answeredRequests.set(requestId, { job, answer });
-  return answer;
+  const predictionIds = job.predictions.map(({ id }) => id);
+  return { job, answer: { jobId: job.id, predictionIds, ...describeCharge(account, order.price) } };
+}
+
+/** What a page draws for the agent is part of their conversation. */
+function joinConversation({ conversations }: Account, job: Job, agent: unknown): void {
+  if (!isRecord(agent) || typeof agent.toolCallId !== 'string') return;
+  const conversation = conversations.get(String(agent.conversationId));
+  if (!conversation) return;
+  const { id: materialGroupId } = conversation.addGroup(job.order.prompt, job.order.model, job);
+  job.placement = { conversationId: conversation.id, toolCallId: agent.toolCallId, materialGroupId, iterationIndex: 0 };
 }
 
 function readOrder({ state }: SignedInCall, sent: Fields): GenerationOrder {
@@ -80,7 +93,7 @@ function readSheetSpec(value: unknown): IconSetSpec {
 }
 
 /** Pays and starts. The order has passed all checks. */
-export function startGeneration({ state, account }: SignedInCall, order: GenerationOrder): Job {
+function startGeneration({ state, account }: SignedInCall, order: GenerationOrder): Job {
   const { prompt, negativePrompt, model, count, price, generationMeta } = order;
   const { iconSet } = generationMeta;
   if (iconSet) beginSheet(account, iconSet);

@@ -1,15 +1,12 @@
 import type { ServiceHandles } from '../handles';
-import { type Call, OK, readFields } from '../server/call';
-import { badRequest, notFound, Refusal } from '../server/refusal';
+import { type Call, OK, readJsonOnly } from '../server/call';
+import { badRequest, notFound } from '../server/refusal';
 import { open, type Route } from '../server/routes';
 
 /** The test handles for those outside the process. */
 export const createHandleRoute = (handles: ServiceHandles): Route =>
   open('POST', '/test/:name', async (call: Call) => {
-    if (!call.headers['content-type']?.startsWith('application/json')) {
-      throw new Refusal(415, 'The handles take JSON only.');
-    }
-    const options = readFields(call).all;
+    const options = readJsonOnly(call).all;
     const name = call.places.name ?? '';
     if (!Object.hasOwn(handles, name)) throw notFound('There is no such handle.');
     // Developers and tests call these with what the handle's type asks for; a mistake is told to them.

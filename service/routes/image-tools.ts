@@ -14,10 +14,14 @@ import { describeSource, findSource, readSource, type ToolSource } from './sourc
 import { describeToolJob, startToolJob } from './tool-job';
 
 export const imageToolRoutes: readonly Route[] = [
-  paid('/api/ai/edit-queue', queueEdit),
+  paid('/api/ai/edit-queue', (call) => orderEdit(call, readFields(call))),
   signedIn('GET', '/api/ai/edit-set', getEditSet),
-  paid('/api/ai/vectorize-queue', queueVectorization),
-  paid('/api/ai/upscale-queue', queueUpscale),
+  paid('/api/ai/vectorize-queue', (call) => orderVectorization(call, readFields(call))),
+  paid('/api/ai/upscale-queue', (call) => {
+    const sent = readFields(call);
+    const existingUpscale = findUpscale(call, sent);
+    return existingUpscale ? { existingUpscale, ...describeCharge(call.account, 0) } : orderUpscale(call, sent);
+  }),
   signedIn('GET', '/api/ai/upscale-history', ({ account, query }) => {
     const sourceId = query.text('sourceImageId');
     const found = account.upscales.filter((upscale) => upscale.sourceId === sourceId);
@@ -27,10 +31,9 @@ export const imageToolRoutes: readonly Route[] = [
 
 // ------------------------------------------------------------------ editing
 
-function queueEdit(call: SignedInCall) {
+export function orderEdit(call: SignedInCall, sent: Fields) {
   const { state, account } = call;
   const { editSets } = account;
-  const sent = readFields(call);
   const prompt = sent.optionalText('prompt')?.trim();
   if (!prompt) throw badRequest('Please describe what you want to change.');
   const model = state.catalog.choose('edit', sent.optionalText('model'));
@@ -79,9 +82,8 @@ function getEditSet({ account, query }: SignedInCall) {
 
 // ------------------------------------------------------------------ tracing
 
-function queueVectorization(call: SignedInCall) {
+export function orderVectorization(call: SignedInCall, sent: Fields) {
   const { state, account } = call;
-  const sent = readFields(call);
   const model = state.catalog.choose('vectorize', sent.optionalText('model'));
   const { image } = readSource(account, sent);
   admit(state, account, sent, model.costCredits, 1);
@@ -101,18 +103,24 @@ function queueVectorization(call: SignedInCall) {
 
 const LONGEST_SIDE = 16_384;
 
-function queueUpscale(call: SignedInCall) {
-  const { state, account } = call;
-  const sent = readFields(call);
+function readUpscale({ state, account }: SignedInCall, sent: Fields) {
   const model = state.catalog.choose('upscale', sent.optionalText('model'));
   const source = readSource(account, sent);
-  const scaleFactor = sent.optionalText('scaleFactor') ?? null;
-  const factor = readFactor(sent, model, source);
-  const known = account.upscales.findLast(
+  return { model, source, factor: readFactor(sent, model, source) };
+}
+
+/** The finished result of the same request. */
+function findUpscale(call: SignedInCall, sent: Fields) {
+  const { model, source, factor } = readUpscale(call, sent);
+  const known = call.account.upscales.findLast(
     (upscale) => upscale.sourceId === source.id && upscale.modelId === model.id && upscale.factor === factor,
   );
-  const existingUpscale = known && describeUpscale(known);
-  if (existingUpscale) return { existingUpscale, ...describeCharge(account, 0) };
+  return known && describeUpscale(known);
+}
+
+export function orderUpscale(call: SignedInCall, sent: Fields) {
+  const { state, account } = call;
+  const { model, source, factor } = readUpscale(call, sent);
   const price = costMultiplierToCreditUnits(model.costMultiplier);
   admit(state, account, sent, price, 1);
   const job = startToolJob(call, {
@@ -125,6 +133,7 @@ function queueUpscale(call: SignedInCall) {
     draw: () => drawUpscale(source.image.picture, factor),
   });
   const [prediction] = job.predictions;
+  const scaleFactor = sent.optionalText('scaleFactor') ?? null;
   if (prediction) account.upscales.push({ sourceId: source.id, modelId: model.id, scaleFactor, factor, prediction });
   return { ...describeToolJob(job), ...describeCharge(account, price) };
 }

@@ -3,11 +3,12 @@ import { OK, readFields, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { type Route, signedIn } from '../server/routes';
 import { toTime } from '../state/clock';
-import { getJobStatus, isRunning, type Job, type Prediction } from '../state/jobs';
+import { type AgentPlacement, getJobStatus, isRunning, type Job, type Prediction } from '../state/jobs';
 
 export const predictionRoutes: readonly Route[] = [
   signedIn('GET', '/api/ai/predictions', (call) => {
     if (call.query.has('predictionIds')) return findPredictions(call, call.query);
+    if (call.query.has('conversationId')) return listOfConversation(call);
     return { predictions: listRunning(call).filter(isPlainGeneration).map(describePrediction) };
   }),
   signedIn('POST', '/api/ai/predictions', (call) => findPredictions(call, readFields(call))),
@@ -35,7 +36,16 @@ function findPredictions({ state, account }: SignedInCall, asked: Fields) {
   return { predictions: found.map(describePrediction) };
 }
 
-export const describePrediction = ({ id, job, status, result, lastError, createdAt }: Prediction) => ({
+/** Oldest first. */
+function listOfConversation({ state, account, query }: SignedInCall) {
+  const conversationId = query.text('conversationId');
+  const withEnded = query.flag('includeTerminal');
+  const jobs = state.jobs.jobsOf(account).filter(({ placement }) => placement?.conversationId === conversationId);
+  const predictions = jobs.flatMap((job) => job.predictions);
+  return { predictions: predictions.filter((one) => withEnded || isRunning(one)).map(describePrediction) };
+}
+
+export const describePrediction = ({ id, job, gridPosition, status, result, lastError, createdAt }: Prediction) => ({
   predictionId: id,
   jobId: job.id,
   status,
@@ -47,6 +57,14 @@ export const describePrediction = ({ id, job, status, result, lastError, created
   prompt: job.order.prompt,
   model: job.order.model,
   ...(job.order.generationMeta && { generationMeta: job.order.generationMeta }),
+  ...(job.placement && { predictionMetadata: describePlacement(job.placement, gridPosition) }),
+});
+
+const describePlacement = ({ toolCallId, materialGroupId, iterationIndex }: AgentPlacement, gridPosition: number) => ({
+  toolCallId,
+  ...(materialGroupId && { materialGroupId }),
+  iterationIndex,
+  gridPosition,
 });
 
 function findJobs({ state, account }: SignedInCall, asked: Fields) {

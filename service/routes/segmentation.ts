@@ -14,17 +14,13 @@ import { describeSource, getStorageKey, readSource } from './sources';
 import { describeToolJob } from './tool-job';
 
 export const segmentationRoutes: readonly Route[] = [
-  paid('/api/ai/segment-queue', (call) => {
-    const sent = readFields(call);
-    const { set, price } = startSegmentation(call, sent);
-    return { setId: set.id, ...describeToolJob(set.job), ...describeCharge(call.account, price) };
-  }),
+  paid('/api/ai/segment-queue', (call) => orderSegmentation(call, readFields(call))),
   signedIn('GET', '/api/ai/segment-set', getSegmentSet),
   signedIn('PATCH', '/api/ai/segment-set', changeLayers),
   signedIn('POST', '/api/ai/segment-composite', addComposite),
 ];
 
-export function startSegmentation({ state, account }: SignedInCall, sent: Fields) {
+export function orderSegmentation({ state, account }: SignedInCall, sent: Fields) {
   const model = state.catalog.choose('segmentation', sent.optionalText('model'));
   const source = readSource(account, sent);
   const numLayers = sent.clamped('numLayers', model.defaultLayers, model.minLayers, model.maxLayers);
@@ -52,7 +48,7 @@ export function startSegmentation({ state, account }: SignedInCall, sent: Fields
   });
   const set: SegmentSet = { id, sourceId: source.id, numLayers, job, layers: [] };
   account.segmentSets.add(set);
-  return { set, price };
+  return { setId: id, ...describeToolJob(job), ...describeCharge(account, price) };
 }
 
 function requireSet({ account: { segmentSets } }: SignedInCall, id: string | undefined, sourceId?: string): SegmentSet {

@@ -6,7 +6,7 @@ import type { Account } from '../state/accounts';
 import type { ServiceState } from '../state/service-state';
 import type { Session } from '../state/sessions';
 import { Fields } from './fields';
-import { badRequest } from './refusal';
+import { badRequest, Refusal } from './refusal';
 
 export interface Call {
   readonly state: ServiceState;
@@ -51,6 +51,14 @@ export function readFields({ body }: Call): Fields {
   }
   if (!isRecord(value)) throw badRequest('The request must be a JSON object.');
   return new Fields(value);
+}
+
+/** For posts that no other site may make: a form or a plain text could come from anywhere. */
+export function readJsonOnly(call: Call): Fields {
+  if (!call.headers['content-type']?.startsWith('application/json')) {
+    throw new Refusal(415, 'Only JSON is taken here.');
+  }
+  return readFields(call);
 }
 
 export interface SentForm {

@@ -117,6 +117,7 @@ async function handle(
   if (!route && !url.pathname.startsWith('/api/')) throw notFound('There is no such page.');
   const { account, ...signedIn } = requireSession(state, session);
   await state.prepare(account);
+  state.sessions.noteUse(signedIn.session);
   if (!route) throw notFound();
   if (route.isPaid) checkVersion(state.versionPolicy, headers);
   return toJson(await route.answer({ ...call, ...signedIn, account }));

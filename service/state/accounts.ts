@@ -1,5 +1,7 @@
 import { createUniqueId } from '@/lib/utils/random-token';
+import { DailyInteractions } from './agent-access';
 import { nextMoment } from './clock';
+import type { Conversation } from './conversations';
 import { EditSets } from './edit-sets';
 import { HistoryBook } from './history';
 import { ImageLibrary } from './images';
@@ -35,6 +37,8 @@ export interface Account {
   /** The ids that callers know them by, by the browser's. */
   readonly passkeys: Map<string, string>;
   verificationSentAt: number;
+  readonly conversations: Map<string, Conversation>;
+  readonly dailyInteractions: DailyInteractions;
   readonly editSets: EditSets;
   readonly segmentSets: SegmentSets;
   /** Oldest first. */
@@ -54,24 +58,25 @@ export interface NewAccount {
   readonly tier?: number;
   readonly isSystem?: boolean;
   readonly credits?: Partial<Amounts>;
+  readonly createdAt?: number;
 }
 
 export class Accounts {
   private readonly byId = new Map<string, Account>();
 
-  add({ id, email, name, password, emailVerified = true, tier, isSystem = false, credits }: NewAccount): Account {
-    const now = nextMoment();
+  add({ email, name, password, isSystem = false, ...details }: NewAccount): Account {
+    const createdAt = details.createdAt ?? nextMoment();
     const account: Account = {
-      id: id ?? `user_${createUniqueId()}`,
+      id: details.id ?? `user_${createUniqueId()}`,
       email,
       name,
       password,
-      emailVerified,
-      createdAt: now,
-      updatedAt: now,
-      tier: tier ?? null,
+      emailVerified: details.emailVerified ?? true,
+      createdAt,
+      updatedAt: createdAt,
+      tier: details.tier ?? null,
       isSystem,
-      wallet: new Wallet(credits),
+      wallet: new Wallet(details.credits),
       images: new ImageLibrary(),
       history: new HistoryBook(),
       preferences: new Map(),
@@ -79,6 +84,8 @@ export class Accounts {
       invitations: new Invitations(isSystem),
       passkeys: new Map(),
       verificationSentAt: 0,
+      conversations: new Map(),
+      dailyInteractions: new DailyInteractions(),
       editSets: new EditSets(),
       segmentSets: new SegmentSets(),
       upscales: [],

@@ -18,6 +18,8 @@ export interface JobResult {
 export interface Prediction {
   readonly id: string;
   readonly job: Job;
+  /** Its place among the job's predictions. */
+  readonly gridPosition: number;
   readonly createdAt: number;
   status: PredictionStatus;
   result: JobResult | null;
@@ -36,7 +38,14 @@ export interface JobOrder {
   readonly generationMeta?: GenerationMeta;
   /** Draws the picture of one prediction, and gives the function that stores it. */
   readonly work: (index: number, job: Job) => Promise<() => JobResult>;
-  readonly onEnd?: (prediction: Prediction) => void;
+}
+
+/** Where the agent's page puts the results. */
+export interface AgentPlacement {
+  readonly conversationId: string;
+  readonly toolCallId: string;
+  readonly materialGroupId?: string;
+  readonly iterationIndex: number;
 }
 
 export interface Job {
@@ -48,6 +57,7 @@ export interface Job {
   isCancelled: boolean;
   isRefunded: boolean;
   isDismissed: boolean;
+  placement: AgentPlacement | null;
 }
 
 export type JobStatus = PredictionStatus | 'cancelled';
@@ -92,10 +102,19 @@ export class Jobs {
       isCancelled: false,
       isRefunded: false,
       isDismissed: false,
+      placement: null,
     };
     for (let index = 0; index < order.count; index++) {
       const id = `pred_${createUniqueId()}`;
-      predictions.push({ id, job, createdAt: nextMoment(), status: 'pending', result: null, lastError: null });
+      predictions.push({
+        id,
+        job,
+        gridPosition: index,
+        createdAt: nextMoment(),
+        status: 'pending',
+        result: null,
+        lastError: null,
+      });
     }
     this.jobs.set(job.id, job);
     for (const prediction of predictions) {
@@ -142,7 +161,7 @@ export class Jobs {
     let end = status;
     if (status === 'completed') {
       try {
-        const store = await job.order.work(job.predictions.indexOf(prediction), job);
+        const store = await job.order.work(prediction.gridPosition, job);
         if (job.isCancelled) end = 'failed';
         else prediction.result = store();
       } catch (error) {
@@ -154,7 +173,6 @@ export class Jobs {
     if (end === 'failed') this.refund(job);
     this.ending.delete(prediction);
     this.change(prediction, end);
-    job.order.onEnd?.(prediction);
   }
 
   async cancel(job: Job, lastError = 'The generation was cancelled.'): Promise<void> {

@@ -16,9 +16,11 @@ export class Outbox {
   readonly mails: Mail[] = [];
   private readonly links = new Map<string, PendingLink>();
 
+  constructor(private readonly print: (text: string) => void) {}
+
   send(mail: Mail): void {
     this.mails.push(mail);
-    console.info(`Mail to ${mail.email}: ${mail.subject}\n${mail.url}`);
+    this.print(`Mail to ${mail.email}: ${mail.subject}\n${mail.url}`);
   }
 
   /** The text that stands for the action in a link's address. It works once. */

@@ -1,9 +1,12 @@
 // The accounts that exist from the start, and what they hold.
 import type { Account, Accounts, NewAccount } from './accounts';
 import { DAY_MS } from './clock';
+import { addConversations } from './seed-conversations';
 import { addAiImages, addHistory, addIconSets, addUploads } from './seed-images';
 
 export const SEED_PASSWORD = 'Password1';
+
+const FIRST_DAY = Date.UTC(2026, 0, 1, 9);
 
 /** Ids are fixed, so that an application stays signed in when the service starts anew. */
 const ACCOUNTS: readonly Omit<NewAccount, 'password'>[] = [
@@ -27,7 +30,7 @@ const ACCOUNTS: readonly Omit<NewAccount, 'password'>[] = [
 ];
 
 export function addSeedAccounts(accounts: Accounts): void {
-  for (const account of ACCOUNTS) accounts.add({ ...account, password: SEED_PASSWORD });
+  for (const account of ACCOUNTS) accounts.add({ ...account, password: SEED_PASSWORD, createdAt: FIRST_DAY });
 }
 
 export async function fillSeedAccount(account: Account): Promise<void> {
@@ -36,6 +39,7 @@ export async function fillSeedAccount(account: Account): Promise<void> {
       await Promise.all([addUploads(account, 30), addAiImages(account, 60), addIconSets(account)]);
       await addHistory(account, 60);
       addTransactions(account, 45);
+      addConversations(account);
       break;
     case 'user_empty':
       await addUploads(account, 3);

@@ -1,5 +1,6 @@
 // All that the service remembers. It is made anew at each start, and by a reset.
 import { type Account, Accounts } from './accounts';
+import { AgentTokens } from './agent-access';
 import { Catalog } from './catalog';
 import { Checkouts } from './checkouts';
 import { Jobs } from './jobs';
@@ -15,6 +16,8 @@ export interface ServiceOptions {
   readonly feed: string | null;
   /** Folder of the model files. */
   readonly models: string | null;
+  /** Takes the mails that would have been sent. */
+  readonly print: (text: string) => void;
 }
 
 export interface VersionPolicy {
@@ -29,7 +32,8 @@ export class ServiceState {
   readonly loginIntents = new LoginIntents();
   readonly catalog = new Catalog();
   readonly checkouts = new Checkouts();
-  readonly outbox = new Outbox();
+  readonly outbox: Outbox;
+  readonly agentTokens = new AgentTokens();
   /** Open questions to passkeys: null to sign in, else for the account that adds one. */
   readonly passkeyChallenges = new Map<string, Account | null>();
   readonly jobs: Jobs;
@@ -39,6 +43,7 @@ export class ServiceState {
 
   constructor(readonly options: ServiceOptions) {
     this.jobs = new Jobs(options.jobMs);
+    this.outbox = new Outbox(options.print);
     addSeedAccounts(this.accounts);
   }
 

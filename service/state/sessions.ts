@@ -60,6 +60,11 @@ export class Sessions {
     return session && session.expiresAt > Date.now() ? session : undefined;
   }
 
+  noteUse({ deviceId }: Session): void {
+    const device = this.devicesById.get(deviceId ?? '');
+    if (device) device.lastUsedAt = nextMoment();
+  }
+
   isRevoked({ deviceId }: Session): boolean {
     return deviceId !== null && this.devicesById.get(deviceId)?.status === 'revoked';
   }

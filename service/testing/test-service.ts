@@ -1,7 +1,23 @@
 // One service for a test file, as new for each test, with somebody signed in.
-import { afterAll, beforeAll, beforeEach } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
 import { type Service, startService } from '../index';
 import { TestClient } from './client';
+
+/** For `expect.poll`: on a busy machine, a picture can take seconds. */
+export const PATIENTLY = { timeout: 15_000 };
+
+export interface TestImage {
+  readonly id: string;
+  readonly url: string;
+}
+
+/** Waits until a job is done, and gives its first image. */
+export async function finishJob(client: TestClient, { jobId }: Readonly<Record<string, unknown>>): Promise<TestImage> {
+  const ask = async () => (await client.get(`/api/ai/jobs?jobIds=${jobId}`)).body.jobs as [{ images: TestImage[] }];
+  await expect.poll(ask, PATIENTLY).toMatchObject([{ status: 'completed' }]);
+  const [{ images }] = await ask();
+  return images[0] ?? { id: '', url: '' };
+}
 
 export interface TestService {
   readonly service: Service;

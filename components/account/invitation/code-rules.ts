@@ -6,7 +6,7 @@ export const CODE_LENGTH = 8;
 export const isCustomCodeValid = (code: string): boolean => /^([A-Za-z0-9]{8})?$/.test(code.trim());
 
 /** The number that the text begins with. Null, for no limit, without one and for 0. */
-export const readMaxUses = (text: string): number | null => Number.parseInt(text, 10) || null;
+export const readMaxUses = (text: string): number | null => Number(/^\s*(\d+)/.exec(text)?.[1]) || null;
 
 const dateFormat = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
 

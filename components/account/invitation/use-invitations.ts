@@ -20,7 +20,8 @@ export function useInvitations(open: boolean) {
 
   const load = useCallback(async () => {
     lastLoad.current?.abort(); // its answer would be out of date
-    const { signal } = (lastLoad.current = new AbortController());
+    lastLoad.current = new AbortController();
+    const { signal } = lastLoad.current;
     try {
       const { data, error } = await authClient.invitation.list({ signal });
       if (error) console.error('[InvitationDialog] API error:', error);

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { EditorErrorBoundary } from './EditorErrorBoundary';
 import type { WorkspaceMode, Workspaces } from './use-workspace-mode';
 
 export interface PaneProps {
@@ -11,7 +12,7 @@ export interface PaneProps {
 export function Pane({ name, workspaces: { mode, isVisited }, children }: PaneProps) {
   return (
     <div data-workspace-pane={name} hidden={name !== mode} className="flex min-w-0 flex-1">
-      {isVisited[name] && children}
+      {isVisited[name] && <EditorErrorBoundary>{children}</EditorErrorBoundary>}
     </div>
   );
 }

@@ -8,7 +8,7 @@ import type { DesktopIpcOptions } from './options';
 
 export function registerAccountHandlers(
   bridge: HostBridge,
-  { store, getLocalMcpEndpoint, remoteApi, aiJobWebSocket }: DesktopIpcOptions,
+  { store, getLocalMcpEndpoint, onStatusRequest, remoteApi, aiJobWebSocket }: DesktopIpcOptions,
 ): void {
   const getStatus = (): DesktopStatus => store.getStatus(getLocalMcpEndpoint());
   const sendStatusUpdate = (page: ShellPage): DesktopStatus => {
@@ -17,7 +17,10 @@ export function registerAccountHandlers(
     return status;
   };
 
-  bridge.handle('desktop:status', getStatus);
+  bridge.handle('desktop:status', (_, { page }) => {
+    onStatusRequest(page);
+    return getStatus();
+  });
   bridge.handle('desktop:auth:continue-as-guest', (_, { page }) => {
     remoteApi.cancelBrowserSignIn('continue-as-guest');
     remoteApi.stopAuthMaintenance();

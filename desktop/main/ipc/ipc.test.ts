@@ -8,7 +8,8 @@ import { DesktopExportWorker } from '../export-worker';
 import * as logging from '../logging';
 import { DesktopModelManager } from '../model-manager/model-manager';
 import { NativeFileService } from '../native-files';
-import { type BrowserSignInOptions, DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
+import type { BrowserSignInOptions } from '../remote-api/browser-sign-in';
+import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { RendererToolBridge } from '../renderer-tool-bridge';
 import type { DesktopStore } from '../store/desktop-store';
 import { createTestFolder, createTestSnapshot, openTestStore, removeTestStores } from '../testing/test-store';
@@ -34,7 +35,7 @@ beforeEach(async () => {
   store = await openTestStore();
   window = openWindow();
   const getMainWindow = () => window;
-  remoteApi = new DesktopRemoteApiProxy(store);
+  remoteApi = new DesktopRemoteApiProxy(store, { openExternal: async () => {} });
   aiJobWebSocket = new DesktopAIJobWebSocket({ store, remoteApi, getMainWindow });
   modelManager = new DesktopModelManager({ cacheRoot: store.userDataPath });
   rendererTools = new RendererToolBridge(getMainWindow);
@@ -43,6 +44,7 @@ beforeEach(async () => {
     store,
     getLocalMcpEndpoint: () => 'http://127.0.0.1:1/mcp',
     quitApp,
+    onStatusRequest: () => {},
     handleLeaveAnswer: () => {},
     remoteApi,
     files: new NativeFileService(shell, store, getMainWindow),

@@ -1,6 +1,7 @@
 import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import type { ShellPage } from '@/desktop/shell/types';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
 import type { DesktopModelManager } from '../model-manager/model-manager';
@@ -15,6 +16,8 @@ export interface DesktopIpcOptions {
   readonly store: DesktopStore;
   /** Null while the server for agents isn't running. */
   readonly getLocalMcpEndpoint: () => string | null;
+  /** From then on the page hears events. */
+  readonly onStatusRequest: (page: ShellPage) => void;
   /** Resolves when the host ends, or the user wants to stay. */
   readonly quitApp: () => Promise<void>;
   readonly handleLeaveAnswer: (answer: LeaveAnswerMessage) => void;

@@ -9,6 +9,7 @@ import {
   requestGracefulQuit,
 } from './graceful-quit';
 import type { DesktopHost } from './host';
+import { ensureDesktopTray } from './tray/ensure-tray';
 import { canKeepRunningInTray } from './windows/hidden-window';
 import { openMainWindow } from './windows/main-window';
 
@@ -20,6 +21,7 @@ export function registerAppEvents(host: DesktopHost): void {
   app.on('open-link', (url) => handleDesktopDeepLink(host, url));
   app.on('activate', open);
   app.on('second-instance', ({ commandLine }) => {
+    ensureDesktopTray(host); // the other start may have brought a desktop along
     const link = commandLine.find(isDesktopDeepLink);
     if (link) handleDesktopDeepLink(host, link);
     else open();

@@ -23,14 +23,12 @@ import {
   notifyAuthRevoked,
   notifyAuthStatusChanged,
   notifyPaymentReturn,
+  pageAskedForStatus,
 } from './page-notices';
 import { openSupport } from './support';
 import { handleLeaveAnswer, mayLeaveWork } from './unsaved-work';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
-
-/** A service that takes requests but never answers must not keep the window away. */
-const SESSION_RESTORE_LIMIT_MS = 10_000;
 
 export async function bootstrap(host: DesktopHost): Promise<void> {
   const link = process.argv.find(isDesktopDeepLink);
@@ -54,6 +52,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     rendererTools: host.rendererTools,
     getLocalMcpEndpoint: () => host.localMcpEndpoint,
     quitApp: () => quitDesktopApp(host),
+    onStatusRequest: (page) => pageAskedForStatus(host, page),
     handleLeaveAnswer: (answer) => handleLeaveAnswer(host, answer),
     consumePendingAboutOpenRequest: () => consumePendingAboutOpenRequest(host),
     consumePendingPaymentReturn: () => consumePendingPaymentReturn(host),
@@ -62,8 +61,8 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   host.isStoreReady = true;
 
   if (isEnding(host)) return; // the service would renew a session that nobody stores any more
-  await restoreSession(remoteApi);
-  if (isEnding(host)) return;
+  // Nothing waits for it: a slow service must not keep the window away.
+  remoteApi.restoreSession().catch((error: unknown) => console.warn('Failed to restore Desktop session:', error));
   remoteApi.startAuthMaintenance();
   if (host.createMcpServer && !(await startLocalMcpServer(host))) {
     console.warn('[Desktop] Local MCP server did not start during bootstrap; background retries are scheduled.');
@@ -102,16 +101,16 @@ const toDesktopPlatform = (platform: NodeJS.Platform): DesktopPlatform =>
   platform === 'darwin' || platform === 'win32' ? platform : 'linux';
 
 function createServices(host: DesktopHost, store: DesktopStore) {
-  const remoteApi = new DesktopRemoteApiProxy(
-    store,
-    () => notifyAuthStatusChanged(host),
-    (notice) => notifyAuthRevoked(host, notice),
-    {
+  const remoteApi = new DesktopRemoteApiProxy(store, {
+    openExternal: (url) => host.shell.openExternal(url),
+    notifyAuthStatusChanged: () => notifyAuthStatusChanged(host),
+    notifyAuthRevoked: (notice) => notifyAuthRevoked(host, notice),
+    compatibility: {
       // Made after the proxy, which it needs.
       beforeRequest: async (url, method) => host.updateService?.compatibility.beforeRequest(url, method) ?? null,
       observeResponse: (response) => host.updateService?.compatibility.observeResponse(response),
     },
-  );
+  });
   const aiJobWebSocket = new DesktopAIJobWebSocket({ store, remoteApi, getMainWindow: () => getMainWindow(host) });
   const files = new NativeFileService(host.shell, store, () => getMainWindow(host));
   const updateService = new DesktopUpdateService({
@@ -130,16 +129,4 @@ function createServices(host: DesktopHost, store: DesktopStore) {
   host.updateService = updateService;
   files.removeLeftDrafts().catch((error: unknown) => console.warn('[Files] Could not clear away drafts:', error));
   return { remoteApi, aiJobWebSocket, files, updateService };
-}
-
-async function restoreSession(remoteApi: DesktopRemoteApiProxy): Promise<void> {
-  const restored = remoteApi
-    .restoreSession()
-    .catch((error: unknown) => console.warn('Failed to restore Desktop session:', error));
-  let timer: NodeJS.Timeout | undefined;
-  const limit = new Promise((resolve) => {
-    timer = setTimeout(resolve, SESSION_RESTORE_LIMIT_MS);
-  });
-  await Promise.race([restored, limit]);
-  clearTimeout(timer);
 }

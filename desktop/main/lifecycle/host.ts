@@ -2,6 +2,7 @@
 // as their first argument.
 import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
+import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
@@ -56,6 +57,11 @@ export interface DesktopHost extends HostParts {
   hasPendingAboutOpenRequest: boolean;
   pendingPaymentReturn: DesktopPaymentReturn | null;
 
+  // A notice of the service, kept until the user can see it
+  pendingAuthRevokedNotice: AuthRevokedNotice | null;
+  /** The document in the main window has begun to hear events. */
+  isMainPageListening: boolean;
+
   // The server for agents on this machine
   mcpServer: LocalMcpServer | null;
   localMcpEndpoint: string | null;
@@ -105,6 +111,8 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   lastRendererToolCallAt: 0,
   hasPendingAboutOpenRequest: false,
   pendingPaymentReturn: null,
+  pendingAuthRevokedNotice: null,
+  isMainPageListening: false,
   mcpServer: null,
   localMcpEndpoint: null,
   localMcpStateUserDataPath: null,

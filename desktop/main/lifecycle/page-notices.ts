@@ -2,6 +2,7 @@
 import type { BridgeEvents } from '@/desktop/shared/bridge';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
+import type { ShellPage } from '@/desktop/shell/types';
 import { sendToPage } from '../bridge-handlers';
 import { type DesktopHost, getMainWindow } from './host';
 
@@ -39,7 +40,23 @@ export function notifyAuthStatusChanged(host: DesktopHost): void {
 
 export function notifyAuthRevoked(host: DesktopHost, notice: AuthRevokedNotice): void {
   host.aiJobWebSocket?.closeForAuthChange(notice.message);
+  host.pendingAuthRevokedNotice = notice;
+  showAuthRevokedNotice(host);
+}
+
+/** The service may refuse the sign-in before there is a page, or while its window is hidden: the notice waits. */
+export function showAuthRevokedNotice(host: DesktopHost): void {
+  const notice = host.pendingAuthRevokedNotice;
+  if (!notice || !host.isMainPageListening || !getMainWindow(host)?.isVisible) return;
+  host.pendingAuthRevokedNotice = null;
   sendToMainWindow(host, 'desktop:auth:revoked', notice);
+}
+
+/** A page asks for the status when it has begun to listen. */
+export function pageAskedForStatus(host: DesktopHost, page: ShellPage): void {
+  if (getMainWindow(host)?.page !== page) return;
+  host.isMainPageListening = true;
+  showAuthRevokedNotice(host);
 }
 
 /** Once for each request. */

@@ -80,6 +80,7 @@ test('tells what a file is, and how long it may be kept', async () => {
   plant('app/.desktop-renderer/editor/index.txt');
   plant('app/.desktop-renderer/a.MJS');
   plant('app/public/notes.txt');
+  plant('app/.desktop-renderer/wasm/engine.wasm');
   const describe = async (path: string, init?: RequestInit) => {
     const { headers } = await get(`glimbra-app://renderer/${path}`, init);
     return [headers.get('content-type'), headers.get('cache-control')];
@@ -91,6 +92,7 @@ test('tells what a file is, and how long it may be kept', async () => {
   ]);
   expect(await describe('a.MJS')).toEqual(['text/javascript; charset=utf-8', 'private, max-age=31536000, immutable']);
   expect(await describe('notes.txt')).toEqual(['application/octet-stream', 'private, no-cache']);
+  expect(await describe('wasm/engine.wasm')).toEqual(['application/wasm', 'private, no-cache']);
 });
 
 test('serves the images of the current owner, for showing only', async () => {

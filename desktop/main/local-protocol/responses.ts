@@ -1,11 +1,13 @@
-import { extname } from 'node:path';
+import { basename, dirname, extname } from 'node:path';
 
 /** For content whose address changes with it. */
 export const LONG_LIVED_CACHE_CONTROL = 'private, max-age=31536000, immutable';
 
-/** Pages themselves keep their address from one version to the next. */
+/** Pages, and the engines in the folder `wasm`, keep their address from one version to the next. */
 export const getCacheControl = (filePath: string): string =>
-  ['.html', '.txt'].includes(extname(filePath).toLowerCase()) ? 'private, no-cache' : LONG_LIVED_CACHE_CONTROL;
+  ['.html', '.txt'].includes(extname(filePath).toLowerCase()) || basename(dirname(filePath)) === 'wasm'
+    ? 'private, no-cache'
+    : LONG_LIVED_CACHE_CONTROL;
 
 export const notFound = (): Response => new Response('Not found', { status: 404 });
 

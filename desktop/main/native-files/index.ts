@@ -16,6 +16,7 @@ import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import { createDesktopExportFilterContext } from '../project-detection';
 import type { DesktopStore } from '../store/desktop-store';
 import type { ExportLogKind } from '../store/export-log';
+import { findSameResources, removeSameResources, type SameResources } from './android-resources';
 import { sanitizeSuggestedName } from './file-names';
 import { countBytes, findExistingFiles, type PlacedFile, placeFiles, writeFiles } from './folder-files';
 import { guessMimeType } from './mime-types';
@@ -148,12 +149,16 @@ export class NativeFileService {
       return nothingWritten(request, path);
     }
 
-    const existing = await findExistingFiles(placed);
-    if (existing.size > 0 && !(await this.confirmOverwrite([...existing].map(({ relativePath }) => relativePath)))) {
+    const [existing, sameResources] = await Promise.all([findExistingFiles(placed), findSameResources(placed)]);
+    const replaced = placed.flatMap((file) => [
+      ...(existing.has(file) ? [file.relativePath] : []),
+      ...(sameResources.get(file) ?? []),
+    ]);
+    if (replaced.length > 0 && !(await this.confirmOverwrite(replaced))) {
       return { ...nothingWritten(request, path), canceled: true };
     }
-    const written = await this.#writeFiles(path, placed, (file) => existing.has(file));
-    return { ...nothingWritten(request, path), ...written, overwrittenFiles: existing.size };
+    const written = await this.#writeFiles(path, placed, sameResources, (file) => existing.has(file));
+    return { ...nothingWritten(request, path), ...written, overwrittenFiles: replaced.length };
   }
 
   /** Replaces files without asking. */
@@ -161,7 +166,7 @@ export class NativeFileService {
     const name = sanitizeSuggestedName(request.suggestedName, FOLDER_NAME).replace(/\.zip$/i, '');
     const path = resolve(request.outputDirectory || this.#managedPath(name));
     const files = await placeFiles(path, readZip(request.data), this.#shell.app.platform);
-    const written = await this.#writeFiles(path, files, () => true);
+    const written = await this.#writeFiles(path, files, await findSameResources(files), () => true);
     const { overwrittenFiles: _, ...result } = nothingWritten(request, path);
     return { ...result, ...written };
   }
@@ -208,9 +213,19 @@ export class NativeFileService {
     return answer === 1;
   }
 
-  async #writeFiles(folder: string, files: readonly PlacedFile[], isReplaceable: (file: PlacedFile) => boolean) {
+  async #writeFiles(
+    folder: string,
+    files: readonly PlacedFile[],
+    sameResources: SameResources,
+    isReplaceable: (file: PlacedFile) => boolean,
+  ) {
     const folders = files.map(({ path }) => dirname(path));
-    await this.#writes.run(folders, (onFileDone) => writeFiles(folder, files, isReplaceable, onFileDone));
+    await this.#writes.run(folders, (onFileDone) =>
+      writeFiles(folder, files, isReplaceable, async (file) => {
+        await removeSameResources(file, sameResources);
+        onFileDone();
+      }),
+    );
     const bytesWritten = countBytes(files);
     this.#recordExport(folder, bytesWritten, 'desktop-directory');
     return { filesWritten: files.length, bytesWritten };

@@ -157,6 +157,38 @@ test('asks before it replaces files, and names the first eight', async () => {
   expect(read('0.png')).toBe('icon');
 });
 
+test('replaces what an Android build would take for the same resource', async () => {
+  const project = ['mipmap-hdpi/ic_launcher.webp', 'drawable/ic_launcher.9.png', 'drawable/ic_launcher_old.xml'];
+  const outside = 'values/ic_launcher.xml';
+  const prepare = () => {
+    for (const name of [...project, outside]) {
+      mkdirSync(join(folder, 'res', dirname(name)), { recursive: true });
+      writeFileSync(join(folder, 'res', name), 'old');
+    }
+  };
+  prepare();
+  const names = ['mipmap-hdpi/ic_launcher.png', 'drawable/ic_launcher.webp', 'values/ic_launcher.png'];
+  const showMessage = vi.fn(async () => 0);
+  shell.dialogs.showMessage = showMessage;
+  const exportResources = () => exportNames(...names.map((name) => `res/${name}`));
+  expect(await exportResources()).toMatchObject({ canceled: true });
+  expect(showMessage).toHaveBeenCalledWith(
+    expect.objectContaining({ detail: 'res/mipmap-hdpi/ic_launcher.webp\nres/drawable/ic_launcher.9.png' }),
+    null,
+  );
+  expect(tree(folder)).toHaveLength(4);
+
+  showMessage.mockResolvedValue(1);
+  expect(await exportResources()).toMatchObject({ filesWritten: 3, overwrittenFiles: 2 });
+  const expected = [...names, 'drawable/ic_launcher_old.xml', outside].map((name) => `res/${name}`).sort();
+  expect(tree(folder)).toEqual(expected);
+
+  prepare();
+  const data = zipSync(Object.fromEntries(names.map((name) => [`res/${name}`, bytes])));
+  await files.extractZip({ data, outputDirectory: folder });
+  expect(tree(folder)).toEqual(expected);
+});
+
 test('never replaces a file that appeared while the user was asked', async () => {
   writeFileSync(join(folder, 'old.png'), 'old');
   shell.dialogs.showMessage = async () => {

@@ -39,6 +39,7 @@ import type { ExportLogKind } from './export-log';
 import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
+import type { RemoteSignIn } from './remote-sign-in';
 import { hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
 import { describeSignIn } from './status';
 
@@ -131,6 +132,16 @@ export class DesktopStore {
 
   setSignedInUser(user: DesktopUser): void {
     atomically(this.db, () => this.#parts.account.signIn(user));
+  }
+
+  /** User, session and credential belong together: all of them are stored, or none. */
+  setRemoteSignIn({ user, credential, setCookieHeaders }: RemoteSignIn, remoteApiBaseUrl: string): void {
+    const storeAll = () => {
+      this.mergeRemoteSetCookieHeaders(setCookieHeaders, remoteApiBaseUrl);
+      this.setDeviceCredential(credential);
+      this.setSignedInUser(user);
+    };
+    this.#parts.sensitive.undoOnFailure(() => atomically(this.db, storeAll));
   }
 
   /** Ends the sign-in. The user's records stay, under their owner. */

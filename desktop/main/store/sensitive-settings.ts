@@ -97,6 +97,18 @@ export class SensitiveSettings {
     this.#settings.delete(key);
   }
 
+  /** For steps that write all or nothing: after a failure, what is remembered is again what is stored. */
+  undoOnFailure<T>(step: () => T): T {
+    const remembered = [...this.#sensitiveSettingCache];
+    try {
+      return step();
+    } catch (error) {
+      this.#sensitiveSettingCache.clear();
+      for (const [key, value] of remembered) this.#sensitiveSettingCache.set(key, value);
+      throw error;
+    }
+  }
+
   #read(key: string, stored: string | null): string | null {
     try {
       const value = deserializeSensitive(stored, this.#host);

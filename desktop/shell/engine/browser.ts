@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Size } from '../types';
 import { DevTools } from './devtools';
 import { type Display, displayFlags } from './display';
+import { removeStaleLock } from './profile-lock';
 
 export interface BrowserOptions {
   readonly executable: string;
@@ -20,6 +21,8 @@ export interface BrowserOptions {
   readonly pagePort: number;
   /** Ends the process at once. */
   readonly abandoned?: AbortSignal;
+  /** How long the browser may take to say its first word. */
+  readonly startLimitMs?: number;
   /** Lets other programs drive the window. For tests only. */
   readonly opensTestPort?: boolean;
 }
@@ -46,6 +49,7 @@ const FLAGS = [
   '--no-default-browser-check',
   '--password-store=basic', // or the browser may ask for the keyring's password
   '--hide-crash-restore-bubble',
+  '--disable-extensions', // the machine's own would run in our window and reach the host
   '--disable-sync',
   '--disable-background-networking',
   '--disable-component-update',
@@ -68,6 +72,8 @@ const PREFERENCES = {
   download_bubble: { partial_view_enabled: false },
 };
 
+/** It takes half a second, and ten on a machine that has run out of memory. */
+const START_LIMIT_MS = 30_000;
 const END_LIMIT_MS = 5000;
 
 function writePreferences(profileFolder: string): void {
@@ -78,6 +84,7 @@ function writePreferences(profileFolder: string): void {
 }
 
 function start(options: BrowserOptions): ChildProcess {
+  removeStaleLock(options.profileFolder);
   writePreferences(options.profileFolder);
   const { width, height } = options.size;
   const flags = [
@@ -98,18 +105,34 @@ function start(options: BrowserOptions): ChildProcess {
   });
 }
 
+/** Also what a start script has started: it leads a group of its own. */
+function killAll(child: ChildProcess): void {
+  if (process.platform === 'win32' || child.pid === undefined) child.kill('SIGKILL');
+  else process.kill(-child.pid, 'SIGKILL');
+}
+
+/** The exit code of a browser without a window. */
+const PROFILE_IN_USE = 21;
+
 /** The browser ended before it answered. */
 export class StartFailure extends Error {
-  /** It handed its address to another browser, which uses the same profile. */
+  /** Another browser uses the same profile. With a window, this one has handed its address to that one. */
   readonly isProfileInUse: boolean;
 
   constructor({ code, signal }: BrowserExit) {
     super(`The browser ended at its start (${signal ?? code ?? 'it could not be run'}).`);
-    this.isProfileInUse = code === 0;
+    this.isProfileInUse = code === 0 || code === PROFILE_IN_USE;
   }
 }
 
-/** Rejects with a `StartFailure`. */
+/** It runs, but never says a word. */
+export class SilentBrowser extends Error {
+  constructor(executable: string) {
+    super(`The browser doesn’t answer (${executable}).`);
+  }
+}
+
+/** Rejects with a `StartFailure`, or with a `SilentBrowser`. */
 export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const child = start(options);
   const exited = new Promise<BrowserExit>((resolve) => {
@@ -119,9 +142,19 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
     });
   });
   const devTools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  await devTools.send('Browser.getVersion').catch(async () => {
-    throw new StartFailure(await exited);
-  });
+  let isSilent = false;
+  const patience = setTimeout(() => {
+    isSilent = true;
+    killAll(child);
+  }, options.startLimitMs ?? START_LIMIT_MS);
+  try {
+    await devTools.send('Browser.getVersion');
+  } catch {
+    const exit = await exited;
+    throw isSilent ? new SilentBrowser(options.executable) : new StartFailure(exit);
+  } finally {
+    clearTimeout(patience);
+  }
   return {
     devTools,
     processId: child.pid ?? 0,

@@ -3,9 +3,16 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import { PAGE_HOST } from '../page/protocol';
 import type { Size } from '../types';
-import { type Browser, type BrowserExit, type BrowserOptions, launchBrowser, StartFailure } from './browser';
+import {
+  type Browser,
+  type BrowserExit,
+  type BrowserOptions,
+  launchBrowser,
+  SilentBrowser,
+  StartFailure,
+} from './browser';
 import { BrowserEnded } from './devtools';
-import { type Display, listDisplays, type System } from './display';
+import { type Display, hasDisplay, listDisplays, type System } from './display';
 import { type DownloadOptions, saveDownloads } from './downloads';
 import { findNativeWindow, type NativeWindow, type WindowLooks } from './native-window';
 import type { PageTarget } from './page-navigation';
@@ -90,11 +97,18 @@ async function launch(services: EngineServices, options: EngineOptions): Promise
     }
   };
   if (options.isHidden) return start('none');
+  let failure: unknown;
   for (const display of listDisplays(services.system)) {
-    const launched = await start(display).catch(() => null);
-    if (launched) return launched;
-    options.abandoned.throwIfAborted();
+    try {
+      return await start(display);
+    } catch (error) {
+      options.abandoned.throwIfAborted();
+      if (error instanceof SilentBrowser) throw error;
+      failure ??= error;
+    }
   }
+  // Someone sits before the screen, and has to hear why it stays empty.
+  if (failure && (await hasDisplay(services.system))) throw failure;
   console.log('No display found: Glimbra runs without a window.');
   return start('none');
 }

@@ -7,6 +7,8 @@ test('the browser’s own shortcuts are off, and those for text on macOS stay', 
     !dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, ...modifiers }));
   const platform = vi.spyOn(navigator, 'platform', 'get').mockReturnValue('Linux x86_64');
   expect([isOff('e', { ctrlKey: true }), isOff('F5'), isOff('c', { ctrlKey: true })]).toEqual([true, true, false]);
+  const reload = [isOff('F5', { ctrlKey: true }), isOff('BrowserRefresh', { ctrlKey: true, shiftKey: true })];
+  expect(reload).toEqual([true, true]);
   platform.mockReturnValue('MacIntel');
   expect([isOff('e', { ctrlKey: true }), isOff('e', { metaKey: true })]).toEqual([false, true]);
 });

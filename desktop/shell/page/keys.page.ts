@@ -10,10 +10,12 @@ const BROWSER_KEYS = [
   ...['d', 'e', 'f', 'g', 'h', 'j', 'k', 'l', 'n', 'o', 'p', 's', 't', 'u'].map((key) => `mod ${key}`),
   ...['b', 'd', 'g', 'm', 'n', 'o', 'p', 's', 't', 'delete'].map((key) => `mod shift ${key}`),
   ...['d', 'e', 'f', 'arrowleft', 'arrowright', 'home'].map((key) => `alt ${key}`),
+  // The keyboard's own keys for browsers
+  ...['back', 'forward', 'home', 'search', 'favorites', 'stop'].map((key) => `browser${key}`),
   ...['f1', 'f3', 'f6', 'f7', 'shift escape', 'shift f6'],
 ];
 const DEVELOPER_KEYS = [
-  ...['mod r', 'mod shift r', 'f5', 'shift f5'],
+  ...['mod r', 'mod shift r', 'f5', 'mod f5', 'shift f5', 'mod shift f5', 'browserrefresh'],
   ...['mod shift i', 'mod shift j', 'mod shift c', 'f12'],
 ];
 
@@ -47,7 +49,7 @@ export function reportKeys({ ticket, isForDevelopers }: ShellSettings): KeyRepor
     'keydown',
     (event) => {
       const press = pressOf(event);
-      const name = nameOf({ ...press, key: press.key.toLowerCase() });
+      const name = nameOf({ ...press, key: press.key.toLowerCase() }).replace(/^.* (?=browser)/, ''); // whatever is held
       const isWanted = wanted === 'all' || wanted.some((shortcut) => isShortcut(press, shortcut));
       if (isWanted && askHost(ticket, { kind: 'key', press }) === 'refuse') {
         event.preventDefault();

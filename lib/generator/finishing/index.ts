@@ -6,7 +6,7 @@ export {
   postProcessIcnsBundleIconForPreset,
 } from './dock-presets';
 export { type FileContent, type ImageContent, toBlob } from './file-content';
-export { normalizeProcessingOptionsForPreset } from './opaque-background';
+export { getLauncherBackground, normalizeProcessingOptionsForPreset } from './opaque-background';
 export { shouldForceOpaqueRgbPng } from './opaque-files';
 export { finalizeExportedIconBlobForPreset } from './opaque-png';
-export { getEffectiveExportOptionsForPreset, isProjectReadyPreset } from './preset-groups';
+export { allowsPalettes, getEffectiveExportOptionsForPreset, isProjectReadyPreset } from './preset-groups';

@@ -16,6 +16,24 @@ export function normalizeProcessingOptionsForPreset(preset: string, options: Pro
   return { ...copy, backgroundLayers: getOpaqueLayers(options, copy.backgroundLayers) };
 }
 
+/**
+ * The background for launchers that cut icons to a shape of their own and only show the middle of the file. The lowest
+ * layer fills the file. Those above it lie in the `visible` share, as the icon does, or they would outgrow it.
+ */
+export function getLauncherBackground(options: ProcessingOptions, visible: number): BackgroundLayer[] {
+  const { backgroundLayers } = normalizeProcessingOptions(options);
+  const layers = getVisibleBackgroundLayers({ backgroundLayers });
+  const lowest = layers.findIndex(showsColor);
+  const base = layers[lowest];
+  if (!base) return getOpaqueLayers(options, backgroundLayers);
+  const frame = 50 * (1 - visible);
+  return [
+    createOpaqueLayer(OPAQUE_FILL),
+    { ...base, shape: 'square', margin: 0, rotation: 0, offset: { x: 0, y: 0 } },
+    ...layers.slice(lowest + 1).map((layer) => ({ ...layer, margin: frame + Math.max(0, layer.margin) * visible })),
+  ];
+}
+
 function getOpaqueLayers(options: ProcessingOptions, copies: readonly BackgroundLayer[]): BackgroundLayer[] {
   if (getVisibleBackgroundLayers(options).some(showsColor)) {
     // A transparent default layer would cut the icon to its shape and leave the corners open.

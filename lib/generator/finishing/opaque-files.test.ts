@@ -2,17 +2,16 @@ import { expect, it } from 'vitest';
 import { getAllPresets } from '../presets';
 import { shouldForceOpaqueRgbPng } from './opaque-files';
 
-it('flattens the icons of Apple platforms and no others', () => {
+it('flattens the icons of phones and tablets from Apple and no others', () => {
   const flattened = getAllPresets().flatMap(({ name, sizes }) => {
     const count = sizes.filter((size) => shouldForceOpaqueRgbPng(name, size.name)).length;
     return count ? [[name, count]] : [];
   });
   expect(Object.fromEntries(flattened)).toEqual({
     ios: 15,
-    macos: 10,
     ionic: 15,
     expo: 1,
-    flutter: 25,
+    flutter: 15,
     'react-native': 9,
     'kotlin-compose': 15,
     xamarin: 15,

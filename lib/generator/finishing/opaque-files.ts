@@ -1,4 +1,5 @@
-// Apple's tools refuse app icons with an alpha channel, even one that is opaque everywhere.
+// Apple's tools refuse app icons of phones and tablets with an alpha channel, even one that is opaque everywhere. Icons
+// for the Mac keep theirs: the room that the dock asks for would turn into a white frame.
 
 const CATALOGUE = String.raw`(Assets|Images)\.xcassets/AppIcon\.appiconset/`;
 
@@ -9,8 +10,7 @@ const OPAQUE_FILES: ReadonlyMap<string, RegExp> = new Map([
   ['react-native', APPLE_ICONS],
   ['unity', APPLE_ICONS],
   ['unreal', APPLE_ICONS],
-  ['flutter', /^(ios|macos)\/Runner\/Assets\.xcassets\/AppIcon\.appiconset\//],
-  ['macos', /^Assets\.xcassets\/AppIcon\.appiconset\//],
+  ['flutter', /^ios\/Runner\/Assets\.xcassets\/AppIcon\.appiconset\//],
   ['kotlin-compose', /^iosApp\/iosApp\/Assets\.xcassets\/AppIcon\.appiconset\//],
   ['ionic', /^ios\/App\/App\/Assets\.xcassets\/AppIcon\.appiconset\//],
   ['xamarin', /^iOS\/Assets\.xcassets\/AppIcon\.appiconset\//],

@@ -35,6 +35,11 @@ const PROJECT_READY_PRESETS = new Set([
 /** Written once, as PNG at scale 1: their file lists name every size already. */
 const SINGLE_OUTPUT_PRESETS = new Set([...PROJECT_READY_PRESETS, 'chrome-extension', 'xamarin']);
 
+/** Whether the platform's tools read PNG files with a palette. Tauri's end the build with "icon is not RGBA". */
+export function allowsPalettes(preset: string): boolean {
+  return preset !== 'tauri';
+}
+
 export function needsOpaqueBackground(preset: string): boolean {
   return OPAQUE_BACKGROUND_PRESETS.has(preset);
 }

@@ -1,5 +1,6 @@
 import { createBundles } from '../bundles';
 import {
+  allowsPalettes,
   type FileContent,
   getEffectiveExportOptionsForPreset,
   insetForDock,
@@ -123,7 +124,7 @@ function isWritten({ selectedSizes }: IconPackRequest, preset: PlatformPreset, i
 function encode({ processingOptions }: IconPackRequest, preset: string, path: string, content: FileContent) {
   const isPng = path.endsWith('.png');
   return toBlob(content, {
-    quantize: isPng && processingOptions.exportOptions.pngQuantize,
+    quantize: isPng && processingOptions.exportOptions.pngQuantize && allowsPalettes(preset),
     opaque: isPng && shouldForceOpaqueRgbPng(preset, path),
   });
 }

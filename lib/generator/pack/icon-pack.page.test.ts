@@ -57,6 +57,17 @@ it('tells presets, scales and formats apart by folders', async () => {
   expect(await readPixels(files['web/2x/png/favicon-16x16.png'])).toMatchObject({ width: 32, height: 32 });
 });
 
+it('leaves room around maskable icons, which browsers cut to a shape of their own', async () => {
+  const { files } = await pack(['pwa'], { exportOptions: { scales: [1, 2] } });
+  const icon = await readPixels(files['1x/maskable-icon-512x512.png']);
+  expect([icon.pixel(2, 2), icon.pixel(48, 256), icon.pixel(54, 256)]).toEqual([
+    [255, 255, 255, 255],
+    [255, 255, 255, 255],
+    [0, 0x60, 0xc0, 255],
+  ]);
+  expect(await readPixels(files['2x/maskable-icon-192x192.png'])).toMatchObject({ width: 384, height: 384 });
+});
+
 it('counts a selected name without a preset, and leaves paths with folders alone', async () => {
   const { paths } = await pack(['web', 'gone', 'chrome-extension']);
   expect(paths).toContain('web/favicon-16x16.png');
@@ -88,13 +99,20 @@ it('leaves bundles out when no PNG is exported', async () => {
   expect(paths).toEqual(['resources/icon.webp', 'resources/app.rc']);
 });
 
-it('insets icons for the dock, white in the AppIcon set and transparent in the ICNS', async () => {
-  const { files } = await pack(['macos']);
-  const png = files['Assets.xcassets/AppIcon.appiconset/icon_512x512.png'];
-  expect(colorType(png)).toBe(2);
-  const icon = await readPixels(png);
-  expect(icon.pixel(16, 256)).toEqual([255, 255, 255, 255]);
-  expect(icon.pixel(48, 256)).toEqual([0, 0x60, 0xc0, 255]);
+it('writes no palettes for Tauri, whose build refuses them', async () => {
+  const { files, paths } = await pack(['tauri', 'web']);
+  const types = paths.filter((path) => path.startsWith('src-tauri/') && path.endsWith('.png'));
+  expect(new Set(types.map((path) => colorType(files[path])))).toEqual(new Set([6]));
+  expect(colorType(files['web/favicon-256x256.png'])).toBe(3);
+});
+
+it('insets icons for the dock, with a clear frame in the AppIcon set and in the ICNS', async () => {
+  const { files } = await pack(['macos', 'flutter']);
+  for (const folder of ['', 'macos/Runner/']) {
+    const icon = await readPixels(files[`${folder}Assets.xcassets/AppIcon.appiconset/icon_512x512.png`]);
+    expect(icon.pixel(16, 256)[3]).toBe(0);
+    expect(icon.pixel(48, 256)).toEqual([0, 0x60, 0xc0, 255]);
+  }
 
   const icns = files['Resources/AppIcon.icns'] ?? new Uint8Array();
   const view = new DataView(icns.buffer, icns.byteOffset);

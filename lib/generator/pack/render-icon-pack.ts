@@ -7,7 +7,8 @@ import {
 import { isSingleFolderName } from '../preset-support/export-metadata';
 import type { PlatformPreset, PresetSize } from '../presets';
 import type { ProcessingOptions } from '../processing-options';
-import { renderRastersForPreset } from '../raster';
+import { type IconRaster, type RenderedRaster, renderRastersForPreset } from '../raster';
+import { renderMaskableIcon } from '../side-files';
 import type { IconPackRequest, PackImage, RenderedIconPack } from './types';
 
 /** The selected presets in the order of the selection; names without a preset are passed over. */
@@ -37,7 +38,7 @@ async function renderPreset(preset: PlatformPreset, request: IconPackRequest): P
     return Promise.all(
       rendered.map(async (icon) => ({
         ...icon,
-        raster: isDockIcon(preset.name, icon) ? await insetForDock(icon.raster) : icon.raster,
+        raster: await fitToPlatform(icon, preset, request.sourceImageDataUrl, options),
         preset: preset.name,
         bundleOnly,
       })),
@@ -50,4 +51,16 @@ async function renderPreset(preset: PlatformPreset, request: IconPackRequest): P
       : [],
   ]);
   return images.flat();
+}
+
+/** Where the platform shows an icon in a way of its own, the file makes room for that. */
+async function fitToPlatform(
+  icon: RenderedRaster,
+  { name: preset }: PlatformPreset,
+  source: string,
+  options: ProcessingOptions,
+): Promise<IconRaster> {
+  if (isDockIcon(preset, icon)) return insetForDock(icon.raster);
+  const isMaskable = preset === 'pwa' && icon.name.startsWith('maskable-icon-') && icon.width === icon.height;
+  return isMaskable ? renderMaskableIcon(source, icon, options, icon.scale) : icon.raster;
 }

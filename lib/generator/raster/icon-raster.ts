@@ -87,6 +87,10 @@ export function createRaster(
       ),
     shrunk: (scale) => place({ width, height }, { width: width * scale, height: height * scale }, (at) => at),
     centred: (canvas) => place({ width: canvas.width, height: canvas.height }, { width, height }, Math.round),
+    over: (background) =>
+      derive(`cover:${++lastFile}`, (base) =>
+        createRaster({ width, height }, family, { ...base, step: 'cover', background }),
+      ),
     silhouette: () => derive('blacken', (base) => createRaster(raster, family, { ...base, step: 'blacken' })),
   };
   return raster;

@@ -49,6 +49,8 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
       return decode(recipe.file);
     case 'place':
       return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
+    case 'cover':
+      return cover(await decode(recipe.background), await makePixels(recipe.of));
     case 'blacken':
       return blacken(await makePixels(recipe.of));
     case 'quantize':
@@ -106,6 +108,20 @@ function readPixels(bitmap: ImageBitmap): PixelImage {
   context.drawImage(bitmap, 0, 0);
   bitmap.close();
   return context.getImageData(0, 0, width, height);
+}
+
+function cover(below: PixelImage, { data, width, height }: PixelImage): PixelImage {
+  const covered = new Uint8ClampedArray(data.length);
+  for (let at = 0; at < data.length; at += 4) {
+    const above = (data[at + 3] ?? 0) / 255;
+    const through = ((below.data[at + 3] ?? 0) / 255) * (1 - above);
+    const alpha = above + through;
+    for (let channel = at; alpha > 0 && channel < at + 3; channel++) {
+      covered[channel] = ((data[channel] ?? 0) * above + (below.data[channel] ?? 0) * through) / alpha;
+    }
+    covered[at + 3] = alpha * 255;
+  }
+  return { width, height, data: covered };
 }
 
 function blacken({ data, width, height }: PixelImage): PixelImage {

@@ -20,6 +20,8 @@ export type ImageRecipe = { readonly key: string } & (
   | { readonly step: 'decode'; readonly file: Blob }
   /** Drawn whole at a place on a transparent canvas. */
   | { readonly step: 'place'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
+  /** Over another image of the same size. */
+  | { readonly step: 'cover'; readonly of: ImageRecipe; readonly background: Blob }
   /** All black, with the alpha it has. */
   | { readonly step: 'blacken'; readonly of: ImageRecipe }
   | { readonly step: 'quantize'; readonly of: ImageRecipe; readonly options: QuantizeOptions }

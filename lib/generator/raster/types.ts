@@ -49,6 +49,8 @@ export interface IconRaster {
   shrunk(scale: number): IconRaster;
   /** The image in the middle of a transparent canvas of another size, at whole pixels. */
   centred(canvas: { readonly width: number; readonly height: number }): IconRaster;
+  /** The image over another one of the same size. */
+  over(background: Blob): IconRaster;
   /** Every pixel black, with the alpha it has. */
   silhouette(): IconRaster;
 }

@@ -64,10 +64,10 @@ test('stacks layers, shadow and icon, and clips the icon with the last clipping 
 
 test('lets no text of a style out of its place', () => {
   const evil = '"><script>&\'\\</style>\n';
-  const fromFile = JSON.parse(
-    JSON.stringify({ backgroundLayers: [{ id: evil, type: 'linear-gradient', angle: evil }] }),
-  );
-  const scene = createIconScene(normalizeProcessingOptions(fromFile), 64, false);
+  const style = normalizeProcessingOptions({ backgroundLayers: [{ id: evil, type: 'linear-gradient' }] });
+  // No style that was read from a file gets so far.
+  const unread = JSON.parse(JSON.stringify({ ...style.backgroundLayers[0], angle: evil }));
+  const scene = createIconScene({ ...style, backgroundLayers: [unread] }, 64, false);
   const markup = writeSceneMarkup({ ...scene, elements: scene.elements.slice(0, 1) }, 64);
   expect(markup).toContain('&#60;script');
   expect(markup).not.toContain('<script');

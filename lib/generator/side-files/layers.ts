@@ -1,7 +1,13 @@
 // Some platforms put an icon together themselves: they want the picture, its background and its silhouette apart.
-import { type ImageContent, normalizeProcessingOptionsForPreset } from '../finishing';
-import { type IconFormat, normalizeProcessingOptions, type ProcessingOptions } from '../processing-options';
-import { renderIconRaster } from '../raster';
+import { getLauncherBackground, type ImageContent } from '../finishing';
+import type { PresetSize } from '../presets/types';
+import {
+  type ExportScale,
+  type IconFormat,
+  normalizeProcessingOptions,
+  type ProcessingOptions,
+} from '../processing-options';
+import { type IconRaster, renderIconRaster } from '../raster';
 import type { SideFilesRequest } from './types';
 
 export interface IconLayers {
@@ -10,18 +16,22 @@ export interface IconLayers {
   readonly monochrome: ImageContent;
 }
 
+/** Launchers show the middle 72 of 108 units, and move the layers below their mask. */
+const VISIBLE_IN_LAUNCHER = 2 / 3;
+/** What no browser cuts away from a maskable icon. */
+const VISIBLE_IN_BROWSER = 0.8;
+
 const TRANSPARENT_PIXEL =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR42mNgAAIAAAUAAen63NgAAAAASUVORK5CYII=';
 
 export async function renderLayers(
-  { presetName, sourceImageDataUrl, processingOptions }: SideFilesRequest,
+  { sourceImageDataUrl, processingOptions }: SideFilesRequest,
   size: number,
   format: IconFormat = 'png',
 ): Promise<IconLayers> {
-  const area = { width: size, height: size };
   const [foreground, background] = await Promise.all([
-    renderIconRaster(sourceImageDataUrl, area, getForegroundOptions(processingOptions), 1, format),
-    renderIconRaster(TRANSPARENT_PIXEL, area, getBackgroundOptions(presetName, processingOptions), 1, format),
+    renderForeground(sourceImageDataUrl, size, processingOptions, VISIBLE_IN_LAUNCHER, 1, format),
+    renderBackground(size, processingOptions, VISIBLE_IN_LAUNCHER, 1, format),
   ]);
   return {
     foreground: { raster: foreground, format },
@@ -30,16 +40,50 @@ export async function renderLayers(
   };
 }
 
-function getForegroundOptions(options: ProcessingOptions): ProcessingOptions {
-  const normalized = normalizeProcessingOptions(options);
-  return { ...normalized, backgroundLayers: [], shadow: { ...normalized.shadow, enabled: false } };
+/** The same layers, one over the other. */
+export async function renderMaskableIcon(
+  source: string,
+  { width }: Pick<PresetSize, 'width'>,
+  options: ProcessingOptions,
+  scale: ExportScale,
+): Promise<IconRaster> {
+  const [foreground, background] = await Promise.all([
+    renderForeground(source, width, options, VISIBLE_IN_BROWSER, scale),
+    renderBackground(width, options, VISIBLE_IN_BROWSER, scale),
+  ]);
+  return foreground.over(await background.toPng());
 }
 
-function getBackgroundOptions(preset: string, options: ProcessingOptions): ProcessingOptions {
-  const normalized = normalizeProcessingOptionsForPreset(preset, options);
-  return {
+/** The icon's canvas becomes the visible share in the middle of the file. */
+async function renderForeground(
+  source: string,
+  size: number,
+  options: ProcessingOptions,
+  visible: number,
+  scale: ExportScale,
+  format?: IconFormat,
+): Promise<IconRaster> {
+  const normalized = normalizeProcessingOptions(options);
+  const style = { ...normalized, backgroundLayers: [], shadow: { ...normalized.shadow, enabled: false } };
+  // The frame has whole pixels on both sides.
+  const side = 2 * Math.round((size * visible) / 2);
+  const icon = await renderIconRaster(source, { width: side, height: side }, style, scale, format);
+  return icon.centred({ width: size * scale, height: size * scale });
+}
+
+function renderBackground(
+  size: number,
+  options: ProcessingOptions,
+  visible: number,
+  scale: ExportScale,
+  format?: IconFormat,
+): Promise<IconRaster> {
+  const normalized = normalizeProcessingOptions(options);
+  const style = {
     ...normalized,
+    backgroundLayers: getLauncherBackground(options, visible),
     liquidGlass: { ...normalized.liquidGlass, enabled: false },
     shadow: { ...normalized.shadow, enabled: false },
   };
+  return renderIconRaster(TRANSPARENT_PIXEL, { width: size, height: size }, style, scale, format);
 }

@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest';
 import { getPreset } from '../presets';
-import { createDefaultProcessingOptions, type ProcessingOptions } from '../processing-options';
+import {
+  createDefaultBackgroundLayer,
+  createDefaultProcessingOptions,
+  type ProcessingOptions,
+} from '../processing-options';
 import { generatePresetExtraFiles, type IconPackEntry } from '.';
 
 const CIRCLE = `data:image/svg+xml,${encodeURIComponent(
@@ -77,7 +81,7 @@ it.each([
   expect([...files.keys()]).toEqual(names);
 });
 
-it('takes an icon apart for Android', async () => {
+it('takes an icon apart for Android, whose launchers show the middle two thirds', async () => {
   const { shadow, liquidGlass } = createDefaultProcessingOptions();
   const files = await createFiles('android', {
     iconScale: 50,
@@ -89,10 +93,30 @@ it('takes an icon apart for Android', async () => {
   expect(await readPixel(layer('monochrome'), 216, 216)).toEqual([0, 0, 0, 255]);
   const [red = 0, green = 0, , alpha] = await readPixel(layer('foreground'), 216, 216);
   expect([red > 150, green < 100, alpha]).toEqual([true, true, 255]);
-  // Below the icon lies neither its shadow nor a background.
-  for (const name of ['foreground', 'monochrome']) expect((await readPixel(layer(name), 216, 380))[3]).toBe(0);
+  // Half of 288 pixels, with neither shadow nor background around.
+  for (const name of ['foreground', 'monochrome']) {
+    const alphas = [142, 147, 285, 291, 350].map(async (y) => (await readPixel(layer(name), 216, y))[3]);
+    expect(await Promise.all(alphas)).toEqual([0, 255, 255, 0, 0]);
+  }
   const icon = files.get('android/app/src/main/res/mipmap-mdpi/ic_launcher_round.png');
   expect(await icon?.text()).toBe('android/app/src/main/res/mipmap-mdpi/ic_launcher.png');
+});
+
+it('fills the background with the lowest layer that shows colour, and keeps those above in sight', async () => {
+  const layer = createDefaultBackgroundLayer('added');
+  const files = await createFiles('unity', {
+    backgroundLayers: [
+      createDefaultBackgroundLayer(),
+      { ...layer, color: '#0000FFFF', shape: 'circle', margin: 10, rotation: 20, offset: { x: 5, y: 5 } },
+      { ...layer, color: '#FF0000FF', margin: 25 },
+    ],
+  });
+  const background = files.get('Assets/GlimBra/Icons/Android/Adaptive/background.png');
+  const colors = [0, 142, 146, 286, 290, 431].map(async (x) => {
+    const [red, , blue] = await readPixel(background, x, 216);
+    return red ? 'red' : blue && 'blue';
+  });
+  expect(await Promise.all(colors)).toEqual(['blue', 'blue', 'red', 'red', 'blue', 'blue']);
 });
 
 it('puts the app name into the path of a React Native icon set', async () => {

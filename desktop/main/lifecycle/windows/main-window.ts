@@ -5,6 +5,7 @@ import { registerDesktopExternalNavigation } from '../../external-navigation';
 import { registerDesktopWindowLogging } from '../../logging';
 import { quitDesktopApp, requestGracefulQuit } from '../graceful-quit';
 import { type DesktopHost, getMainWindow } from '../host';
+import { showAuthRevokedNotice } from '../page-notices';
 import { registerDevToolsShortcuts } from './devtools-shortcut';
 import {
   cancelHiddenMainWindowCleanup,
@@ -100,6 +101,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     );
     cancelHiddenMainWindowCleanup(host);
     host.canCleanupHiddenMainWindow = false;
+    host.isMainPageListening = false;
     host.isMainWindowUnseen = false;
     host.isMainWindowOpenedByUser = false;
     host.lastRendererToolCallAt = 0;
@@ -110,6 +112,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     host.isMainWindowUnseen = false;
     host.hasOpenedMainWindow = true;
     cancelHiddenMainWindowCleanup(host);
+    showAuthRevokedNotice(host);
     host.desktopTray?.refreshMenu();
   });
   window.on('hide', () => {
@@ -118,6 +121,8 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   });
   window.on('reopen', () => carryEditorState(host, window));
   page.on('navigated', ({ isSameDocument }) => {
-    if (!isSameDocument) host.rendererTools.markRendererNotReadyById(page.id);
+    if (isSameDocument) return;
+    host.isMainPageListening = false;
+    host.rendererTools.markRendererNotReadyById(page.id);
   });
 }

@@ -1,10 +1,10 @@
 // The pages' own requests to the remote service say which device they come from, and notice when it was signed out.
 import type { RequestHook } from '@/desktop/shell/types';
 import { getRemoteApiBaseUrl } from '../../configuration';
+import { DESKTOP_DEVICE_AUTH_REVOKED_HEADER } from '../../remote-api/service-answer';
+import { DESKTOP_DEVICE_ID_HEADER } from '../../remote-api/service-request';
 import type { DesktopHost } from '../host';
 
-const DEVICE_ID_HEADER = 'X-Glimbra-Desktop-Device-Id';
-const DEVICE_AUTH_HEADER = 'x-glimbra-desktop-auth';
 /** Renews the session, and names the device in its body. */
 const REFRESH_PATH = '/api/auth/desktop/refresh-session';
 
@@ -21,10 +21,10 @@ const createRequestAuth = (host: DesktopHost, origin: string): RequestHook => ({
     const isForService = url?.origin === origin && url.pathname.startsWith('/api/') && url.pathname !== REFRESH_PATH;
     if (!isForService || host.store?.getAuthState().mode !== 'signed-in') return {};
     const { deviceId } = host.store.getDeviceCredential() ?? {};
-    return deviceId ? { [DEVICE_ID_HEADER]: deviceId } : {};
+    return deviceId ? { [DESKTOP_DEVICE_ID_HEADER]: deviceId } : {};
   },
   onResponse: ({ status, headers }) => {
-    if ((status === 401 || status === 403) && headers[DEVICE_AUTH_HEADER] === 'revoked') {
+    if ((status === 401 || status === 403) && headers[DESKTOP_DEVICE_AUTH_REVOKED_HEADER] === 'revoked') {
       host.remoteApi?.handleAuthRevoked();
     }
   },

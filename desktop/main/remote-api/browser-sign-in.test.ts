@@ -1,0 +1,153 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { type Service, startService } from '@/service';
+import { createTestRemoteApi, silenceWarnings, type TestRemoteApi } from '../testing/remote-api';
+import { removeTestStores } from '../testing/test-store';
+
+const INTENT = '/api/auth/desktop/login-intent';
+const STATUS = '/api/auth/desktop/login-intent-status';
+const REGISTER = '/api/auth/desktop/register-device-from-intent';
+const CANCEL = '/api/auth/desktop/cancel-login-intent';
+
+let service: Service;
+let test: TestRemoteApi;
+
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  service.reset();
+  vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
+  silenceWarnings();
+  test = await createTestRemoteApi();
+});
+afterEach(async () => {
+  test.remoteApi.cancelBrowserSignIn('continue-as-guest');
+  test.remoteApi.stopAuthMaintenance();
+  await test.remoteApi.waitForPendingRemoteTasks();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  removeTestStores();
+});
+
+const bodies = (path: string) => service.requests({ path }).map(({ body }) => body);
+const auth = () => test.store.getStatus(null).auth;
+const canceled = 'Desktop browser sign in was canceled';
+
+it('sends the user to the service, and takes over who signs in there', async () => {
+  service.signIn({ email: 'pro@glimbra.example' });
+  await test.signIn();
+  const url = new URL(test.openedUrls[0] ?? '');
+  const { intentId } = bodies(REGISTER)[0] as { intentId: string };
+  expect([url.origin, url.pathname, url.search]).toEqual([
+    service.origin,
+    '/desktop',
+    `?desktopLoginIntent=${intentId}&authMode=signin`,
+  ]);
+  expect(url.hash).toMatch(/^#desktopLoginToken=[\w-]+$/);
+  expect(bodies(REGISTER)).toMatchObject([
+    { deviceName: expect.stringMatching(/.+ \(linux\)$/), platform: 'linux', deviceFingerprint: /^idf_/ },
+  ]);
+  expect(auth()).toMatchObject({
+    mode: 'signed-in',
+    user: { id: 'user_pro', email: 'pro@glimbra.example', name: 'Pro' },
+    hasRemoteSession: true,
+    hasDeviceCredential: true,
+  });
+
+  await test.remoteApi.signInWithBrowser({});
+  expect(test.openedUrls).toHaveLength(1);
+});
+
+it('opens the same sign-in again for who has lost its page', async () => {
+  const [first, second] = [vi.fn(), vi.fn()];
+  const { remoteApi, openedUrls } = test;
+  await Promise.all([remoteApi.signInWithBrowser({}), remoteApi.signInWithBrowser({ onComplete: first })]);
+  await remoteApi.signInWithBrowser({ initialMode: 'signup', onComplete: second });
+  expect(openedUrls.map((url) => url.replace(/authMode=\w+/, ''))).toEqual(
+    Array(2).fill(openedUrls[0]?.replace('authMode=signin', '')),
+  );
+  expect(openedUrls[1]).toContain('authMode=signup');
+  service.signIn();
+  await vi.waitFor(() => expect(second).toHaveBeenCalled(), 5000);
+  expect([bodies(REGISTER).length, first.mock.calls.length]).toEqual([1, 0]);
+});
+
+it('uses the intent that was made ahead, unless it is about to end', async () => {
+  const { remoteApi } = test;
+  await Promise.all([remoteApi.prewarmSignIn(), remoteApi.prewarmSignIn()]);
+  await remoteApi.prewarmSignIn();
+  await remoteApi.signInWithBrowser({});
+  expect(bodies(INTENT)).toHaveLength(1);
+  remoteApi.cancelBrowserSignIn('continue-as-guest');
+
+  await remoteApi.prewarmSignIn();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 13 * 60_000 + 1000 });
+  await remoteApi.signInWithBrowser({});
+  expect(bodies(INTENT)).toHaveLength(3);
+});
+
+it('works with a clock that is a day off', async () => {
+  const serviceTime = Date.now();
+  const expiresAt = new Date(serviceTime + 15 * 60_000).toISOString();
+  const headers = { Date: new Date(serviceTime).toUTCString() };
+  const body = { intentId: 'i', nonce: 'n', browserToken: 'b', expiresAt };
+  service.answerNext({ path: INTENT, status: 200, headers, body });
+  vi.useFakeTimers({ toFake: ['Date'], now: serviceTime + 24 * 60 * 60_000 });
+  service.answerNext({ path: STATUS, status: 200, body: { status: 'completed' } });
+  await expect(test.signIn()).rejects.toThrow('This sign-in request is unknown or has expired.'); // not ours
+  expect(bodies(REGISTER)).toHaveLength(1);
+});
+
+it('ends at once when the user goes on as a guest, whatever happens in the browser', async () => {
+  service.delay({ path: REGISTER, ms: 100 });
+  service.signIn();
+  const ended = expect(test.signIn()).rejects.toThrow(canceled);
+  await vi.waitFor(() => expect(bodies(REGISTER)).toHaveLength(1));
+  test.remoteApi.cancelBrowserSignIn('continue-as-guest');
+  test.remoteApi.stopAuthMaintenance();
+  test.store.continueAsGuest();
+  await ended;
+  expect([auth().mode, test.store.getDeviceCredential()]).toEqual(['guest', null]);
+  expect(bodies(CANCEL)[0]).toMatchObject({ reason: 'continue-as-guest' });
+});
+
+it('ends when the user cancels in the browser', async () => {
+  service.answerNext({ path: STATUS, status: 200, body: { status: 'canceled' } });
+  await expect(test.signIn()).rejects.toThrow(canceled);
+});
+
+it('asks on through lost answers', async () => {
+  service.answerNext({ path: STATUS, status: 0 });
+  service.answerNext({ path: STATUS, status: 502, body: '<html>' });
+  service.signIn();
+  await test.signIn();
+  expect(bodies(STATUS)).toHaveLength(3);
+});
+
+const credential = { deviceId: 'd', credential: 'c' };
+it.each<[path: string, status: number, message: string, body?: unknown]>([
+  [INTENT, 503, 'Back at noon. (HTTP 503)', { message: 'Back at noon.' }],
+  [INTENT, 502, 'Failed to start Desktop sign in (HTTP 502)', '<html>Bad gateway</html>'],
+  [INTENT, 200, 'Desktop sign in intent response was invalid', { intentId: 'i', nonce: 5, browserToken: 'b' }],
+  [INTENT, 201, 'fetch failed', ' '.repeat(2_000_000)],
+  [INTENT, 0, 'fetch failed'],
+  [STATUS, 404, 'Desktop login intent status check failed', {}],
+  [REGISTER, 500, 'Desktop browser sign in failed', '<html>'],
+  [REGISTER, 200, 'Desktop sign in response did not include a device credential', { user: { id: 1 } }],
+  [REGISTER, 201, 'Desktop sign in response did not include a user', { deviceCredential: credential }],
+])('after %s with %i it says "%s", and nobody is half signed in', async (path, status, message, body) => {
+  service.signIn();
+  service.answerNext({ path, status, body, headers: { 'Set-Cookie': 'glimbra_session=half; Path=/' } });
+  await expect(test.signIn()).rejects.toHaveProperty('message', message);
+  expect(auth()).toMatchObject({ mode: 'unknown', hasRemoteSession: false, hasDeviceCredential: false });
+});
+
+it('reads a user whose id is a number, one level deeper', async () => {
+  service.signIn();
+  const body = { deviceCredential: credential, data: { user: { id: 7, name: 'Ada' } } };
+  service.answerNext({ path: REGISTER, status: 200, body });
+  await test.signIn();
+  expect(auth().user).toEqual({ id: '7', email: null, name: 'Ada' });
+});

@@ -1,0 +1,203 @@
+// Signing in happens in the system's browser. The application only asks the service whether it has happened.
+import { setTimeout as wait } from 'node:timers/promises';
+import { shouldCancelDesktopBrowserSignInCompletion } from '../browser-sign-in-state';
+import type { DesktopStore } from '../store/desktop-store';
+import {
+  cancelDesktopLoginIntent,
+  createDesktopLoginIntent,
+  getBrowserLoginUrl,
+  getDesktopLoginIntentStatus,
+  isFresh,
+  type LoginIntent,
+  PREWARM_INTENT_EXPIRY_SAFETY_MS,
+  registerDeviceFromIntent,
+  type SignInCancelReason,
+} from './login-intent';
+import type { RemoteTasks } from './remote-tasks';
+import type { SessionUpkeep } from './session-upkeep';
+
+/** How long an intent of unknown end is used. */
+const FALLBACK_PREWARM_TTL_MS = 540_000;
+const POLL_INTERVAL_MS = 1500;
+
+export interface BrowserSignInOptions {
+  readonly initialMode?: 'signin' | 'signup';
+  readonly onComplete?: () => void;
+  readonly onError?: (error: unknown) => void;
+}
+
+/** A sign-in whose browser page is open. */
+interface ActiveBrowserSignIn {
+  readonly intent: LoginIntent;
+  /** Aborted when the user changes their mind in the application. */
+  readonly cancellation: AbortController;
+  /** Of who asked last: the page that asked first may be gone. */
+  options: BrowserSignInOptions;
+}
+
+export interface BrowserSignInParts {
+  readonly store: DesktopStore;
+  readonly upkeep: SessionUpkeep;
+  readonly tasks: RemoteTasks;
+  readonly openExternal: (url: string) => Promise<void>;
+}
+
+export class BrowserSignIn {
+  readonly #parts: BrowserSignInParts;
+  #prewarmedLoginIntent: LoginIntent | null = null;
+  #prewarmTimer: NodeJS.Timeout | null = null;
+  #prewarmLoginIntentPromise: Promise<void> | null = null;
+  #opening: Promise<void> | null = null;
+  #activeBrowserSignIn: ActiveBrowserSignIn | null = null;
+
+  constructor(parts: BrowserSignInParts) {
+    this.#parts = parts;
+  }
+
+  /** Resolves once the browser is open; the outcome comes through the callbacks. */
+  async signInWithBrowser(options: BrowserSignInOptions): Promise<void> {
+    if (this.hasUsableSignedInState()) return this.#clearPrewarmedLoginIntent();
+    if (!this.#opening) {
+      this.#opening = this.#open(options).finally(() => {
+        this.#opening = null;
+      });
+    }
+    return this.#opening;
+  }
+
+  /** Has an intent ready before the click. Never fails. */
+  async prewarmSignIn(): Promise<void> {
+    if (this.hasUsableSignedInState()) return this.#clearPrewarmedLoginIntent();
+    if (this.#prewarmedLoginIntent && isFresh(this.#prewarmedLoginIntent)) return;
+    this.#clearPrewarmedLoginIntent();
+    this.#prewarmLoginIntentPromise ??= this.#prewarm().finally(() => {
+      this.#prewarmLoginIntentPromise = null;
+    });
+    return this.#prewarmLoginIntentPromise;
+  }
+
+  cancelBrowserSignIn(reason: SignInCancelReason): void {
+    this.#clearPrewarmedLoginIntent();
+    const active = this.#activeBrowserSignIn;
+    if (!active) return;
+    this.#activeBrowserSignIn = null;
+    active.cancellation.abort();
+    this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(active.intent, reason));
+  }
+
+  hasUsableSignedInState(): boolean {
+    const { store } = this.#parts;
+    return store.getAuthState().mode === 'signed-in' && (store.hasRemoteSession() || !!store.getDeviceCredential());
+  }
+
+  async #open(options: BrowserSignInOptions): Promise<void> {
+    const { initialMode = 'signin' } = options;
+    const running = this.#activeBrowserSignIn;
+    if (running && isFresh(running.intent)) {
+      running.options = options;
+      return this.#openBrowser(running.intent, initialMode);
+    }
+    const { upkeep, tasks } = this.#parts;
+    const version = upkeep.authStateVersion;
+    const intent = await this.#takeLoginIntent();
+    if (version !== upkeep.authStateVersion) throw new SignInCanceled();
+    const signIn: ActiveBrowserSignIn = { intent, options, cancellation: new AbortController() };
+    this.#activeBrowserSignIn = signIn;
+    try {
+      await this.#openBrowser(intent, initialMode);
+      if (signIn.cancellation.signal.aborted) throw new SignInCanceled();
+    } catch (error) {
+      this.#forget(signIn);
+      throw error;
+    }
+    tasks.trackRemoteTask(this.#finish(signIn));
+  }
+
+  #openBrowser(intent: LoginIntent, mode: 'signin' | 'signup'): Promise<void> {
+    return this.#parts.openExternal(getBrowserLoginUrl(intent, mode));
+  }
+
+  async #finish(signIn: ActiveBrowserSignIn): Promise<void> {
+    try {
+      await this.#completeBrowserSignIn(signIn);
+    } catch (error) {
+      this.#forget(signIn);
+      this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(signIn.intent, 'desktop-sign-in-failed'));
+      // Whatever the service says to it, the user wanted it so.
+      const reason = signIn.cancellation.signal.aborted ? new SignInCanceled() : error;
+      signIn.options.onError?.(reason);
+      throw reason;
+    }
+    this.#forget(signIn);
+    signIn.options.onComplete?.();
+  }
+
+  async #completeBrowserSignIn({ intent, cancellation: { signal } }: ActiveBrowserSignIn): Promise<void> {
+    const { store, upkeep } = this.#parts;
+    const authStateVersionAtStart = upkeep.authStateVersion;
+    const authModeAtStart = store.getAuthState().mode;
+    await waitForDesktopLoginIntent(intent, signal);
+    const answer = await registerDeviceFromIntent(intent, store.ensureInstallationFingerprint());
+    const isUnwanted = shouldCancelDesktopBrowserSignInCompletion({
+      authModeAtStart,
+      currentAuthMode: store.getAuthState().mode,
+      authStateVersionAtStart,
+      currentAuthStateVersion: upkeep.authStateVersion,
+      intentCanceled: signal.aborted,
+    });
+    if (isUnwanted) throw new SignInCanceled();
+    upkeep.acceptSignIn(answer);
+  }
+
+  #forget(signIn: ActiveBrowserSignIn): void {
+    if (this.#activeBrowserSignIn === signIn) this.#activeBrowserSignIn = null;
+  }
+
+  async #takeLoginIntent(): Promise<LoginIntent> {
+    await this.#prewarmLoginIntentPromise;
+    const prewarmed = this.#prewarmedLoginIntent;
+    this.#clearPrewarmedLoginIntent();
+    return prewarmed && isFresh(prewarmed) ? prewarmed : createDesktopLoginIntent();
+  }
+
+  async #prewarm(): Promise<void> {
+    try {
+      const intent = await createDesktopLoginIntent();
+      if (this.hasUsableSignedInState()) return;
+      this.#prewarmedLoginIntent = intent;
+      this.#prewarmTimer = setTimeout(() => this.#clearPrewarmedLoginIntent(), getRemainingMs(intent)).unref();
+    } catch (error) {
+      console.warn('Failed to prewarm Desktop sign in:', error);
+    }
+  }
+
+  #clearPrewarmedLoginIntent(): void {
+    this.#prewarmedLoginIntent = null;
+    if (this.#prewarmTimer) clearTimeout(this.#prewarmTimer);
+    this.#prewarmTimer = null;
+  }
+}
+
+class SignInCanceled extends Error {
+  override readonly message = 'Desktop browser sign in was canceled'; // pages know it by its last word
+}
+
+/** How long an intent may still be used. */
+const getRemainingMs = ({ expiresAt }: LoginIntent): number =>
+  expiresAt === null ? FALLBACK_PREWARM_TTL_MS : Math.max(0, expiresAt - Date.now() - PREWARM_INTENT_EXPIRY_SAFETY_MS);
+
+/** Resolves when the user has signed in. */
+async function waitForDesktopLoginIntent(intent: LoginIntent, signal: AbortSignal): Promise<void> {
+  const canceled = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(new SignInCanceled()), { once: true });
+  });
+  canceled.catch(() => {}); // it may come when nobody waits here any more
+  const deadline = Date.now() + getRemainingMs(intent);
+  while (Date.now() < deadline) {
+    const status = await Promise.race([getDesktopLoginIntentStatus(intent), canceled]);
+    if (status === 'completed') return;
+    if (status === 'canceled') throw new SignInCanceled();
+    await Promise.race([wait(POLL_INTERVAL_MS), canceled]);
+  }
+  throw new Error('Desktop browser sign in expired');
+}

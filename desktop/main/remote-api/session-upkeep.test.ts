@@ -1,0 +1,143 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { type Service, startService } from '@/service';
+import type { DesktopStore } from '../store/desktop-store';
+import { silenceWarnings } from '../testing/remote-api';
+import { openTestStore, removeTestStores, testSecrets } from '../testing/test-store';
+import { SessionUpkeep } from './session-upkeep';
+
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+const REFRESH = '/api/auth/desktop/refresh-session';
+const CREDENTIAL = { deviceId: 'dev_1', credential: 'user_pro.dev_1.x', expiresAt: null };
+
+let service: Service;
+let store: DesktopStore;
+let upkeep: SessionUpkeep;
+const events = { onStopped: vi.fn(), onStatusChanged: vi.fn(), onRevoked: vi.fn() };
+
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  service.reset();
+  vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
+  await start();
+});
+afterEach(() => {
+  upkeep.stopAuthMaintenance();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+  vi.unstubAllEnvs();
+  removeTestStores();
+});
+
+async function start(options: Parameters<typeof openTestStore>[1] = {}) {
+  store = await openTestStore(undefined, options);
+  upkeep = new SessionUpkeep(store, events);
+  store.setSignedInUser({ id: 'user_pro', email: null, name: null });
+}
+
+const setCookie = (cookie: string) => store.mergeRemoteSetCookieHeaders([cookie], service.origin);
+const countRefreshes = () => service.requests({ path: REFRESH }).length;
+/** The waits that were planned, the last one last. */
+const watchTimer = () => vi.spyOn(globalThis, 'setTimeout');
+
+it.each<[string, cookie: string | null, credentialLife: number | null, delay: number]>([
+  ['a week left', 'session=1; Max-Age=604800', 60 * DAY, DAY],
+  ['50 minutes left', 'session=1; Max-Age=3000', 60 * DAY, 20 * MINUTE],
+  ['20 minutes left', 'session=1; Max-Age=1200', 60 * DAY, 5000],
+  ['no end, and a credential for ten days', 'session=1', 10 * DAY, 5000],
+  ['no end', 'session=1', null, 360 * MINUTE],
+  ['no session', null, 60 * DAY, 5000],
+])('with %s it renews in time', (_, cookie, credentialLife, delay) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  if (cookie) setCookie(cookie);
+  store.setDeviceCredential({ ...CREDENTIAL, expiresAt: credentialLife && Date.now() + credentialLife });
+  expect(upkeep.getNextAuthRefreshDelayMs()).toBe(delay);
+});
+
+it('renews nothing for guests, and nothing without a credential', async () => {
+  expect(upkeep.getNextAuthRefreshDelayMs()).toBeNull();
+  store.setDeviceCredential(CREDENTIAL);
+  store.continueAsGuest();
+  expect([upkeep.getNextAuthRefreshDelayMs(), await upkeep.restoreSession(), countRefreshes()]).toEqual([
+    null,
+    false,
+    0,
+  ]);
+});
+
+it('tries again every five minutes while the credential can not be read', async () => {
+  silenceWarnings();
+  store.setDeviceCredential(CREDENTIAL);
+  const locked = () => {
+    throw new Error('locked');
+  };
+  store = await openTestStore(store.userDataPath, { secrets: { ...testSecrets, decrypt: locked } });
+  upkeep = new SessionUpkeep(store, events);
+  expect(upkeep.getNextAuthRefreshDelayMs()).toBe(5 * MINUTE);
+});
+
+it('renews the session, and waits a while even when all looks over by a clock that is far ahead', async () => {
+  store.setDeviceCredential(CREDENTIAL);
+  const deviceCredential = { ...CREDENTIAL, expiresAt: new Date(Date.now() + 60 * DAY).toISOString() };
+  const headers = { 'Set-Cookie': 'glimbra_session=1; Max-Age=604800' };
+  service.answerNext({ path: REFRESH, status: 200, headers, body: { deviceCredential, user: { id: 'user_pro' } } });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * DAY });
+  const timer = watchTimer();
+  expect(await Promise.all([upkeep.restoreSession(), upkeep.restoreSession()])).toEqual([true, true]);
+  expect([countRefreshes(), store.hasRemoteSession(), upkeep.getNextAuthRefreshDelayMs()]).toEqual([1, true, 5000]);
+  expect(timer.mock.calls.at(-1)?.[1]).toBe(5 * MINUTE);
+  expect(events.onStatusChanged).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['with', testSecrets],
+  ['without', { ...testSecrets, isAvailable: () => false }],
+])('tries again after five minutes when the service is away, %s secure storage', async (_, secrets) => {
+  const warn = silenceWarnings();
+  await start({ secrets });
+  store.setDeviceCredential(CREDENTIAL);
+  service.answerNext({ path: REFRESH, status: 0 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  upkeep.startAuthMaintenance();
+  vi.advanceTimersByTime(5000);
+  vi.useRealTimers();
+  const timer = watchTimer();
+  await vi.waitFor(() => expect(timer.mock.calls.map(([, delay]) => delay)).toContain(5 * MINUTE));
+  expect(warn).toHaveBeenCalledWith('Failed to refresh Desktop auth session:', expect.any(TypeError));
+  expect(store.getAuthState().mode).toBe('signed-in');
+});
+
+it('drops what comes after the sign-in has ended', async () => {
+  store.setDeviceCredential(CREDENTIAL);
+  const renewal = upkeep.restoreSession();
+  upkeep.stopAuthMaintenance();
+  store.clearAuth();
+  expect(await renewal).toBe(false);
+  expect([store.hasRemoteSession(), store.getAuthState().mode]).toEqual([false, 'unknown']);
+});
+
+it.each([
+  [401, 'DESKTOP device credential is invalid or expired', true],
+  [403, 'Desktop device user no longer exists', true],
+  [401, 'Try later', false],
+  [500, 'Desktop device credential is invalid', false],
+])('a refusal %i with "%s" ends the sign-in: %s', async (status, message, ends) => {
+  store.setDeviceCredential(CREDENTIAL);
+  service.answerNext({ path: REFRESH, status, body: { message } });
+  expect(await upkeep.restoreSession()).toBe(false);
+  expect(events.onRevoked.mock.calls).toEqual(ends ? [[message]] : []);
+});
+
+it('stores all of an answer or nothing', async () => {
+  setCookie('glimbra_session=old');
+  store.setDeviceCredential(CREDENTIAL);
+  vi.spyOn(store, 'setSignedInUser').mockImplementation(() => {
+    throw new Error('The disk is full.');
+  });
+  await expect(upkeep.restoreSession()).rejects.toThrow('The disk is full.');
+  expect(store.getRemoteCookieHeader()).toBe('glimbra_session=old');
+});

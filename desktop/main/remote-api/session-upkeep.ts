@@ -1,0 +1,162 @@
+// Keeps the session with the service alive: trades the lasting device credential for new cookies before they run out.
+import { getRemoteApiBaseUrl } from '../configuration';
+import type { DesktopStore } from '../store/desktop-store';
+import type { RemoteSignIn } from '../store/remote-sign-in';
+import { parseSignIn, readErrorMessage } from './service-answer';
+import { callService } from './service-call';
+
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
+const AUTH_REFRESH_SESSION_SAFETY_MS = 30 * MINUTE_MS;
+const AUTH_REFRESH_DEVICE_SAFETY_MS = 14 * DAY_MS;
+/** For cookies that don't say when they end. */
+const AUTH_REFRESH_UNKNOWN_TTL_MS = 6 * HOUR_MS;
+const AUTH_REFRESH_RETRY_MS = 5 * MINUTE_MS;
+const AUTH_REFRESH_MIN_DELAY_MS = 5000;
+const AUTH_REFRESH_MAX_DELAY_MS = DAY_MS;
+
+/** Other refusals may pass. These mean that the credential will never work again. */
+const DEFINITIVE_FAILURES = ['desktop device credential is invalid', 'desktop device user no longer exists'];
+
+export interface SessionUpkeepEvents {
+  /** What was begun for the sign-in until now no longer counts. */
+  readonly onStopped: () => void;
+  readonly onStatusChanged: () => void;
+  /** The service no longer takes the credential. */
+  readonly onRevoked: (message: string) => void;
+}
+
+export class SessionUpkeep {
+  readonly #store: DesktopStore;
+  readonly #events: SessionUpkeepEvents;
+  #authMaintenanceEnabled = false;
+  #authStateVersion = 0;
+  #authRefreshTimer: NodeJS.Timeout | null = null;
+  #authRefreshPromise: Promise<boolean> | null = null;
+  #renewals = 0;
+
+  constructor(store: DesktopStore, events: SessionUpkeepEvents) {
+    this.#store = store;
+    this.#events = events;
+  }
+
+  /** Another one after a wait: somebody has signed in or out meanwhile, and the result is to be dropped. */
+  get authStateVersion(): number {
+    return this.#authStateVersion;
+  }
+
+  /** Another one at a refusal: the session that was refused has been renewed meanwhile. */
+  get renewals(): number {
+    return this.#renewals;
+  }
+
+  startAuthMaintenance(): void {
+    this.#authMaintenanceEnabled = true;
+    this.scheduleAuthRefresh();
+  }
+
+  stopAuthMaintenance(): void {
+    this.#authMaintenanceEnabled = false;
+    this.#authStateVersion += 1;
+    this.#clearAuthRefreshTimer();
+    this.#authRefreshPromise = null;
+    this.#events.onStopped();
+  }
+
+  /** Begins a sign-in, and ends whatever was there before. */
+  acceptSignIn(signIn: RemoteSignIn): void {
+    this.stopAuthMaintenance();
+    this.#storeSignIn(signIn);
+  }
+
+  /** Null: there is nothing to renew. */
+  getNextAuthRefreshDelayMs(): number | null {
+    const store = this.#store;
+    if (store.getAuthState().mode !== 'signed-in') return null;
+    if (!store.getDeviceCredential()) return store.hasDeviceCredentialSetting() ? AUTH_REFRESH_RETRY_MS : null;
+    if (!store.hasRemoteSession()) return AUTH_REFRESH_MIN_DELAY_MS;
+    const now = Date.now();
+    const sessionEnd = store.getRemoteSessionExpiresAt();
+    const credentialEnd = store.getDeviceCredentialExpiresAt();
+    const refreshAt = Math.min(
+      sessionEnd === null ? now + AUTH_REFRESH_UNKNOWN_TTL_MS : sessionEnd - AUTH_REFRESH_SESSION_SAFETY_MS,
+      credentialEnd === null ? Number.POSITIVE_INFINITY : credentialEnd - AUTH_REFRESH_DEVICE_SAFETY_MS,
+    );
+    return Math.min(Math.max(refreshAt - now, AUTH_REFRESH_MIN_DELAY_MS), AUTH_REFRESH_MAX_DELAY_MS);
+  }
+
+  scheduleAuthRefresh(delay = this.getNextAuthRefreshDelayMs()): void {
+    this.#clearAuthRefreshTimer();
+    if (!this.#authMaintenanceEnabled || delay === null) return;
+    this.#authRefreshTimer = setTimeout(() => {
+      this.#authRefreshTimer = null;
+      this.#refreshAuthIfNeeded();
+    }, delay);
+  }
+
+  /** True when the session was renewed. Whoever asks while a renewal is under way gets its result. */
+  restoreSession(): Promise<boolean> {
+    if (this.#authRefreshPromise) return this.#authRefreshPromise;
+    const refresh = this.#restoreSessionInternal().finally(() => {
+      if (this.#authRefreshPromise === refresh) this.#authRefreshPromise = null;
+    });
+    this.#authRefreshPromise = refresh;
+    return refresh;
+  }
+
+  async #refreshAuthIfNeeded(): Promise<void> {
+    const version = this.#authStateVersion;
+    const isRestored = await this.restoreSession().catch((error: unknown) => {
+      console.warn('Failed to refresh Desktop auth session:', error);
+      return false;
+    });
+    if (isRestored || version !== this.#authStateVersion) return; // a renewal has planned the next one
+    this.scheduleAuthRefresh(this.#shouldRetryAuthRefresh() ? AUTH_REFRESH_RETRY_MS : undefined);
+  }
+
+  #shouldRetryAuthRefresh(): boolean {
+    const store = this.#store;
+    // Without a secure storage the credential is no setting, and lasts as long as the host.
+    const hasCredential = store.hasDeviceCredentialSetting() || store.getDeviceCredential() !== null;
+    return store.getAuthState().mode === 'signed-in' && hasCredential;
+  }
+
+  async #restoreSessionInternal(): Promise<boolean> {
+    const credential = this.#store.getDeviceCredential();
+    if (this.#store.getAuthState().mode === 'guest' || !credential) return false;
+    const version = this.#authStateVersion;
+    const answer = await refreshSession(credential);
+    if (version !== this.#authStateVersion) return false;
+    if (answer.ok) {
+      this.#storeSignIn(parseSignIn(answer.data, answer.headers));
+      return true;
+    }
+    const message = readErrorMessage(answer.data, '');
+    const isRefused = answer.status === 401 || answer.status === 403;
+    if (isRefused && isDefinitiveDeviceCredentialFailure(message)) this.#events.onRevoked(message);
+    return false;
+  }
+
+  #storeSignIn(signIn: RemoteSignIn): void {
+    this.#store.setRemoteSignIn(signIn, getRemoteApiBaseUrl());
+    this.#renewals += 1;
+    this.#authMaintenanceEnabled = true;
+    // With a clock that is far ahead everything new looks as if it had run out.
+    this.scheduleAuthRefresh(Math.max(this.getNextAuthRefreshDelayMs() ?? 0, AUTH_REFRESH_RETRY_MS));
+    this.#events.onStatusChanged();
+  }
+
+  #clearAuthRefreshTimer(): void {
+    if (this.#authRefreshTimer) clearTimeout(this.#authRefreshTimer);
+    this.#authRefreshTimer = null;
+  }
+}
+
+export const refreshSession = ({ deviceId, credential }: RemoteSignIn['credential']) =>
+  callService('/api/auth/desktop/refresh-session', { body: { deviceId, credential } });
+
+function isDefinitiveDeviceCredentialFailure(message: string): boolean {
+  const text = message.toLowerCase();
+  return DEFINITIVE_FAILURES.some((failure) => text.includes(failure));
+}

@@ -1,0 +1,103 @@
+// Where the first instance takes what later ones want: a port that only this machine reaches. Any program and any web
+// page on the machine can knock, so nobody is listened to for long before the secret is right.
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { once } from 'node:events';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { type DesktopSession, pickSession } from './session';
+
+/** What a later start hands over. */
+export interface StartWish {
+  readonly commandLine: readonly string[];
+  /** Where its user sits. */
+  readonly session: DesktopSession;
+}
+
+/** The secret is the proof that the caller can read the user's files. */
+interface Door {
+  readonly port: number;
+  readonly secret: string;
+  readonly processId: number;
+}
+
+const SECRET_BYTES = 64;
+const MAX_MESSAGE_BYTES = 2 ** 20;
+const MESSAGE_LIMIT_MS = 5000;
+const MAX_CALLERS = 8;
+const RECEIVED = 'received';
+
+/** Null: not one of us, or far too much. */
+async function receive(socket: Socket, secret: Buffer): Promise<string | null> {
+  let message = Buffer.alloc(0);
+  for await (const chunk of socket.iterator({ destroyOnReturn: false })) {
+    message = Buffer.concat([message, chunk]);
+    if (message.length > MAX_MESSAGE_BYTES || !startsLike(message, secret)) return null;
+  }
+  return message.length > SECRET_BYTES ? message.toString('utf8', SECRET_BYTES) : null;
+}
+
+/** As far as it has come. */
+const startsLike = (message: Buffer, secret: Buffer): boolean =>
+  message.length < SECRET_BYTES || timingSafeEqual(message.subarray(0, SECRET_BYTES), secret);
+
+function parseWish(message: string): StartWish {
+  const value: unknown = JSON.parse(message);
+  const { commandLine, session } = value as Partial<Record<keyof StartWish, unknown>>;
+  if (!Array.isArray(commandLine) || typeof session !== 'object' || session === null)
+    throw new Error('No command line');
+  return { commandLine: commandLine.map(String), session: pickSession({ ...session }) };
+}
+
+export async function openDoor(file: string, onWish: (wish: StartWish) => void): Promise<Server> {
+  const secret = randomBytes(SECRET_BYTES / 2).toString('hex');
+  const take = async (socket: Socket) => {
+    const message = await receive(socket, Buffer.from(secret));
+    if (message === null) return socket.destroy();
+    const wish = parseWish(message);
+    socket.end(RECEIVED);
+    setImmediate(onWish, wish); // its errors are no failure of the hand-over
+  };
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    const limit = setTimeout(() => socket.destroy(), MESSAGE_LIMIT_MS);
+    socket.on('close', () => clearTimeout(limit));
+    socket.on('error', () => {}); // the other instance is gone, and with it the wish
+    take(socket).catch(() => socket.destroy());
+  });
+  server.maxConnections = MAX_CALLERS;
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  server.unref();
+  const address = server.address();
+  if (address === null || typeof address === 'string') throw new Error('The instance lock has no port.');
+  const door: Door = { port: address.port, secret, processId: process.pid };
+  writeFileSync(`${file}.new`, JSON.stringify(door), { mode: 0o600 });
+  renameSync(`${file}.new`, file);
+  return server;
+}
+
+export function readDoor(file: string): Door | null {
+  try {
+    const door: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    if (typeof door !== 'object' || door === null || !('port' in door) || !('secret' in door)) return null;
+    const processId = 'processId' in door ? Number(door.processId) : 0;
+    return { port: Number(door.port), secret: String(door.secret), processId };
+  } catch {
+    return null; // the first instance hasn't opened it yet
+  }
+}
+
+/** False when nobody took it: the first instance has just ended, or is still starting. */
+export async function handOver(door: Door, wish: StartWish, limit: AbortSignal): Promise<boolean> {
+  const socket = connect({ port: door.port, host: '127.0.0.1' });
+  const giveUp = () => socket.destroy();
+  limit.addEventListener('abort', giveUp);
+  try {
+    socket.end(door.secret + JSON.stringify(wish));
+    return (await text(socket)) === RECEIVED;
+  } catch {
+    return false;
+  } finally {
+    limit.removeEventListener('abort', giveUp);
+  }
+}

@@ -1,0 +1,28 @@
+// The desktop session that a process belongs to. A host that was started without one, by an agent or over SSH, takes
+// over that of whoever starts it again from the desktop.
+
+/** The names of variables of the environment. */
+const SESSION_VARIABLES = [
+  'DISPLAY',
+  'XAUTHORITY',
+  'WAYLAND_DISPLAY',
+  'XDG_RUNTIME_DIR',
+  'XDG_CURRENT_DESKTOP',
+  'DBUS_SESSION_BUS_ADDRESS',
+] as const;
+
+export type DesktopSession = { readonly [Name in (typeof SESSION_VARIABLES)[number]]?: string };
+
+export function pickSession(env: Readonly<Record<string, unknown>>): DesktopSession {
+  const known = SESSION_VARIABLES.map((name) => [name, env[name]] as const);
+  return Object.fromEntries(known.filter(([, value]) => typeof value === 'string' && value !== ''));
+}
+
+/** A session without a display is no gain. */
+export function adoptSession(env: Record<string, string | undefined>, session: DesktopSession): void {
+  if (!session.DISPLAY && !session.WAYLAND_DISPLAY) return;
+  for (const name of SESSION_VARIABLES) {
+    if (session[name] === undefined) delete env[name];
+    else env[name] = session[name];
+  }
+}

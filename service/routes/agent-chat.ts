@@ -1,0 +1,100 @@
+// A turn of the agent: a message or the results of its calls come in, an event stream goes out.
+import { createUniqueId } from '@/lib/utils/random-token';
+import { EventStream } from '../agent/event-stream';
+import { planAfterResults, planTurn } from '../agent/plan-turn';
+import { endTurn, streamCalls, streamText } from '../agent/run-turn';
+import type { PlannedCall, Turn } from '../agent/turn';
+import { Reply, readFields, type SignedInCall } from '../server/call';
+import type { Fields } from '../server/fields';
+import { badRequest, Refusal } from '../server/refusal';
+import { paid, type Route } from '../server/routes';
+import { Conversation, type ToolCall, type ToolResult } from '../state/conversations';
+import { checkAgentToken, requireConversation } from './agent';
+
+export const agentChatRoutes: readonly Route[] = [paid('/api/agent/chat', chat)];
+
+const TITLE_LENGTH = 60;
+const REFERENCE_LIMIT = 4;
+/** What the agent means to do once a call is answered. */
+const followUps = new WeakMap<ToolCall, PlannedCall>();
+
+function chat(call: SignedInCall): Reply {
+  checkAgentToken(call);
+  const sent = readFields(call);
+  const workspace = sent.oneOf('workspace', ['app-icon', 'iconset']);
+  const source = sent.oneOf('interactionSource', ['message', 'automatic', 'card_response']);
+  const results = sent.has('toolResults') ? readResults(sent) : null;
+  const message = results ? '' : sent.text('message').trim();
+  const referenceImageIds = sent.texts('referenceImageIds');
+  if (referenceImageIds.length > REFERENCE_LIMIT) throw badRequest('A message can speak of at most four images.');
+  const isNew = !results && !sent.has('conversationId');
+  const known = isNew ? null : requireConversation(call, sent.optionalText('conversationId'));
+  if (source !== 'automatic') countInteraction(call);
+
+  const conversation = known ?? new Conversation(message.slice(0, TITLE_LENGTH));
+  call.account.conversations.set(conversation.id, conversation);
+  let turn: Turn;
+  if (results) {
+    turn = takeResults(conversation, results);
+  } else {
+    conversation.say({ role: 'user', content: message, ...(referenceImageIds.length > 0 && { referenceImageIds }) });
+    const hasImages = conversation.placedImages(call.account.images).length > 0;
+    const imageRef = referenceImageIds[0] ?? (hasImages ? 'current' : null);
+    turn = planTurn({ message, workspace, imageRef });
+  }
+  const stream = new EventStream();
+  if (isNew) stream.send({ type: 'conversation', conversationId: conversation.id });
+  void answer(stream, conversation, turn);
+  return new Reply(stream.body, { 'Content-Type': 'text/event-stream; charset=utf-8' });
+}
+
+function countInteraction({ account: { dailyInteractions } }: SignedInCall): void {
+  const { usage } = dailyInteractions;
+  if (usage.remaining <= 0) {
+    const message = 'You have reached the limit of interactions for today.';
+    throw new Refusal(429, message, { code: 'daily_interaction_limit_reached', ...usage, remaining: 0 });
+  }
+  dailyInteractions.add();
+}
+
+function readResults(sent: Fields): ToolResult[] {
+  return sent.records('toolResults').map((result) => ({
+    toolCallId: result.text('toolCallId'),
+    result: result.raw('result') ?? null,
+  }));
+}
+
+/** Results of calls that are answered already don't count. */
+function takeResults(conversation: Conversation, results: readonly ToolResult[]): Turn {
+  const open = new Map(conversation.openCalls().map((call) => [call.id, call]));
+  const answered = results.flatMap((result) => {
+    const call = open.get(result.toolCallId);
+    open.delete(result.toolCallId);
+    return call ? { call, result } : [];
+  });
+  if (answered.length === 0) return {};
+  conversation.say({ role: 'tool', content: '', toolResults: answered.map(({ result }) => result) });
+  return planAfterResults(
+    answered.map(({ call, result }) => ({
+      name: call.name,
+      result: result.result,
+      next: followUps.get(call)?.next,
+    })),
+  );
+}
+
+async function answer(stream: EventStream, conversation: Conversation, turn: Turn): Promise<void> {
+  const calls = (turn.calls ?? []).map((planned): ToolCall => {
+    const call = { id: `call_${createUniqueId()}`, name: planned.name, arguments: planned.arguments };
+    followUps.set(call, planned);
+    return call;
+  });
+  const content = await streamText(stream, turn);
+  await streamCalls(stream, calls);
+  // Calls of a turn that was stopped or failed would go on when the conversation is opened again.
+  const isWhole = stream.isOpen && turn.end === undefined;
+  const toolCalls = isWhole && calls.length > 0 ? calls : undefined;
+  // Before the stream ends: the results may come at once.
+  if (content || toolCalls) conversation.say({ role: 'assistant', content, ...(toolCalls && { toolCalls }) });
+  endTurn(stream, turn);
+}

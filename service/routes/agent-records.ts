@@ -1,0 +1,64 @@
+// How conversations and their images look to the agent's page.
+import type { Account } from '../state/accounts';
+import { toTime } from '../state/clock';
+import {
+  type Conversation,
+  isIterationRunning,
+  type MaterialGroup,
+  type Message,
+  type PlacedImage,
+  placeImages,
+} from '../state/conversations';
+import { getImageUrl } from '../state/images';
+
+export const describeConversation = ({ id, title, createdAt, updatedAt }: Conversation) => ({
+  id,
+  title,
+  createdAt: toTime(createdAt),
+  updatedAt: toTime(updatedAt),
+});
+
+export function describeMessage({ images }: Account, conversation: Conversation, message: Message) {
+  const { referenceImageIds, createdAt, ...said } = message;
+  const references = conversation
+    .placedImages(images)
+    .filter(({ image }) => referenceImageIds?.includes(image.id))
+    .map((placed) => ({
+      ...describePlacedImage(placed),
+      groupIndex: placed.groupIndex,
+      iterationIndex: placed.iterationIndex,
+    }));
+  return {
+    ...said,
+    createdAt: toTime(createdAt),
+    ...(references.length > 0 && { metadata: { imageReferences: references } }),
+  };
+}
+
+/** Pages compare this as text: the same state always gives the same text. */
+export const describeGroups = ({ images }: Account, { id: conversationId, groups }: Conversation) =>
+  groups.flatMap((group) => {
+    const iterations = describeIterations(images, group);
+    if (iterations.length === 0) return [];
+    const { id, groupIndex, prompt, model, createdAt } = group;
+    return { id, conversationId, groupIndex, prompt, model, createdAt: toTime(createdAt), iterations };
+  });
+
+/** Running ones are listed without images; what failed or was deleted isn't. */
+const describeIterations = (library: Account['images'], group: MaterialGroup) =>
+  group.iterations.flatMap((iteration) => {
+    const placed = placeImages(library, group, iteration);
+    if (placed.length === 0 && !isIterationRunning(iteration)) return [];
+    const { id, iterationIndex, editPrompt, createdAt } = iteration;
+    const images = placed.map(describePlacedImage);
+    return { id, groupId: group.id, iterationIndex, editPrompt, createdAt: toTime(createdAt), images };
+  });
+
+const describePlacedImage = ({ image, gridPosition }: PlacedImage) => ({
+  id: image.id,
+  aiImageId: image.id,
+  gridPosition,
+  imageUrl: getImageUrl(image),
+  ...(image.displayName !== null && { displayName: image.displayName }),
+  ...(image.kind === 'ai' && image.generationMeta && { generationMeta: image.generationMeta }),
+});

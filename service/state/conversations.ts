@@ -1,0 +1,129 @@
+// The agent's conversations: what was said, which tools were called, and the images that came of it.
+import { createUniqueId } from '@/lib/utils/random-token';
+import { nextMoment } from './clock';
+import type { ImageLibrary, StoredImage } from './images';
+import { isRunning, type Job } from './jobs';
+
+export interface ToolCall {
+  readonly id: string;
+  readonly name: string;
+  readonly arguments: Readonly<Record<string, unknown>>;
+}
+
+export interface ToolResult {
+  readonly toolCallId: string;
+  readonly result: unknown;
+}
+
+export interface Message {
+  readonly id: string;
+  readonly role: 'user' | 'assistant' | 'tool';
+  readonly content: string;
+  readonly createdAt: number;
+  readonly toolCalls?: readonly ToolCall[];
+  readonly toolResults?: readonly ToolResult[];
+  /** Ids of the images that the message speaks of. */
+  readonly referenceImageIds?: readonly string[];
+}
+
+export interface Iteration {
+  readonly id: string;
+  readonly iterationIndex: number;
+  readonly editPrompt: string | null;
+  readonly createdAt: number;
+  /** What makes its images, or the images themselves. */
+  readonly content: Job | readonly string[];
+}
+
+export interface MaterialGroup {
+  readonly id: string;
+  readonly groupIndex: number;
+  readonly prompt: string;
+  readonly model: string;
+  readonly createdAt: number;
+  readonly iterations: Iteration[];
+}
+
+export interface PlacedImage {
+  readonly image: StoredImage;
+  readonly gridPosition: number;
+  readonly groupIndex: number;
+  readonly iterationIndex: number;
+}
+
+export class Conversation {
+  updatedAt: number;
+  readonly messages: Message[] = [];
+  readonly groups: MaterialGroup[] = [];
+  /** Answers of the service's own tools, by call: a repeated call starts nothing new. */
+  readonly toolAnswers = new Map<string, object>();
+
+  constructor(
+    readonly title: string,
+    readonly id = `conv_${createUniqueId()}`,
+    readonly createdAt = nextMoment(),
+  ) {
+    this.updatedAt = createdAt;
+  }
+
+  say(message: Omit<Message, 'id' | 'createdAt'>): void {
+    this.updatedAt = nextMoment();
+    this.messages.push({ ...message, id: createUniqueId(), createdAt: this.updatedAt });
+  }
+
+  /** Calls that nobody has answered yet. */
+  openCalls(): ToolCall[] {
+    const answered = new Set(
+      this.messages.flatMap(({ toolResults = [] }) => toolResults.map(({ toolCallId }) => toolCallId)),
+    );
+    return this.messages.flatMap(({ toolCalls = [] }) => toolCalls.filter(({ id }) => !answered.has(id)));
+  }
+
+  addGroup(prompt: string, model: string, content: Iteration['content']): MaterialGroup {
+    const group: MaterialGroup = {
+      id: `group_${createUniqueId()}`,
+      groupIndex: this.groups.length,
+      prompt,
+      model,
+      createdAt: nextMoment(),
+      iterations: [],
+    };
+    this.groups.push(group);
+    this.addIteration(group, null, content);
+    return group;
+  }
+
+  addIteration(group: MaterialGroup, editPrompt: string | null, content: Iteration['content']): Iteration {
+    const iteration: Iteration = {
+      id: `iter_${createUniqueId()}`,
+      iterationIndex: group.iterations.length,
+      editPrompt,
+      createdAt: nextMoment(),
+      content,
+    };
+    group.iterations.push(iteration);
+    this.updatedAt = iteration.createdAt;
+    return iteration;
+  }
+
+  /** All images that can be spoken of, in the order in which they came. */
+  placedImages(library: ImageLibrary): PlacedImage[] {
+    return this.groups.flatMap((group) =>
+      group.iterations.flatMap((iteration) => placeImages(library, group, iteration)),
+    );
+  }
+}
+
+export const isIterationRunning = ({ content }: Iteration): boolean =>
+  'predictions' in content && content.predictions.some(isRunning);
+
+/** None while the iteration is running; deleted images are left out. */
+export function placeImages(library: ImageLibrary, group: MaterialGroup, iteration: Iteration): PlacedImage[] {
+  if (isIterationRunning(iteration)) return [];
+  const { content, iterationIndex } = iteration;
+  const ids = 'predictions' in content ? content.predictions.map(({ result }) => result?.imageId) : content;
+  return ids.flatMap((id, gridPosition) => {
+    const image = library.get(id ?? '');
+    return image ? { image, gridPosition, groupIndex: group.groupIndex, iterationIndex } : [];
+  });
+}
