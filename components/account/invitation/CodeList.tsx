@@ -13,16 +13,18 @@ export interface CodeListProps {
   readonly codes: readonly InvitationCodeRecord[];
   readonly isLoading: boolean;
   readonly revokingId: string | null;
+  /** Leaves room for the form above. */
+  readonly isShort: boolean;
   readonly onRevoke: (code: InvitationCodeRecord) => void;
 }
 
-export function CodeList({ codes, isLoading, revokingId, onRevoke }: CodeListProps) {
+export function CodeList({ codes, isLoading, revokingId, isShort, onRevoke }: CodeListProps) {
   const texts = useLanguage().t.invitation.codes;
   return (
-    <section className="mt-5">
+    <section>
       <h3 className="font-semibold text-body text-fg">{texts.title}</h3>
       {/* As high from the start as it gets: the dialog doesn't jump when the codes come. */}
-      <div className="mt-2 flex h-70 flex-col gap-1 overflow-y-auto">
+      <div className={cn('mt-2 flex flex-col gap-1 overflow-y-auto', isShort ? 'h-35' : 'h-70')}>
         {isLoading && <Spinner className="m-auto size-5 text-fg-muted" />}
         {!isLoading && codes.length === 0 && (
           <EmptyState title={texts.empty} description={texts.emptyDescription} className="m-auto" />

@@ -17,11 +17,12 @@ export interface InvitationDialogProps {
 export function InvitationDialog({ open, onOpenChange }: InvitationDialogProps) {
   const texts = useLanguage().t.invitation;
   const invitations = useInvitations(open);
-  const [isFormShown, setIsFormShown] = useState(false);
+  const [isFormOpen, setIsFormOpen] = useState(false);
   const [codeToRevoke, setCodeToRevoke] = useState<InvitationCodeRecord | null>(null);
   const { isSystemUser, revokingId, revoke } = invitations;
-  if (!open && (isFormShown || codeToRevoke)) {
-    setIsFormShown(false);
+  const isFormShown = isSystemUser && isFormOpen;
+  if (!open && (isFormOpen || codeToRevoke)) {
+    setIsFormOpen(false);
     setCodeToRevoke(null);
   }
 
@@ -38,18 +39,18 @@ export function InvitationDialog({ open, onOpenChange }: InvitationDialogProps) 
         <QuotaPanel
           {...invitations}
           isFormShown={isFormShown}
-          onToggleForm={() => setIsFormShown(!isFormShown)}
+          onToggleForm={() => setIsFormOpen(!isFormOpen)}
           onGenerate={() => invitations.generate()}
         />
-        {isSystemUser && isFormShown && (
+        {isFormShown && (
           <ReusableCodeForm
             isGenerating={invitations.isGenerating}
             onCreate={async (request) => {
-              if (await invitations.generate(request)) setIsFormShown(false);
+              if (await invitations.generate(request)) setIsFormOpen(false);
             }}
           />
         )}
-        <CodeList {...invitations} onRevoke={setCodeToRevoke} />
+        <CodeList {...invitations} isShort={isFormShown} onRevoke={setCodeToRevoke} />
         <RevokeConfirmation
           open={codeToRevoke !== null}
           restoresQuota={!isSystemUser}

@@ -14,7 +14,7 @@ export interface QuotaPanelProps extends Pick<InvitationList, 'stats' | 'isSyste
 /** How many codes the user may still make, and the button that makes one. */
 export function QuotaPanel({ isSystemUser, ...props }: QuotaPanelProps) {
   return (
-    <section className="mt-5 flex h-14 items-center gap-2 rounded-card bg-well px-4 text-fg-muted text-ui">
+    <section className="flex h-14 items-center gap-2 rounded-card bg-well px-4 text-fg-muted text-ui">
       {isSystemUser ? <NoQuota {...props} /> : <Quota {...props} />}
     </section>
   );

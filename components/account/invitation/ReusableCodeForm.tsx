@@ -25,7 +25,7 @@ export function ReusableCodeForm({ isGenerating, onCreate }: ReusableCodeFormPro
   };
 
   return (
-    <form onSubmit={create} className="mt-4 flex flex-col gap-3">
+    <form onSubmit={create} className="flex flex-col gap-3">
       <h3 className="font-semibold text-body text-fg">{texts.title}</h3>
       <div className="flex flex-col gap-1.5">
         <Label htmlFor={`${id}-code`}>{texts.customCode}</Label>
@@ -52,6 +52,7 @@ export function ReusableCodeForm({ isGenerating, onCreate }: ReusableCodeFormPro
         </Label>
         <Segments
           aria-labelledby={`${id}-uses`}
+          className="w-48"
           value={limit}
           onValueChange={setLimit}
           options={[
