@@ -30,6 +30,7 @@ export * from './Select';
 export * from './Separator';
 export * from './Skeleton';
 export * from './Slider';
+export * from './SliderField';
 export * from './Spinner';
 export * from './SpotlightBackdrop';
 export * from './Switch';
