@@ -115,6 +115,14 @@ test.each<[string, Omit<PlannedAnswer, 'path'>, string]>([
   expect(reloadResults).not.toHaveBeenCalled();
 });
 
+test('a version that is too old is told so, and nothing leaves the machine', async () => {
+  service.requireVersion({ minimumVersion: '99.0.0' });
+  await generate();
+  expect(state().error).toMatch(/^Update Glimbra Desktop to 99\.0\.0 or later to use AI generation/);
+  expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
+  expect(host.updateService?.getStatus().compatibility).toMatchObject({ minimumVersion: '99.0.0', required: true });
+});
+
 test('a job whose answer was lost is looked for in the list', async () => {
   service.answerNext({ path: '/api/ai/queue', status: 0 });
   await generate();

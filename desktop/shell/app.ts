@@ -73,6 +73,7 @@ export class HostApp implements ShellApp {
       .then(() => {
         this.isReady = true;
       });
+    this.#ready.catch(() => {}); // whoever waits for it hears
     for (const signal of SIGNALS) process.on(signal, () => this.#signalled());
   }
 

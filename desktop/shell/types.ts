@@ -96,6 +96,8 @@ export interface WindowEvents {
   /** The user wants to close it. Not sent for `destroy`. */
   close: (event: Preventable) => void;
   closed: () => void;
+  /** No engine could be started, so there is no window. `closed` follows. */
+  failed: (error: unknown) => void;
   unresponsive: () => void;
   responsive: () => void;
 }
