@@ -13,6 +13,6 @@ export const BACKGROUND_REMOVAL_MODEL_PAGE = 'https://models.glimbra.example/bac
 /** SHA-256 of each network's file, in lower-case hex: for now, of those that `scripts/models` makes. */
 export const BACKGROUND_REMOVAL_DIGESTS = {
   depth: '38e8a9116d2ae6faa593d87ded14eccea1f9aabcecf4c7aa23f3c24f1790756e',
-  matting: '127331a1eefeafc4d558bb47e4b27db41848c2137328978caabb2c194bf43582',
-  refiner: '9cf914a2c33986fe08086e0e8847e25d6572973723896b516d94d37d266ccfb2',
+  matting: '5a65ad9af8db0238fbb6ad97730649f87bebe242556c5936e70932be5da56c0d',
+  refiner: 'ee16d7d1e03da71d88def150ad59fdd3d05a01ba407288c7473fde3405aac238',
 } as const;

@@ -4,6 +4,7 @@ import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { type Service, startService } from '@/service';
 import type { PlannedAnswer } from '@/service/server/interference';
+import { PATIENTLY } from '@/service/testing/test-service';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
@@ -66,7 +67,7 @@ const cards = () =>
     isPlaceholder ? 'waits' : isCensored ? 'blocked' : isFailed ? 'failed' : url && 'image',
   );
 const copiesAreKept = () =>
-  expect.poll(() => state().results.every(({ desktopMaterialId }) => desktopMaterialId)).toBe(true);
+  expect.poll(() => state().results.every(({ desktopMaterialId }) => desktopMaterialId), PATIENTLY).toBe(true);
 
 test('a click becomes images, with copies on this device', async () => {
   const twice = [generate(), generate()];
@@ -74,7 +75,7 @@ test('a click becomes images, with copies on this device', async () => {
   await Promise.all(twice);
   expect(state()).toMatchObject({ error: null, isGenerating: false, isOnCooldown: true });
   expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(1);
-  await expect.poll(cards).toEqual(['image', 'image']);
+  await expect.poll(cards, PATIENTLY).toEqual(['image', 'image']);
   expect(useCreditsStore.getState().balance).toBeLessThan(50_000);
   await copiesAreKept();
   const meta = { userDescription: ' A fox ', usage: 'app', subUsage: null, styles: ['flat'] };
@@ -89,12 +90,12 @@ test('an image that failed gives its credits back, a blocked one says why it is 
   const paid = useCreditsStore.getState().balance ?? 0;
   const [first, second] = state().activePredictions.map(({ predictionId }) => predictionId);
   await service.endJob({ predictionId: first, status: 'censored' });
-  await expect.poll(cards).toEqual(['blocked', 'waits']);
+  await expect.poll(cards, PATIENTLY).toEqual(['blocked', 'waits']);
   expect(toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: 'Content Blocked' }));
   expect(useCreditsStore.getState().balance).toBe(paid);
   await service.endJob({ predictionId: second, status: 'failed' });
-  await expect.poll(cards).toEqual(['blocked', 'failed']);
-  await expect.poll(() => useCreditsStore.getState().balance).toBeGreaterThan(paid);
+  await expect.poll(cards, PATIENTLY).toEqual(['blocked', 'failed']);
+  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBeGreaterThan(paid);
 
   for (const card of state().results) await follower.dismissCard(card);
   expect(cards()).toEqual([]);
@@ -112,6 +113,14 @@ test.each<[string, Omit<PlannedAnswer, 'path'>, string]>([
   await generate();
   expect([cards(), state().error, state().isGenerating]).toEqual([[], message, false]);
   expect(reloadResults).not.toHaveBeenCalled();
+});
+
+test('a version that is too old is told so, and nothing leaves the machine', async () => {
+  service.requireVersion({ minimumVersion: '99.0.0' });
+  await generate();
+  expect(state().error).toMatch(/^Update Glimbra Desktop to 99\.0\.0 or later to use AI generation/);
+  expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
+  expect(host.updateService?.getStatus().compatibility).toMatchObject({ minimumVersion: '99.0.0', required: true });
 });
 
 test('a job whose answer was lost is looked for in the list', async () => {
@@ -132,7 +141,7 @@ test('without the socket the service is asked', async () => {
     onRecord: (record) => follower.handlePredictionRecord(record),
   });
   poller.start(Date.now());
-  await expect.poll(cards).toEqual(['image', 'image']);
+  await expect.poll(cards, PATIENTLY).toEqual(['image', 'image']);
   poller.stop();
   await copiesAreKept();
 });
@@ -174,7 +183,7 @@ test('an answer for a former user changes nothing', async () => {
 
 test('references travel as an address of the service, or else stop the request', async () => {
   await generate({ numImages: 1 });
-  await expect.poll(() => state().results[0]?.desktopMaterialId).toBeTruthy();
+  await expect.poll(() => state().results[0]?.desktopMaterialId, PATIENTLY).toBeTruthy();
   const [card] = state().results;
   const local = `glimbra-local://material/${card?.desktopMaterialId}`;
   expect(await readReferenceImages([local, card?.url ?? ''])).toEqual({

@@ -11,8 +11,6 @@ import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
-import { LeaveQuestion } from './edit-files/LeaveQuestion';
-import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
 import { DropOverlay } from './import/DropOverlay';
 import { useImagesOfGuest } from './import/guest-images';
 import { useImageDrop } from './import/use-image-drop';
@@ -75,7 +73,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
-  useUnsavedChanges();
   useLayoutEffect(() => {
     if (initial.initialAuthConfig) useAuthConfigStore.getState().hydrateFromSSR(initial.initialAuthConfig);
   }, [initial.initialAuthConfig]);
@@ -140,7 +137,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
-      <LeaveQuestion />
       <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}

@@ -74,7 +74,6 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
         windows.delete(window);
         if (windows.size === 0) app.windowsClosed();
       },
-      onFailed: (error) => tellUser('Glimbra could not open its window.', error),
     };
   };
 

@@ -84,8 +84,8 @@ export function writeDepthNetwork(): Uint8Array<ArrayBuffer> {
 }
 
 /** From which distance on a pixel may belong to the subject, and how fast it then does. */
-const SUBJECT_FROM = 0.06;
-const SUBJECT_SLOPE = 12;
+const SUBJECT_FROM = 0.15;
+const SUBJECT_SLOPE = 5;
 
 const MATTING_SIZE = 256;
 const CELL_SIZE = 4;
