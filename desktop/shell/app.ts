@@ -100,6 +100,10 @@ export class HostApp implements ShellApp {
     return this.#lock !== null;
   }
 
+  letNextInstanceWait(): void {
+    this.#lock?.closeDoor();
+  }
+
   async #startedAgain({ commandLine, session }: StartWish): Promise<void> {
     if (!(await hasDisplay(this.process))) adoptSession(this.process.env, session);
     this.events.emit('second-instance', { commandLine });

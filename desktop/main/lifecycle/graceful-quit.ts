@@ -28,6 +28,7 @@ export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
   if (host.isGracefulQuitInProgress) return;
   host.isQuitting = true;
   host.isGracefulQuitInProgress = true;
+  app.letNextInstanceWait();
   cancelHiddenMainWindowCleanup(host);
   host.gracefulQuitFallbackTimer ??= setTimeout(() => forceExit(host), GRACEFUL_QUIT_FALLBACK_MS);
   closeMainWindowForQuit(host);

@@ -1,7 +1,7 @@
 // From the process's first moments to running services.
 import { SilentInstance } from '@/desktop/shell/instance';
 import type { Shell, ShellApp } from '@/desktop/shell/types';
-import { DESKTOP_APP_NAME } from '../configuration';
+import { DESKTOP_APP_NAME, isDesktopPackaged } from '../configuration';
 import { DesktopExportWorker } from '../export-worker';
 import { DesktopRendererServer } from '../local-protocol/renderer-server';
 import { unpatchedConsole } from '../logging/unpatched-console';
@@ -37,7 +37,7 @@ async function start(shell: Shell): Promise<void> {
   endOnUncaughtException(app);
   registerLinks(app);
   releaseReserveIfFull(app.folder('userData'));
-  if (!(await takeInstanceLock(shell))) return app.quit();
+  if (!(await takeInstanceLock(shell)) || makeWayForUpdate(app)) return app.quit();
   const host = createHost(shell, null); // there is no such server yet
   registerAppEvents(host);
   // Last of all: until then an update's installer and late answers of the service still write to it.
@@ -73,6 +73,14 @@ async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
   }
 }
 
+/** True when an update was installed while this version was starting, or a link still led to it. */
+function makeWayForUpdate(app: ShellApp): boolean {
+  const installation = findInstallation();
+  const version = installation?.findSuccessor();
+  if (version) app.on('will-quit', () => installation?.start(version, process.argv.slice(2)));
+  return Boolean(version);
+}
+
 /** The window's engine takes longer to start than all services, so it begins before they are even loaded. */
 export async function startServices(host: DesktopHost): Promise<void> {
   if (shouldStartWithMainWindow()) ensureMainWindow(host);
@@ -103,10 +111,9 @@ function endOnUncaughtException(app: ShellApp): void {
 }
 
 function registerLinks(app: ShellApp): void {
-  // After an update, a link must lead to the new version. On Windows the launcher is a script, which an address could
-  // make do more than it should.
-  const launcher = process.platform === 'win32' ? undefined : findInstallation()?.launcher;
-  app.registerLinkScheme(DESKTOP_LINK_SCHEME, launcher ? { executable: launcher, args: [] } : undefined);
+  // A link must lead back to the same development run.
+  const launch = { executable: process.execPath, args: process.argv.slice(1, 2) };
+  app.registerLinkScheme(DESKTOP_LINK_SCHEME, isDesktopPackaged() ? undefined : launch);
 }
 
 const createMenu = (host: DesktopHost): void =>
