@@ -5,10 +5,11 @@ import { root } from './setup/root.mjs';
 
 ensurePackages();
 const { runnerImport } = await import('vite');
-const { module } = await runnerImport(`${root}/service/index.ts`, {
-  configFile: false,
-  resolve: { tsconfigPaths: true },
-});
-const { GLIMBRA_SERVICE_FEED: feed = null, GLIMBRA_SERVICE_MODELS: models = null, PORT: port = '3000' } = process.env;
-const { origin } = await module.startService({ port: Number(port), jobMs: 2000, feed, models, print: console.log });
+const load = async (path) =>
+  (await runnerImport(`${root}/${path}`, { configFile: false, resolve: { tsconfigPaths: true } })).module;
+const { startService } = await load('service/index.ts');
+const { ensureModelFiles } = await load('scripts/models/model-files.ts');
+const { GLIMBRA_SERVICE_FEED: feed = null, PORT: port = '3000' } = process.env;
+const models = process.env.GLIMBRA_SERVICE_MODELS ?? (await ensureModelFiles(`${root}/node_modules/.cache/models`));
+const { origin } = await startService({ port: Number(port), jobMs: 2000, feed, models, print: console.log });
 console.log(`The stand-in for the remote service answers at ${origin}`);

@@ -44,7 +44,7 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
   const getState = () => state;
   const interference = new Interference();
   const log = new RequestLog();
-  const sockets = new JobSockets(getState, interference);
+  const sockets = new JobSockets(getState, interference, log);
   sockets.follow(state);
   const handles = createHandles({
     interference,

@@ -86,6 +86,9 @@ export function getSessionUserId(): string | null {
   return useSessionStore.getState().session?.user.id ?? null;
 }
 
+/** It isn't known yet who is signed in. */
+export const isSessionLoading = () => isLoading(useSessionStore.getState());
+
 /** Calls the listener when somebody else is signed in, or nobody any more. Gives what ends it. */
 export function onSessionUserChange(listener: (userId: string | null) => void): () => void {
   return useSessionStore.subscribe((state) => state.session?.user.id ?? null, listener);

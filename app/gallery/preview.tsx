@@ -16,15 +16,10 @@ const asked = new URLSearchParams(location.search);
 const image = asked.get('image') ?? picture;
 const DOCK_HEIGHT = Number(asked.get('dock') ?? 420);
 const report = () => console.info('asked for');
-const ALL_ACTIONS = {
+const FILE_ACTIONS = {
   onOpenEdit: report,
   onSaveEdit: report,
   onExportPng: report,
-  onOpenVectorize: report,
-  onOpenBasicEdit: report,
-  onOpenAIEditDialog: report,
-  onOpenSegment: report,
-  onOpenUpscale: report,
 };
 
 // For developers: the preview, the platforms and their sizes, at /gallery/preview.html. `?language=ja` shows another language.
@@ -51,7 +46,7 @@ function Panels() {
             selectedPresets={shownPresets}
             aiGeneratorHeight={DOCK_HEIGHT}
             currentMaterialId="sample"
-            {...(asked.has('all') && ALL_ACTIONS)}
+            {...(asked.has('all') && FILE_ACTIONS)}
             hideFileMenu={!asked.has('menu')}
           />
         </div>

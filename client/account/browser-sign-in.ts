@@ -40,24 +40,27 @@ export function useBrowserSignIn(onStatusChange?: (status: DesktopStatus) => voi
     };
   }, [onStatusChange]);
 
-  const signIn = useCallback(
-    async (mode: AuthMode = 'signin') => {
-      const bridge = getDesktopBridge();
-      if (!bridge || useBrowserSignInPhase.getState() === 'opening') return;
-      useBrowserSignInPhase.setState('opening');
-      try {
-        const status = await bridge.app.signInWithGlimbra({ initialMode: mode });
-        if (useBrowserSignInPhase.getState() === 'opening') useBrowserSignInPhase.setState('waiting');
-        onStatusChange?.(status);
-        if (status.auth.mode === 'signed-in') succeed();
-      } catch (error) {
-        fail(describeError(error) || 'Please try again.');
-      }
-    },
-    [onStatusChange],
-  );
+  const signIn = useCallback((mode?: AuthMode) => startBrowserSignIn(mode, onStatusChange), [onStatusChange]);
 
   return { phase, signIn };
+}
+
+/** For actions that need an account. The screen that stands around them hears how it ends. */
+export async function startBrowserSignIn(
+  mode: AuthMode = 'signin',
+  onStatusChange?: (status: DesktopStatus) => void,
+): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge || useBrowserSignInPhase.getState() === 'opening') return;
+  useBrowserSignInPhase.setState('opening');
+  try {
+    const status = await bridge.app.signInWithGlimbra({ initialMode: mode });
+    if (useBrowserSignInPhase.getState() === 'opening') useBrowserSignInPhase.setState('waiting');
+    onStatusChange?.(status);
+    if (status.auth.mode === 'signed-in') succeed();
+  } catch (error) {
+    fail(describeError(error) || 'Please try again.');
+  }
 }
 
 /** Several messages tell of the same sign-in. */

@@ -1,5 +1,5 @@
 // Follows AI jobs for everyone in the page who waits for one. It is connected only while there is someone.
-import { createStore } from 'zustand/vanilla';
+import { createStore } from 'zustand';
 import type { AiJobClientMessage } from '@/desktop/shared/ai-jobs';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord } from '@/lib/utils/records';

@@ -29,22 +29,27 @@ export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise
   return toCloudImage(material, image);
 }
 
-/** The same for the editor's image; null when there is none that the service could know. */
-export async function prepareCurrentMaterialForAiJob(): Promise<AiJobImage | null> {
+/** The editor's image; null when there is none, or none that was stored. */
+export function getCurrentImage(): AiJobImage | null {
   const { currentSourceImageUrl, currentSourceImageId, currentAiImageId, uploadedImages, currentImageIndex } =
     useEditorStore.getState();
   const imageId = currentSourceImageId || currentAiImageId;
   if (!currentSourceImageUrl || !imageId) return null;
-  const image: AiJobImage = {
+  return {
     imageUrl: currentSourceImageUrl,
     imageId,
     sourceType: currentAiImageId ? 'ai_generated' : 'uploaded',
     displayName: uploadedImages[currentImageIndex]?.displayName || null,
   };
-  if (!canSyncToCloud()) return image;
-  const material = await findMaterial(imageId);
+}
+
+/** The editor's image as the service knows it. */
+export async function prepareCurrentMaterialForAiJob(): Promise<AiJobImage | null> {
+  const image = getCurrentImage();
+  if (!image || !canSyncToCloud()) return image;
+  const material = await findMaterial(image.imageId);
   if (material) return toCloudImage(material, image);
-  if (isDesktopMaterialId(imageId)) throw new Error('Desktop material not found');
+  if (isDesktopMaterialId(image.imageId)) throw new Error('Desktop material not found');
   return image;
 }
 

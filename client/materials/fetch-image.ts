@@ -10,7 +10,7 @@ export function fetchImage(url: string, expectedNamespace?: StorageNamespace): P
   return isServiceUrl(url) ? universalFetch(url, { expectedNamespace }) : fetch(toPageAddress(url));
 }
 
-function isServiceUrl(url: string): boolean {
+export function isServiceUrl(url: string): boolean {
   const path = URL.parse(url, location.href)?.pathname;
   return path === '/api' || path?.startsWith('/api/') === true;
 }

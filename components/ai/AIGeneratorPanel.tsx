@@ -1,12 +1,11 @@
 import { Sparkles } from 'lucide-react';
 import { useEffect } from 'react';
-import type { MaterialDialogOpeners } from '@/components/materials';
 import { PanelHeader } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { ReferenceSelectCallback } from '@/stores/ui';
 
-export interface AIGeneratorPanelProps extends MaterialDialogOpeners {
+export interface AIGeneratorPanelProps {
   readonly onImageGenerated: (url: string, data: Blob | null, id: string, displayName?: string | null) => void;
   readonly disabled: boolean;
   readonly isSignedIn: boolean;

@@ -4,3 +4,7 @@ export { DesktopMcpBridge, type DesktopMcpBridgeProps } from './DesktopMcpBridge
 export { ModelSeriesPicker, type ModelSeriesPickerProps } from './models/ModelSeriesPicker';
 export { ModelSeriesSelect, type ModelSeriesSelectProps } from './models/ModelSeriesSelect';
 export { DesignBriefRewriteButton, type DesignBriefRewriteButtonProps } from './panel/DesignBriefRewriteButton';
+export { ImageToolMenuItems, type ImageToolMenuItemsProps } from './tools/ImageToolMenuItems';
+export { imageTools } from './tools/image-tools';
+export type { ToolImage } from './tools/open-image-tool';
+export { type OfferedImageTool, type OfferedImageTools, useImageTools } from './tools/use-image-tools';

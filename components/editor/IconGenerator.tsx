@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
+import { ImageToolMenuItems } from '@/components/ai';
 import { DesktopWindowControls } from '@/components/frame';
 import { IconSetWorkspace } from '@/components/iconset';
 import type { DesktopPlatform } from '@/desktop/shared/status';
@@ -10,8 +11,6 @@ import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
-import { LeaveQuestion } from './edit-files/LeaveQuestion';
-import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
 import { DropOverlay } from './import/DropOverlay';
 import { useImagesOfGuest } from './import/guest-images';
 import { useImageDrop } from './import/use-image-drop';
@@ -31,7 +30,6 @@ import { SidebarContent } from './screen/SidebarContent';
 import { TutorialAutoStart } from './screen/TutorialAutoStart';
 import { useCreditsDialog } from './screen/use-credits-dialog';
 import { useEditorAccount } from './screen/use-editor-account';
-import { useImageDialogs } from './screen/use-image-dialogs';
 import { useSignOut } from './screen/use-sign-out';
 import { useWorkspaceMode } from './screen/use-workspace-mode';
 import { Welcome } from './screen/Welcome';
@@ -70,13 +68,11 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const workspaces = useWorkspaceMode(initialWorkspaceMode);
   const isAppIcon = workspaces.mode === 'app-icon';
   const credits = useCreditsDialog();
-  const imageDialogs = useImageDialogs(account, credits.openTopup);
   const { signOut, requestSignOut } = useSignOut();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
-  useUnsavedChanges();
   useLayoutEffect(() => {
     if (initial.initialAuthConfig) useAuthConfigStore.getState().hydrateFromSSR(initial.initialAuthConfig);
   }, [initial.initialAuthConfig]);
@@ -95,7 +91,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         workspaces={workspaces}
         account={account}
         accountActions={{ onSignOut: requestSignOut, ...getAccountDialogOpeners(credits) }}
-        onOpenVectorize={imageDialogs.ofCurrentImage.onOpenVectorize}
         onOpenHistory={() => setIsHistoryOpen(true)}
       />
       {desktopPlatform === 'win32' && <DesktopWindowControls className="h-header" />}
@@ -103,7 +98,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         <Pane name="app-icon" workspaces={workspaces}>
           <AppIconWorkspace
             presets={presets}
-            imageDialogs={imageDialogs}
             generator={{
               isSignedIn,
               userId,
@@ -122,7 +116,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
               canSyncToCloud={account.canSyncToCloud}
               hasCloudSubscription={isSignedIn}
               userId={userId}
-              {...imageDialogs.ofMaterials}
+              ImageToolMenuItems={ImageToolMenuItems}
             />
           </EditorSidebar>
         </Pane>
@@ -140,10 +134,9 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
       </div>
       <EditorUndo isActive={isAppIcon} />
-      <EditorDialogs presets={presets} account={account} materialDialogs={imageDialogs.ofMaterials} />
+      <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
-      <LeaveQuestion />
       <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}

@@ -53,7 +53,7 @@ export function DesktopRepairNotice() {
   const { title, description } = TEXTS[language];
   return (
     <AlertDialog open={isOpen} onOpenChange={setIsOpen}>
-      <AlertDialogContent>
+      <AlertDialogContent overlayClassName="z-(--z-dialog)" className="z-(--z-over-dialog)">
         <AlertDialogHeader>
           <AlertDialogTitle className="flex items-center gap-2">
             <TriangleAlert className="size-4.5 text-warning" />

@@ -1,5 +1,4 @@
 export { MaterialImage, type MaterialImageProps } from './MaterialImage';
-export type { MaterialDialogOpeners } from './material-dialogs';
 export { HistoryDialog, UnifiedMaterialPanel } from './on-demand';
 export type { UnifiedMaterialPanelProps } from './recent/UnifiedMaterialPanel';
 export { useDesktopDisplayImage } from './use-desktop-display-image';

@@ -1,3 +1,4 @@
+import { Coins } from 'lucide-react';
 import { Slot } from 'radix-ui';
 import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
@@ -14,6 +15,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   icon?: ReactNode;
   /** Waiting: keeps size and focus, turns a spinner in the icon's place and ignores clicks. */
   busy?: boolean;
+  /** In credits. It stands at the right end, and isn't part of the button's name. */
+  price?: string;
   /** Gives looks and behaviour to the one child element, for example a link. */
   asChild?: boolean;
 }
@@ -37,6 +40,7 @@ export function Button({
   variant = 'secondary',
   size = 'md',
   icon,
+  price,
   busy = false,
   asChild = false,
   type = 'button',
@@ -66,6 +70,15 @@ export function Button({
     >
       {busy ? <Spinner /> : icon}
       <Slot.Slottable>{children}</Slot.Slottable>
+      {price && (
+        <span
+          aria-hidden="true"
+          className="absolute right-4 flex items-center gap-1.5 text-ui tabular-nums [&_svg]:size-3.5"
+        >
+          <Coins />
+          {price}
+        </span>
+      )}
     </Element>
   );
 }

@@ -14,12 +14,15 @@ export const DialogClose = Toolkit.Close;
 export interface DialogContentProps extends ComponentProps<typeof Toolkit.Content> {
   /** For dialogs that close by their own buttons. */
   hideCloseButton?: boolean;
+  /** Opaque and without the moving lights: for dialogs in which colours are judged. */
+  plain?: boolean;
   /** Over another dialog: `z-(--z-over-dialog)`, here and in `className`. */
   overlayClassName?: string;
 }
 
 export function DialogContent({
   hideCloseButton = false,
+  plain = false,
   overlayClassName,
   className,
   children,
@@ -29,8 +32,12 @@ export function DialogContent({
   return (
     <Toolkit.Portal>
       <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
-      <Toolkit.Content className={cn(dialogLook.panel, className)} {...props} {...focus}>
-        <SpotlightBackdrop intensity="subtle" className="-z-1" />
+      <Toolkit.Content
+        className={cn(dialogLook.panel, plain && 'bg-float backdrop-blur-none', className)}
+        {...props}
+        {...focus}
+      >
+        {!plain && <SpotlightBackdrop intensity="subtle" className="-z-1" />}
         <InDialog value={true}>{children}</InDialog>
         {!hideCloseButton && (
           <Toolkit.Close

@@ -1,19 +1,20 @@
-import { CircleAlert, Info, TriangleAlert } from 'lucide-react';
+import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 
 export interface NoticeProps extends ComponentProps<'div'> {
-  variant?: 'error' | 'warning' | 'info';
+  variant?: 'error' | 'warning' | 'info' | 'success';
 }
 
 const looks = {
   error: 'bg-destructive-soft text-destructive',
   warning: 'bg-warning-soft text-warning',
   info: 'bg-control text-fg-muted',
+  success: 'bg-control text-fg [&>svg]:text-success',
 };
-const icons = { error: CircleAlert, warning: TriangleAlert, info: Info };
+const icons = { error: CircleAlert, warning: TriangleAlert, info: Info, success: CircleCheck };
 
-/** Says in place what went wrong, and the way out. Errors are read out at once. */
+/** Says in place how something ended; after a failure also the way out. Errors are read out at once. */
 export function Notice({ variant = 'error', className, children, ...props }: NoticeProps) {
   const Icon = icons[variant];
   return (

@@ -56,6 +56,8 @@ export interface ShellApp {
   registerLinkScheme(scheme: string, launch?: { readonly executable: string; readonly args: readonly string[] }): void;
   /** False: another instance holds the lock and has got our command line. */
   requestSingleInstanceLock(): Promise<boolean>;
+  /** For a host that has begun to end: who starts the application now waits for that, and then opens. */
+  letNextInstanceWait(): void;
   on<Name extends keyof AppEvents>(event: Name, listener: AppEvents[Name]): Unsubscribe;
   /** Asks to quit: `before-quit` first, then windows close, then `will-quit`, then the process ends. */
   quit(): void;
@@ -94,6 +96,8 @@ export interface WindowEvents {
   /** The user wants to close it. Not sent for `destroy`. */
   close: (event: Preventable) => void;
   closed: () => void;
+  /** No engine could be started, so there is no window. `closed` follows. */
+  failed: (error: unknown) => void;
   unresponsive: () => void;
   responsive: () => void;
 }

@@ -11,6 +11,7 @@ import type { Reply } from './call';
 import { checkCaller, findSession, readUrl, requireSession, toReply } from './http-server';
 import type { Interference } from './interference';
 import { notFound, Refusal } from './refusal';
+import type { RequestLog } from './request-log';
 
 const PATH = '/api/ai/jobs/ws';
 
@@ -38,6 +39,7 @@ export class JobSockets {
   constructor(
     private readonly getState: () => ServiceState,
     private readonly interference: Interference,
+    private readonly log: RequestLog,
   ) {}
 
   listen(server: Server): void {
@@ -72,9 +74,11 @@ export class JobSockets {
   }
 
   private async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
-    const path = readUrl(request).pathname;
+    const url = readUrl(request);
+    const path = url.pathname;
     try {
       checkCaller(request);
+      this.log.add('GET', url, request.headers, Buffer.alloc(0));
       await this.interference.wait(path);
       const planned = this.interference.answer('GET', path);
       if (planned === 'cut') socket.destroy();

@@ -1,10 +1,9 @@
 import { memo, useId } from 'react';
-import { Ellipsis, NumberField, Switch } from '@/components/ui';
+import { Ellipsis, NumberField, SliderRow, Switch } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { FieldGroup } from '../style-fields/FieldGroup';
 import { OffsetRow } from '../style-fields/OffsetRow';
-import { SliderRow } from '../style-fields/SliderField';
 
 interface LayerTransformProps extends Pick<BackgroundLayer, 'margin' | 'rotation' | 'clipIcon'> {
   x?: number;

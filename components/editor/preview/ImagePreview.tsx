@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react';
+import { useClientSize } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import type { PreviewBackground } from '@/stores/ui';
@@ -11,13 +12,14 @@ import { findGround } from './preview-backgrounds';
 import { RenderedViews } from './RenderedViews';
 import { Stage } from './Stage';
 import { fitStage, STAGE_SIDE } from './stage-size';
-import { useClientSize } from './use-client-size';
-import { type ImageActionProps, useImageActions } from './use-image-actions';
+import { type FileActionProps, useFileActions } from './use-file-actions';
 import { useLivePicture } from './use-live-picture';
 import { useSourceDataUrl } from './use-source-data-url';
 
-export interface ImagePreviewProps extends ImageActionProps {
+export interface ImagePreviewProps extends FileActionProps {
   readonly imagePreview: string;
+  /** Only stored images can be edited. */
+  readonly currentMaterialId?: string | null;
   readonly processingOptions: ProcessingOptions;
   /** Gets the whole style when a gradient is dragged. */
   readonly onProcessingOptionsChange?: (options: ProcessingOptions) => void;
@@ -57,7 +59,8 @@ export function ImagePreview(props: ImagePreviewProps) {
   const picture = useLivePicture(imagePreview, (STAGE_SIDE * density * options.iconScale) / 100);
   const loadSource = useSourceDataUrl(imagePreview);
   const ground = findGround(props.previewBackground);
-  const actions = useImageActions(props);
+  const fileActions = useFileActions(props);
+  const isEditable = Boolean(props.currentMaterialId);
   const gradientLayer = onChange && findGradientLayer(options, props.selectedBackgroundLayerId);
   const showsTiles = mode === 'png' && selectedPresets.length > 0;
   const stage = { scale, isReady: size.width > 0 && size.height > 0, background: ground.stage };
@@ -66,7 +69,8 @@ export function ImagePreview(props: ImagePreviewProps) {
     <div className="flex h-full min-w-0 flex-col">
       <PreviewToolbar
         imagePreview={imagePreview}
-        actions={actions}
+        fileActions={fileActions}
+        isEditable={isEditable}
         hideFileMenu={props.hideFileMenu ?? false}
         mode={mode}
         onModeChange={props.onModeChange}
@@ -76,7 +80,7 @@ export function ImagePreview(props: ImagePreviewProps) {
         onZoomChange={setZoom}
       />
       <div className="flex min-h-0 flex-1 flex-col justify-center">
-        <PreviewContextMenu {...actions}>
+        <PreviewContextMenu fileActions={fileActions} isEditable={isEditable}>
           <div
             ref={area}
             className="flex h-full overflow-auto p-8 transition-[max-height] duration-(--duration-size)"

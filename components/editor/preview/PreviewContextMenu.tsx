@@ -1,53 +1,40 @@
-import { WandSparkles } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { ImageToolMenuItems, useImageTools } from '@/components/ai';
 import {
   ContextMenu,
   ContextMenuContent,
   ContextMenuItem,
   ContextMenuSeparator,
-  ContextMenuSub,
-  ContextMenuSubContent,
-  ContextMenuSubTrigger,
   ContextMenuTrigger,
   layers,
 } from '@/components/ui';
-import { useLanguage } from '@/i18n';
-import { ACTION_ICONS } from './action-icons';
-import type { ImageAction, ImageActions } from './use-image-actions';
+import type { FileAction } from './use-file-actions';
 
-interface PreviewContextMenuProps extends ImageActions {
+interface PreviewContextMenuProps {
+  readonly fileActions: readonly FileAction[];
+  readonly isEditable: boolean;
   /** The element that is right-clicked. */
   readonly children: ReactNode;
 }
 
-export function PreviewContextMenu({ file, edit, ai, children }: PreviewContextMenuProps) {
-  const { contextMenu } = useLanguage().t.aiEdit;
-  const hasFileActions = file.length > 0;
-  const hasEdits = edit !== null || ai.length > 0;
+export function PreviewContextMenu({ fileActions, isEditable, children }: PreviewContextMenuProps) {
+  const { edit, ai } = useImageTools();
+  const hasFileActions = fileActions.length > 0;
+  const hasEdits = isEditable && (edit !== null || ai.length > 0);
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild disabled={!hasFileActions && !hasEdits}>
         {children}
       </ContextMenuTrigger>
       <ContextMenuContent zIndex={layers.menuOverDialog}>
-        {file.map(renderItem)}
+        {fileActions.map(({ id, icon, label, run }) => (
+          <ContextMenuItem key={id} icon={icon} onSelect={run}>
+            {label}
+          </ContextMenuItem>
+        ))}
         {hasFileActions && hasEdits && <ContextMenuSeparator />}
-        {edit && renderItem(edit)}
-        {ai.length > 0 && (
-          <ContextMenuSub>
-            <ContextMenuSubTrigger icon={<WandSparkles />}>{contextMenu.aiEditMenu}</ContextMenuSubTrigger>
-            <ContextMenuSubContent zIndex={layers.menuOverDialog}>{ai.map(renderItem)}</ContextMenuSubContent>
-          </ContextMenuSub>
-        )}
+        {hasEdits && <ImageToolMenuItems zIndex={layers.menuOverDialog} />}
       </ContextMenuContent>
     </ContextMenu>
-  );
-}
-
-function renderItem({ id, label, run }: ImageAction) {
-  return (
-    <ContextMenuItem key={id} icon={ACTION_ICONS[id]} onSelect={run}>
-      {label}
-    </ContextMenuItem>
   );
 }

@@ -110,11 +110,8 @@ test('renders each platform size once, and anew after a change', async () => {
 });
 
 test('offers in toolbar and context menu what it is given, and nothing without an image', async () => {
-  const onOpenBasicEdit = vi.fn();
-  const given = { onOpenEdit: vi.fn(), onOpenBasicEdit, onOpenSegment: vi.fn(), currentMaterialId: 'mat_1' };
-  const screen = await show({ ...given, imageName: 'Balloon' });
-  await screen.getByRole('button', { name: 'Edit', exact: true }).click();
-  expect(onOpenBasicEdit).toHaveBeenCalledExactlyOnceWith(red, 'mat_1', 'Balloon');
+  const given = { onOpenEdit: vi.fn(), onExportPng: vi.fn() };
+  const screen = await show(given);
   find('[data-preview-stage]')?.dispatchEvent(
     new MouseEvent('contextmenu', { bubbles: true, clientX: 300, clientY: 300 }),
   );
@@ -123,7 +120,7 @@ test('offers in toolbar and context menu what it is given, and nothing without a
     .getByRole('menuitem')
     .elements()
     .map((item) => item.textContent);
-  expect(items).toEqual(['Open Edit', 'Edit', 'AI Edit']);
+  expect(items).toEqual(['Open Edit', 'Export as PNG']);
 
   await screen.rerender(<Editor {...given} imagePreview={null} />);
   await expect.element(screen.getByText('No Preview Available')).toBeVisible();

@@ -1,5 +1,6 @@
 import { ChevronDown, Image, Minus, MousePointer2, Plus, RotateCcw, WandSparkles } from 'lucide-react';
 import { memo } from 'react';
+import { type OfferedImageTools, useImageTools } from '@/components/ai';
 import {
   Button,
   DropdownMenu,
@@ -15,17 +16,18 @@ import {
 import { useLanguage } from '@/i18n';
 import type { PreviewBackground } from '@/stores/ui';
 import { EditorFileMenu } from '../edit-files/EditorFileMenu';
-import { ACTION_ICONS } from './action-icons';
 import { BackgroundChooser } from './BackgroundChooser';
 import type { PreviewGround } from './preview-backgrounds';
 import { ZOOM } from './stage-size';
-import type { ImageAction, ImageActions } from './use-image-actions';
+import type { FileAction } from './use-file-actions';
 
 export type PreviewMode = 'css' | 'png';
 
 interface PreviewToolbarProps {
   readonly imagePreview: string;
-  readonly actions: ImageActions;
+  readonly fileActions: readonly FileAction[];
+  /** The image can be edited: it was stored. */
+  readonly isEditable: boolean;
   readonly hideFileMenu: boolean;
   readonly mode: PreviewMode;
   readonly onModeChange: (mode: PreviewMode) => void;
@@ -42,8 +44,8 @@ const wideOnly = 'hidden @xl:inline';
 
 /** Rests while the style changes: its properties must stay the same then. */
 export const PreviewToolbar = memo(function PreviewToolbar(props: PreviewToolbarProps) {
-  const { edit, ai } = props.actions;
-  const hasEdits = edit !== null || ai.length > 0;
+  const { edit, ai } = useImageTools();
+  const hasEdits = props.isEditable && (edit !== null || ai.length > 0);
   return (
     <div className="@container h-14 shrink-0 pb-2">
       <div className="flex h-full items-center justify-between gap-3 px-4">
@@ -72,8 +74,8 @@ export const PreviewToolbar = memo(function PreviewToolbar(props: PreviewToolbar
   );
 });
 
-function FileMenu({ actions: { file }, imagePreview }: Pick<PreviewToolbarProps, 'actions' | 'imagePreview'>) {
-  const find = (wanted: ImageAction['id']) => file.find(({ id }) => id === wanted)?.run;
+function FileMenu({ fileActions, imagePreview }: Pick<PreviewToolbarProps, 'fileActions' | 'imagePreview'>) {
+  const find = (wanted: FileAction['id']) => fileActions.find(({ id }) => id === wanted)?.run;
   return (
     <EditorFileMenu
       imagePreview={imagePreview}
@@ -105,15 +107,15 @@ function ModeSwitch({ mode, onModeChange }: Pick<PreviewToolbarProps, 'mode' | '
   );
 }
 
-function Edits({ edit, ai }: Pick<ImageActions, 'edit' | 'ai'>) {
+function Edits({ edit, ai }: Pick<OfferedImageTools, 'edit' | 'ai'>) {
   const { t } = useLanguage();
   const { title, tooltip } = t.iconGenerator.preview.aiEdit;
   return (
     <div className="flex gap-1">
       {edit && (
         <Tooltip content={t.basicEdit.description}>
-          <Button variant="ghost" icon={ACTION_ICONS.edit} aria-label={edit.label} onClick={edit.run}>
-            <span className={wideOnly}>{edit.label}</span>
+          <Button variant="ghost" icon={<edit.icon />} aria-label={edit.shortLabel} onClick={() => edit.open()}>
+            <span className={wideOnly}>{edit.shortLabel}</span>
           </Button>
         </Tooltip>
       )}
@@ -128,8 +130,8 @@ function Edits({ edit, ai }: Pick<ImageActions, 'edit' | 'ai'>) {
             </DropdownMenuTrigger>
           </Tooltip>
           <DropdownMenuContent align="end">
-            {ai.map(({ id, shortLabel, run }) => (
-              <DropdownMenuItem key={id} icon={ACTION_ICONS[id]} onSelect={run}>
+            {ai.map(({ id, icon: Icon, shortLabel, open }) => (
+              <DropdownMenuItem key={id} icon={<Icon />} onSelect={() => open()}>
                 {shortLabel}
               </DropdownMenuItem>
             ))}

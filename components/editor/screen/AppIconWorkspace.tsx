@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
 import { AIGeneratorPanel, type AIGeneratorPanelProps } from '@/components/ai';
-import type { MaterialDialogOpeners } from '@/components/materials';
 import { onDemand } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useCurrentPreviewUrl, useEditorStore } from '@/stores/editor';
@@ -9,7 +8,6 @@ import { useEditFiles } from '../edit-files/use-edit-files';
 import { handleGeneratedImage } from '../import/generated-image';
 import type { StyleEditorProps } from '../style-editor/StyleEditor';
 import { MaterialsLibrary } from './later-dialogs';
-import type { ImageDialogs } from './use-image-dialogs';
 import { useStyleEditorPosition } from './use-style-editor-position';
 
 const PreviewPanel = onDemand(async () => (await import('../preview/PreviewPanel')).PreviewPanel);
@@ -17,20 +15,15 @@ const StyleEditor = onDemand(async () => (await import('../style-editor/StyleEdi
 
 export interface AppIconWorkspaceProps {
   readonly presets: readonly PlatformPreset[];
-  readonly imageDialogs: ImageDialogs;
   /** What the generator knows of its user. */
   readonly generator: Omit<
     AIGeneratorPanelProps,
-    | 'disabled'
-    | 'onImageGenerated'
-    | 'onHeightChange'
-    | 'onOpenMaterialsLibraryForReferences'
-    | keyof MaterialDialogOpeners
+    'disabled' | 'onImageGenerated' | 'onHeightChange' | 'onOpenMaterialsLibraryForReferences'
   >;
 }
 
 /** The icon, with the generator below it and the style editor at one side. */
-export function AppIconWorkspace({ presets, imageDialogs, generator }: AppIconWorkspaceProps) {
+export function AppIconWorkspace({ presets, generator }: AppIconWorkspaceProps) {
   const hasImage = useCurrentPreviewUrl() !== null;
   const position = useUiStore(({ styleEditorPosition }) => styleEditorPosition);
   const setPosition = useStyleEditorPosition(generator.isSignedIn);
@@ -40,8 +33,8 @@ export function AppIconWorkspace({ presets, imageDialogs, generator }: AppIconWo
     <div className="flex min-w-0 flex-1">
       {position === 'left' && styleEditor}
       <div key="centre" className="flex min-w-0 flex-1 flex-col">
-        <Preview presets={presets} imageDialogs={imageDialogs} />
-        <GeneratorDock account={generator} dialogs={imageDialogs.ofMaterials} />
+        <Preview presets={presets} />
+        <GeneratorDock account={generator} />
       </div>
       {position === 'right' && styleEditor}
     </div>
@@ -66,7 +59,7 @@ function StyleColumn(place: StyleColumnProps) {
   );
 }
 
-function Preview({ presets, imageDialogs }: Pick<AppIconWorkspaceProps, 'presets' | 'imageDialogs'>) {
+function Preview({ presets }: Pick<AppIconWorkspaceProps, 'presets'>) {
   const editor = useEditorStore();
   const { previewBackground, setPreviewBackground, aiGeneratorHeight } = useUiStore();
   const { openEditFile, saveEditFile, exportEditAsPng } = useEditFiles();
@@ -89,10 +82,7 @@ function Preview({ presets, imageDialogs }: Pick<AppIconWorkspaceProps, 'presets
         selectedBackgroundLayerId={editor.selectedBackgroundLayerId}
         selectedPresets={shownPresets}
         aiGeneratorHeight={aiGeneratorHeight}
-        onOpenAIEditDialog={imageDialogs.ofMaterials.onOpenAIEditDialog}
-        {...imageDialogs.ofCurrentImage}
         currentMaterialId={editor.currentAiImageId || editor.currentSourceImageId}
-        imageName={editor.uploadedImages[editor.currentImageIndex]?.displayName}
         onOpenEdit={openEditFile}
         onSaveEdit={saveEditFile}
         onExportPng={exportEditAsPng}
@@ -104,17 +94,15 @@ function Preview({ presets, imageDialogs }: Pick<AppIconWorkspaceProps, 'presets
 
 interface GeneratorDockProps {
   readonly account: AppIconWorkspaceProps['generator'];
-  readonly dialogs: MaterialDialogOpeners;
 }
 
-function GeneratorDock({ account, dialogs }: GeneratorDockProps) {
+function GeneratorDock({ account }: GeneratorDockProps) {
   const isExporting = useEditorStore(({ isGenerating }) => isGenerating);
   const setHeight = useUiStore(({ setAiGeneratorHeight }) => setAiGeneratorHeight);
   return (
     <div data-tutorial-id="tutorial-ai-generator" className="shrink-0">
       <AIGeneratorPanel
         {...account}
-        {...dialogs}
         disabled={isExporting}
         onImageGenerated={handleGeneratedImage}
         onHeightChange={setHeight}

@@ -1,4 +1,5 @@
-import { HistoryDialog, type MaterialDialogOpeners } from '@/components/materials';
+import { ImageToolMenuItems } from '@/components/ai';
+import { HistoryDialog } from '@/components/materials';
 import { onDemand, useMountOnFirstOpen } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
@@ -16,17 +17,16 @@ const IconSizeSelectorDialog = onDemand(
 export interface EditorDialogsProps {
   readonly presets: readonly PlatformPreset[];
   readonly account: EditorAccount;
-  readonly materialDialogs: MaterialDialogOpeners;
 }
 
 /** The dialogs about sizes and materials. */
-export function EditorDialogs({ presets, account, materialDialogs }: EditorDialogsProps) {
+export function EditorDialogs({ presets, account }: EditorDialogsProps) {
   return (
     <>
       <FlagDialog name="sizeSelector">{(control) => <SizeSelector {...control} presets={presets} />}</FlagDialog>
       {MaterialsLibrary && (
         <FlagDialog name="materialsLibrary" onClose={endReferenceSelection}>
-          {(control) => <Library {...control} account={account} dialogs={materialDialogs} />}
+          {(control) => <Library {...control} account={account} />}
         </FlagDialog>
       )}
     </>
@@ -55,17 +55,16 @@ function SizeSelector({ presets, ...control }: Control & Pick<EditorDialogsProps
 
 interface LibraryProps extends Control {
   readonly account: EditorAccount;
-  readonly dialogs: MaterialDialogOpeners;
 }
 
-function Library({ account, dialogs, ...control }: LibraryProps) {
+function Library({ account, ...control }: LibraryProps) {
   const { materialsLibraryMode, referenceSelectCallback, initialSelectedUrls } = useUiStore();
   const isMulti = materialsLibraryMode === 'multi';
   return (
     MaterialsLibrary && (
       <MaterialsLibrary
         {...control}
-        {...dialogs}
+        ImageToolMenuItems={ImageToolMenuItems}
         onSelectImage={selectEditorMaterial}
         onSelectMultiple={(isMulti && referenceSelectCallback) || undefined}
         multiSelectEnabled={isMulti}

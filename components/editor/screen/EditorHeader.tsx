@@ -1,6 +1,7 @@
 import { CircleUserRound, History, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { isAgentModeEnabled, UserMenu, type UserMenuProps } from '@/components/account';
+import { useImageTools } from '@/components/ai';
 import { Button, Separator, Spinner } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopPlatform } from '@/desktop/shared/status';
@@ -20,7 +21,6 @@ export interface EditorHeaderProps {
   readonly workspaces: Workspaces;
   readonly account: EditorAccount;
   readonly accountActions: Omit<UserMenuProps, 'user'>;
-  readonly onOpenVectorize?: () => void;
   readonly onOpenHistory: () => void;
 }
 
@@ -30,7 +30,6 @@ export function EditorHeader({
   workspaces: { mode, changeMode },
   account,
   accountActions,
-  onOpenVectorize,
   onOpenHistory,
 }: EditorHeaderProps) {
   const { t } = useLanguage();
@@ -45,7 +44,7 @@ export function EditorHeader({
         platform === 'win32' && 'pr-[max(12px,var(--window-buttons-width))]',
       )}
     >
-      <FileMenu isAppIcon={isAppIcon} onOpenVectorize={onOpenVectorize} />
+      <FileMenu isAppIcon={isAppIcon} />
       <h1 className="select-none whitespace-nowrap pr-3 font-semibold text-body text-fg">Glimbra</h1>
       <EditorModeSwitcher value={mode} onChange={changeMode} agentEnabled={isAgentModeEnabled('desktop')} />
       <div className="flex min-w-0 flex-1 justify-center">
@@ -65,14 +64,15 @@ export function EditorHeader({
   );
 }
 
-function FileMenu({ isAppIcon, onOpenVectorize }: { isAppIcon: boolean; onOpenVectorize: (() => void) | undefined }) {
+function FileMenu({ isAppIcon }: { readonly isAppIcon: boolean }) {
   const { openEditFile, saveEditFile, exportEditAsPng } = useEditFiles();
+  const { vectorize } = useImageTools();
   const imagePreview = useCurrentPreviewUrl();
   const editing = isAppIcon && {
     onOpenEdit: openEditFile,
     onSaveEdit: saveEditFile,
     onExportPng: exportEditAsPng,
-    onOpenVectorize,
+    onOpenVectorize: vectorize ? () => vectorize.open() : undefined,
   };
   return (
     <EditorFileMenu

@@ -1,15 +1,21 @@
 /** The dialogs that work on one image. Each goes, with its state, when it is closed. */
+import { imageTools } from '@/components/ai';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { selectEditorMaterial, showSegmentedImage } from '../import/current-image';
 import { showUpscaledImage } from '../import/upscaled-image';
-import { AIEditDialog, BasicEditDialog, SegmentDialog, UpscaleDialog, VectorizeDialog } from './later-dialogs';
 import type { EditorAccount } from './use-editor-account';
 
 export interface ImageDialogsProps {
   readonly account: EditorAccount;
   readonly onOpenTopup: () => void;
 }
+
+const { dialog: AIEditDialog } = imageTools.repaint;
+const { dialog: BasicEditDialog } = imageTools.edit;
+const { dialog: SegmentDialog } = imageTools.segment;
+const { dialog: UpscaleDialog } = imageTools.upscale;
+const { dialog: VectorizeDialog } = imageTools.vectorize;
 
 /** They open by getting an image, not by saying so. */
 const whenClosed = (close: () => void) => (open: boolean) => {

@@ -1,12 +1,13 @@
 /**
  * Dialogs that the editor will open and that are still to be made. While one is null, menus and toolbars leave out what
- * would lead to it. Whoever makes one exports it here, loaded on demand: the screen has all its wires ready.
+ * would lead to it. Whoever makes one exports it here, loaded on demand: the screen has all its wires ready. Dialogs that
+ * edit an image have a table of their own, `components/ai/tools/image-tools.ts`.
  */
 import type { ComponentType } from 'react';
-import type { MaterialDialogOpeners } from '@/components/materials';
+import { InvitationDialog as InvitationCodes } from '@/components/account';
+import type { ImageToolMenuItemsProps } from '@/components/ai';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
-import type { ProcessingOptions } from '@/lib/generator/processing-options';
-import type { ImageSourceType, ReferenceSelectCallback } from '@/stores/ui';
+import type { ReferenceSelectCallback } from '@/stores/ui';
 
 interface DialogState {
   readonly open: boolean;
@@ -25,7 +26,9 @@ export interface CreditsDialogProps extends DialogState {
   readonly onTopupAutoOpenHandled: () => void;
 }
 
-export interface MaterialsLibraryProps extends DialogState, MaterialDialogOpeners {
+export interface MaterialsLibraryProps extends DialogState {
+  /** For the context menu of an image. */
+  readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
   readonly onSelectImage: (url: string, id: string, kind: CloudMaterialKind, displayName?: string | null) => void;
   readonly onSelectMultiple?: ReferenceSelectCallback;
   readonly multiSelectEnabled: boolean;
@@ -35,58 +38,9 @@ export interface MaterialsLibraryProps extends DialogState, MaterialDialogOpener
   readonly userId: string | null;
 }
 
-export interface AIEditDialogProps extends DialogState {
-  readonly sourceImageUrl: string;
-  readonly sourceImageId: string | null;
-  readonly editSetId: string | null;
-  readonly sourceImageDisplayName: string | null;
-  readonly onIterationSelect: (url: string, id: string) => void;
-  readonly onOpenCreditsDialog: () => void;
-  readonly isEmailVerified: boolean;
-}
-
-export interface BasicEditDialogProps extends DialogState {
-  readonly sourceImageUrl: string;
-  readonly sourceImageId: string | null;
-  readonly userId: string | null;
-  readonly canSyncToCloud: boolean;
-  readonly onSaveComplete: (url: string, id: string) => void;
-}
-
-export interface VectorizeDialogProps extends DialogState {
-  readonly sourceImageUrl: string;
-  readonly processingOptions: ProcessingOptions;
-  readonly displayName: string | null;
-  readonly onOpenCreditsDialog: () => void;
-}
-
-export interface SegmentDialogProps extends DialogState {
-  readonly sourceImageUrl: string;
-  readonly sourceImageId: string | null;
-  readonly sourceImageR2Key: string | null;
-  readonly sourceType: ImageSourceType;
-  readonly existingSetId: string | null;
-  readonly onOpenCreditsDialog: () => void;
-  readonly onSaveComplete: (url: string, id: string, displayName?: string | null) => void;
-}
-
-export interface UpscaleDialogProps extends DialogState {
-  readonly sourceImageUrl: string;
-  readonly sourceImageId: string;
-  readonly sourceType: ImageSourceType;
-  readonly displayName: string | null;
-  readonly onOpenCreditsDialog: () => void;
-  readonly onUpscaleComplete: (url: string, id: string) => void;
-}
-
 type Later<Props> = ComponentType<Props> | null;
 
 export const UserSettingsDialog: Later<UserSettingsDialogProps> = null;
 export const CreditsDialog: Later<CreditsDialogProps> = null;
-export const InvitationDialog: Later<DialogState> = null;
+export const InvitationDialog: Later<DialogState> = InvitationCodes;
 export const MaterialsLibrary: Later<MaterialsLibraryProps> = null;
-export const AIEditDialog: Later<AIEditDialogProps> = null;
-export const BasicEditDialog: Later<BasicEditDialogProps> = null;
-export const VectorizeDialog: Later<VectorizeDialogProps> = null;
-export const SegmentDialog: Later<SegmentDialogProps> = null;
-export const UpscaleDialog: Later<UpscaleDialogProps> = null;

@@ -1,5 +1,4 @@
 /** Who works in the editor, and the way to sign in for actions that need an account. */
-import { useCallback } from 'react';
 import { useAuthSession } from '@/client/account/auth-session';
 import { useBrowserSignIn } from '@/client/account/browser-sign-in';
 import { useCanSyncToCloud } from '@/client/materials/cloud-access';
@@ -16,8 +15,6 @@ export interface EditorAccount {
   readonly canSyncToCloud: boolean;
   readonly signInPhase: BrowserSignInPhase;
   readonly openSignIn: (mode?: AuthMode) => Promise<void>;
-  /** True when the user is signed in. Otherwise the action is off, and signing in begins. */
-  readonly requireSignIn: () => boolean;
 }
 
 /** `initialSession` counts until the page knows better. */
@@ -30,11 +27,6 @@ export function useEditorAccount(initialSession: PageSession | null): EditorAcco
   const canSyncToCloud = useCanSyncToCloud();
   const { phase: signInPhase, signIn: openSignIn } = useBrowserSignIn();
 
-  const requireSignIn = useCallback(() => {
-    if (!isSignedIn && !isLoading) openSignIn();
-    return isSignedIn;
-  }, [isSignedIn, isLoading, openSignIn]);
-
   return {
     session,
     user,
@@ -43,6 +35,5 @@ export function useEditorAccount(initialSession: PageSession | null): EditorAcco
     canSyncToCloud,
     signInPhase,
     openSignIn,
-    requireSignIn,
   };
 }

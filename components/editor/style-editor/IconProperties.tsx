@@ -1,9 +1,8 @@
 import { memo } from 'react';
-import { NumberField, Section } from '@/components/ui';
+import { NumberField, Section, SliderRow, SliderTile } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { ICON_ADJUSTMENT_RANGES, type IconAdjustments } from '@/lib/generator/icon-adjustments';
 import { FieldGroup } from '../style-fields/FieldGroup';
-import { SliderRow, SliderTile } from '../style-fields/SliderField';
 import type { ChangeStyle } from './change-style';
 
 const adjustmentNames = [

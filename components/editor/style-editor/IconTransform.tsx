@@ -1,11 +1,10 @@
 import { memo, useState } from 'react';
-import { NumberField, Section } from '@/components/ui';
+import { NumberField, Section, SliderRow } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { IconShape, PercentPoint } from '@/lib/generator/processing-options';
 import { FieldGroup } from '../style-fields/FieldGroup';
 import { OffsetRow } from '../style-fields/OffsetRow';
 import { ShapeFields } from '../style-fields/ShapeFields';
-import { SliderRow } from '../style-fields/SliderField';
 import type { RadiusMemory } from '../style-fields/shape-memory';
 import type { ChangeStyle } from './change-style';
 

@@ -1,8 +1,7 @@
 import { memo } from 'react';
-import { OptionCard, Section } from '@/components/ui';
+import { OptionCard, Section, SliderRow } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { LiquidGlassOptions } from '@/lib/generator/processing-options';
-import { SliderRow } from '../style-fields/SliderField';
 import type { ChangeStyle } from './change-style';
 
 export const LiquidGlass = memo(function LiquidGlass(props: { glass: LiquidGlassOptions; change: ChangeStyle }) {

@@ -1,7 +1,6 @@
-import { Segments } from '@/components/ui';
+import { Segments, SliderRow } from '@/components/ui';
 import type { IconShape } from '@/lib/generator/processing-options';
 import { getShapePath } from '@/lib/generator/shapes';
-import { SliderRow } from './SliderField';
 import { changeShape, type RadiusMemory, type ShapeAndRadius } from './shape-memory';
 
 const shapes = ['square', 'rounded', 'circle', 'squircle'] as const satisfies readonly IconShape[];

@@ -1,16 +1,18 @@
 import { ChevronRight, Images, Upload } from 'lucide-react';
-import type { WheelEvent } from 'react';
+import type { ComponentType, WheelEvent } from 'react';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import type { ImageToolMenuItemsProps } from '@/components/ai';
 import { Button, PanelHeader, Thumbnail } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { MaterialImage } from '../MaterialImage';
-import type { MaterialDialogOpeners } from '../material-dialogs';
 import { type RecentMaterialItem, toRecentItem, useRecentMaterials } from './use-recent-materials';
 
-export interface UnifiedMaterialPanelProps extends MaterialDialogOpeners {
+export interface UnifiedMaterialPanelProps {
+  /** For the context menu of an image. */
+  readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
   readonly onSelectMaterial: (url: string, id: string, kind: CloudMaterialKind, displayName?: string | null) => void;
   readonly initialMaterials: readonly LibraryMaterialItem[];
   readonly onUpload: (files: readonly File[]) => void;

@@ -3,8 +3,9 @@
 import type { AiJobServerMessage, AiJobSocketState } from '@/desktop/shared/ai-jobs';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from '../bridge-handlers';
-import { getAppVersion, getRemoteApiBaseUrl } from '../configuration';
+import { getRemoteApiBaseUrl } from '../configuration';
 import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
+import { getDesktopAuthHeaders } from '../remote-api/service-request';
 import type { DesktopStore } from '../store/desktop-store';
 import { JobConnection } from './job-connection';
 
@@ -141,12 +142,7 @@ export class DesktopAIJobWebSocket {
   #createConnection(cookies: string): void {
     const baseUrl = getRemoteApiBaseUrl();
     const { origin } = new URL(baseUrl);
-    const headers = {
-      Cookie: cookies,
-      Origin: origin,
-      Referer: `${origin}/editor`,
-      'User-Agent': `GlimbraDesktop/${getAppVersion()}`,
-    };
+    const headers = { ...getDesktopAuthHeaders(), Referer: `${origin}/editor`, Cookie: cookies };
     try {
       this.#connection = new JobConnection(`${baseUrl.replace(/^http/, 'ws')}/api/ai/jobs/ws`, headers, {
         onOpen: () => this.#handleOpen(),

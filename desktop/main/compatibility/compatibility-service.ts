@@ -12,13 +12,13 @@ import {
 import { isDesktopPaidRequest } from '@/lib/operations/admission';
 import { isRecord } from '@/lib/utils/records';
 import { getAppVersion, getRemoteApiBaseUrl } from '../configuration';
+import { readText } from '../remote-api/service-call';
+import { getDesktopUserAgent } from '../remote-api/service-request';
 import { now } from '../storage-helpers';
 import type { DesktopStore } from '../store/desktop-store';
 
 export const REFRESH_MS = 5 * 60 * 1000;
 const FETCH_LIMIT_MS = 5000;
-/** The document has two fields. */
-const MAX_POLICY_BYTES = 64 * 1024;
 const SETTING = 'desktop_compatibility_policy';
 
 export class DesktopCompatibilityService {
@@ -128,20 +128,9 @@ async function requestPolicy(baseUrl: string): Promise<DesktopCompatibilityPolic
     credentials: 'omit',
     redirect: 'error',
     signal: AbortSignal.timeout(FETCH_LIMIT_MS),
-    headers: { 'User-Agent': `GlimbraDesktop/${getAppVersion()}` },
+    headers: { 'User-Agent': getDesktopUserAgent() },
   });
-  const text = await readShortText(response);
+  const text = await readText(response);
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return parseDesktopCompatibilityPolicy(JSON.parse(text));
-}
-
-async function readShortText({ body }: Response): Promise<string> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of body ?? []) {
-    size += chunk.length;
-    if (size > MAX_POLICY_BYTES) throw new Error('The answer is too long.');
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks).toString();
 }

@@ -91,8 +91,8 @@ export class DesktopRemoteApiProxy {
     }
     const version = this.authStateVersion;
     const assertCurrent = () => {
+      this.#assertRequestAccount(request, version); // first, as it says more: a sign-out aborts, too
       controller.signal.throwIfAborted();
-      this.#assertRequestAccount(request, version);
     };
     assertCurrent();
     this.#activeAgentStreams.add(controller);

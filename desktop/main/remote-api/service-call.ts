@@ -43,7 +43,8 @@ export async function callService(path: string, { body, cookieHeader }: ServiceC
   }
 }
 
-async function readText({ body }: Response): Promise<string> {
+/** Fails when the answer is longer than any of ours. */
+export async function readText({ body }: Response): Promise<string> {
   const pieces: Uint8Array[] = [];
   let size = 0;
   // Leaving the loop early ends the transfer.

@@ -55,11 +55,13 @@ export class AssetFiles {
     this.#folder = folder;
   }
 
-  /** Clears away what a killed process left half written. */
-  async init(): Promise<void> {
+  /** Clears away what a killed process left half written. Answers the names of all files. */
+  async init(): Promise<ReadonlySet<string>> {
     await mkdir(this.#folder, { recursive: true });
-    const unfinished = (await readdir(this.#folder)).filter((name) => name.startsWith(UNFINISHED));
+    const names = await readdir(this.#folder);
+    const unfinished = names.filter((name) => name.startsWith(UNFINISHED));
     await Promise.all(unfinished.map((name) => rm(join(this.#folder, name), { force: true })));
+    return new Set(names);
   }
 
   /**

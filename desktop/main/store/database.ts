@@ -10,11 +10,16 @@ export function openDatabase(path: string): Connection {
   if (!existsSync(path)) closeSync(openSync(path, 'a', 0o600));
   chmodSync(path, 0o600);
   const db = new Database(path);
-  // What was answered as done survives a power cut too. The default leaves the last changes to the next checkpoint.
-  db.pragma('synchronous = FULL');
-  // Deleted secrets and images don't stay readable in the file.
-  db.pragma('secure_delete = ON');
-  return db;
+  try {
+    // What was answered as done survives a power cut too. The default leaves the last changes to the next checkpoint.
+    db.pragma('synchronous = FULL');
+    // Deleted secrets and images don't stay readable in the file.
+    db.pragma('secure_delete = ON');
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
 }
 
 /** Statements are prepared at their first use, when the tables exist, and then kept. */

@@ -79,10 +79,10 @@ export class DesktopStore {
   }
 
   async init(): Promise<void> {
-    await this.#parts.assets.init();
+    const assets = await this.#parts.assets.init();
     await mkdir(this.exportsPath, { recursive: true });
-    await adoptMovedAssets(this.db, this.assetsPath);
-    if (!hasDamagedDatabase(this.databasePath)) await removeUnnamedAssets(this.db, this.assetsPath);
+    adoptMovedAssets(this.db, this.assetsPath, assets);
+    if (!hasDamagedDatabase(this.databasePath)) removeUnnamedAssets(this.db, this.assetsPath, assets);
     atomically(this.db, () => {
       this.ensureLocalMcpToken();
       this.ensureInstallationFingerprint();

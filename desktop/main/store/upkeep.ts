@@ -3,7 +3,7 @@ import type { DesktopStore } from './desktop-store';
 import { restoreReserve } from './disk-reserve';
 import { renewSafetyCopy } from './repair/safety-copy';
 
-const FIRST_MS = 60_000;
+const FIRST_MS = 15_000;
 const PERIOD_MS = 10 * 60_000;
 
 /** Ends with the store. */

@@ -4,10 +4,12 @@ import {
   openSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
   utimesSync,
+  writeFileSync,
   writeSync,
 } from 'node:fs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -56,10 +58,10 @@ function overwrite(path: string, page: number, count = 1): void {
   closeSync(file);
 }
 
-it.each<[damage: string, images: readonly string[], damageFile: (path: string) => void]>([
-  ['has lost its head', ['early'], (path) => overwrite(path, 0)],
-  ['was emptied', ['early'], (path) => truncateSync(path)],
-  ['is gone', ['early'], (path) => rmSync(path)],
+it.each<[damage: string, images: readonly (string | null)[], damageFile: (path: string) => void]>([
+  ['has lost its head', [null, 'early'], (path) => overwrite(path, 0)],
+  ['was emptied', [null, 'early'], (path) => truncateSync(path)],
+  ['is gone', [null, 'early'], (path) => rmSync(path)],
   ['was cut off', ['late', 'early'], (path) => truncateSync(path, Math.floor(statSync(path).size / PAGE / 2) * PAGE)],
 ])('goes on with its safety copy when the database %s, and says so once', async (_, images, damageFile) => {
   const { userDataPath, databasePath } = await createLibrary();
@@ -72,9 +74,7 @@ it.each<[damage: string, images: readonly string[], damageFile: (path: string) =
   expect(store.listHistory(500)).toHaveLength(ENTRIES);
   const [aside = '', ...others] = damagedFiles(store);
   expect(others).toEqual([]);
-  expect(readFileSync(`${userDataPath}/${aside}`)).toEqual(damaged);
-  // The damaged file may still name it.
-  expect(readdirSync(store.assetsPath)).toHaveLength(2);
+  expect(readFileSync(`${userDataPath}/${aside}`).equals(damaged)).toBe(true);
   expect([consumeRepairNotice(store), consumeRepairNotice(store)]).toEqual([true, false]);
   store.close();
   expect(imagesOf(await openTestStore(userDataPath))).toEqual(images);
@@ -106,14 +106,15 @@ it('without a copy it keeps every row that can still be read', async () => {
 it('never replaces a sound copy by a damaged one, and copies once in an hour at most', async () => {
   const { userDataPath, databasePath } = await createLibrary();
   const copyPath = databasePath.replace('.sqlite', '-copy.sqlite');
+  const isCopy = (bytes: Buffer) => readFileSync(copyPath).equals(bytes);
   const copy = readFileSync(copyPath);
   const store = await openTestStore(userDataPath);
   const renew = () => renewSafetyCopy(store.db, databasePath);
   await renew();
-  expect(readFileSync(copyPath)).toEqual(copy);
+  expect(isCopy(copy)).toBe(true);
   utimesSync(copyPath, 0, 0);
   await renew();
-  expect(readFileSync(copyPath)).not.toEqual(copy);
+  expect(isCopy(copy)).toBe(false);
   expect(statSync(copyPath).mode & 0o777).toBe(0o600);
 
   const sound = readFileSync(copyPath);
@@ -122,8 +123,18 @@ it('never replaces a sound copy by a damaged one, and copies once in an hour at 
   overwrite(databasePath, Math.floor(statSync(databasePath).size / PAGE / 2), 3);
   store.db.pragma('cache_size = 0');
   await expect(renew()).rejects.toThrow('damaged');
-  expect(readFileSync(copyPath)).toEqual(sound);
+  expect(isCopy(sound)).toBe(true);
   expect(readdirSync(userDataPath).filter((name) => name.includes('.new'))).toEqual([]);
   store.close();
   expect(imagesOf(await openTestStore(userDataPath))).toEqual(['late', 'early']);
+});
+
+it('goes on where a repair was killed, and mixes no journal of the old file with the new one', async () => {
+  const { userDataPath, databasePath } = await createLibrary();
+  renameSync(databasePath, databasePath.replace('.sqlite', '-repaired.sqlite'));
+  writeFileSync(`${databasePath}-wal`, 'of the damaged file');
+  const store = await openTestStore(userDataPath);
+  expect(imagesOf(store)).toEqual(['late', 'early']);
+  const [aside = ''] = damagedFiles(store);
+  expect(readFileSync(`${userDataPath}/${aside}-wal`, 'utf8')).toBe('of the damaged file');
 });

@@ -2,7 +2,7 @@
 // deleted: a new one takes its place, made of the safety copy and of what can still be read.
 import { copyFileSync, existsSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
-import { listAssetPaths, nameOfAsset } from '../asset-upkeep';
+import { adoptMovedAssets, forgetMissingAssets, recordUnnamedAssets } from '../asset-upkeep';
 import { type Connection, openDatabase } from '../database';
 import { initializeDesktopSchema } from '../schema';
 import { Settings } from '../settings';
@@ -77,7 +77,10 @@ function repair(path: string, assetsPath: string): void {
   const db = openCopy(getSafetyCopyPath(path), draft);
   try {
     salvageRows(path, db);
-    forgetMissingImages(db, listNames(assetsPath));
+    const assets = new Set(listNames(assetsPath));
+    adoptMovedAssets(db, assetsPath, assets);
+    forgetMissingAssets(db, assets);
+    recordUnnamedAssets(db, assetsPath, assets);
     new Settings(db).set(REPAIR_NOTICE_KEY, new Date().toISOString());
     db.pragma('journal_mode = DELETE'); // all of it in the one file
   } finally {
@@ -103,13 +106,6 @@ function openCopy(copy: string, draft: string): Connection {
     }
   }
   return openWithTables(draft, false);
-}
-
-/** The copy still knows images that were deleted after it was made. */
-function forgetMissingImages(db: Connection, files: readonly string[]): void {
-  const known = new Set(files);
-  const remove = db.prepare<[string]>('DELETE FROM materials WHERE id = ?');
-  for (const { id, asset_path } of listAssetPaths(db)) if (!known.has(nameOfAsset(asset_path))) remove.run(id);
 }
 
 /** Puts the new file in place. It goes on where a killed host stopped. */

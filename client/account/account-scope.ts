@@ -1,0 +1,18 @@
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { getSessionUserId } from '@/stores/session';
+
+/** The account for which something was begun. */
+export interface AccountScope {
+  /** For requests: the host refuses them once somebody else is signed in. */
+  readonly expectedNamespace: StorageNamespace;
+  /** To be asked after every wait: an answer for a former user changes nothing. */
+  readonly isCurrent: () => boolean;
+}
+
+export function captureAccount(): AccountScope {
+  const userId = getSessionUserId();
+  return {
+    expectedNamespace: userId ? `user:${userId}` : 'guest',
+    isCurrent: () => getSessionUserId() === userId,
+  };
+}

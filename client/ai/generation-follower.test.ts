@@ -1,0 +1,196 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopHost } from '@/desktop/main/lifecycle/host';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import { type Service, startService } from '@/service';
+import type { PlannedAnswer } from '@/service/server/interference';
+import { PATIENTLY } from '@/service/testing/test-service';
+import { useCreditsStore } from '@/stores/credits';
+import { useGeneratorStore } from '@/stores/generator';
+import { useSessionStore } from '@/stores/session';
+import { toast } from '@/stores/toast';
+import { openHostedPage } from '../testing/hosted-page';
+import { GenerationFollower } from './generation-follower';
+import type { GenerationInputs } from './generation-request';
+import { AIJobConnection } from './job-connection';
+import { createJobLink } from './job-links';
+import { PredictionPoller } from './prediction-poller';
+import { readReferenceImages } from './reference-images';
+
+vi.mock('@/stores/toast', () => ({ toast: vi.fn() }));
+
+const TEXTS = { concurrentJobLimitMessage: 'At most {max} tasks.' };
+let service: Service;
+let host: DesktopHost;
+let jobs: AIJobConnection;
+let follower: GenerationFollower;
+const reloadResults = vi.fn(async () => {});
+
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  service.reset();
+  host = await openHostedPage(service);
+  jobs = new AIJobConnection(createJobLink());
+  jobs.start();
+  follower = new GenerationFollower({ jobs, reloadResults });
+  useGeneratorStore.getState().resetAll();
+});
+afterEach(async () => {
+  jobs.stop();
+  await endTestHosts();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+  reloadResults.mockClear();
+});
+
+const [model] = getBuiltInAiModelCatalog().generation;
+if (!model) throw new Error('There is no model.');
+const inputs: GenerationInputs = {
+  description: ' A fox ',
+  style: 'flat',
+  usage: 'app',
+  subUsage: null,
+  model,
+  numImages: 2,
+  references: [],
+  referenceImageMegapixels: 0,
+  realtimeSearching: false,
+};
+const generate = (change: Partial<GenerationInputs> = {}) => follower.queueGeneration({ ...inputs, ...change }, TEXTS);
+const state = () => useGeneratorStore.getState();
+const cards = () =>
+  state().results.map(({ url, isPlaceholder, isFailed, isCensored }) =>
+    isPlaceholder ? 'waits' : isCensored ? 'blocked' : isFailed ? 'failed' : url && 'image',
+  );
+const copiesAreKept = () =>
+  expect.poll(() => state().results.every(({ desktopMaterialId }) => desktopMaterialId), PATIENTLY).toBe(true);
+
+test('a click becomes images, with copies on this device', async () => {
+  const twice = [generate(), generate()];
+  expect(cards()).toEqual(['waits', 'waits']);
+  await Promise.all(twice);
+  expect(state()).toMatchObject({ error: null, isGenerating: false, isOnCooldown: true });
+  expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(1);
+  await expect.poll(cards, PATIENTLY).toEqual(['image', 'image']);
+  expect(useCreditsStore.getState().balance).toBeLessThan(50_000);
+  await copiesAreKept();
+  const meta = { userDescription: ' A fox ', usage: 'app', subUsage: null, styles: ['flat'] };
+  expect(host.store?.listMaterials().map(({ generationMeta }) => generationMeta)).toEqual([meta, meta]);
+  expect([state().activePredictions, jobs.state.getState().predictionCount]).toEqual([[], 0]);
+  expect(service.requests({ path: '/api/ai/predictions' })).toEqual([]);
+});
+
+test('an image that failed gives its credits back, a blocked one says why it is missing', async () => {
+  service.holdJobs({ hold: true });
+  await generate();
+  const paid = useCreditsStore.getState().balance ?? 0;
+  const [first, second] = state().activePredictions.map(({ predictionId }) => predictionId);
+  await service.endJob({ predictionId: first, status: 'censored' });
+  await expect.poll(cards, PATIENTLY).toEqual(['blocked', 'waits']);
+  expect(toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: 'Content Blocked' }));
+  expect(useCreditsStore.getState().balance).toBe(paid);
+  await service.endJob({ predictionId: second, status: 'failed' });
+  await expect.poll(cards, PATIENTLY).toEqual(['blocked', 'failed']);
+  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBeGreaterThan(paid);
+
+  for (const card of state().results) await follower.dismissCard(card);
+  expect(cards()).toEqual([]);
+  expect(service.requests({ path: '/api/ai/jobs/dismiss' })).toHaveLength(2);
+});
+
+test.each<[string, Omit<PlannedAnswer, 'path'>, string]>([
+  ['too many tasks', { status: 429, body: { error: 'x', maxConcurrentPredictions: 7 } }, 'At most 7 tasks.'],
+  ['too many, without a number', { status: 429, body: {} }, 'At most 20 tasks.'],
+  ['too few credits', { status: 402, body: { error: 'Insufficient credits', required: 2 } }, 'Insufficient credits'],
+  ['only a message', { status: 409, body: { message: 'Dearer now' } }, 'Dearer now'],
+  ['nothing', { status: 500, body: {} }, 'Failed to queue job'],
+])('a refusal with %s leaves no card behind', async (_, answer, message) => {
+  service.answerNext({ path: '/api/ai/queue', ...answer });
+  await generate();
+  expect([cards(), state().error, state().isGenerating]).toEqual([[], message, false]);
+  expect(reloadResults).not.toHaveBeenCalled();
+});
+
+test('a version that is too old is told so, and nothing leaves the machine', async () => {
+  service.requireVersion({ minimumVersion: '99.0.0' });
+  await generate();
+  expect(state().error).toMatch(/^Update Glimbra Desktop to 99\.0\.0 or later to use AI generation/);
+  expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
+  expect(host.updateService?.getStatus().compatibility).toMatchObject({ minimumVersion: '99.0.0', required: true });
+});
+
+test('a job whose answer was lost is looked for in the list', async () => {
+  service.answerNext({ path: '/api/ai/queue', status: 0 });
+  await generate();
+  expect([cards(), state().error]).toEqual([[], 'fetch failed']);
+  expect(reloadResults).toHaveBeenCalledOnce();
+});
+
+test('without the socket the service is asked', async () => {
+  service.dropSocket({ refuseFor: 60_000 });
+  service.holdJobs({ hold: true });
+  await generate();
+  expect(jobs.state.getState().isConnected).toBe(false);
+  await service.endJob({ status: 'completed' });
+  const poller = new PredictionPoller({
+    getPredictionIds: () => state().activePredictions.map(({ predictionId }) => predictionId),
+    onRecord: (record) => follower.handlePredictionRecord(record),
+  });
+  poller.start(Date.now());
+  await expect.poll(cards, PATIENTLY).toEqual(['image', 'image']);
+  poller.stop();
+  await copiesAreKept();
+});
+
+test('running generations are picked up again, whoever queued them', async () => {
+  service.holdJobs({ hold: true });
+  await generate({ numImages: 1 });
+  const [own] = state().activePredictions;
+  await follower.restoreActivePredictions();
+  expect(state().activePredictions).toEqual([own]);
+  expect(cards()).toEqual(['waits']);
+
+  useGeneratorStore.getState().resetAll(); // the page loads anew
+  await follower.restoreActivePredictions();
+  expect(state().results.map(({ id }) => id)).toEqual([`restored-${own?.predictionId}`]);
+
+  const notice = { tool: 'glimbra_ai_generate', jobId: 'job', predictionIds: ['', own?.predictionId ?? '', 'new'] };
+  follower.handleMcpQueuedGeneration({ ...notice, tool: 'other', generatedAt: 5 });
+  follower.handleMcpQueuedGeneration({ ...notice, generatedAt: 5 });
+  expect(state().results[0]?.id).toBe('desktop-mcp-new');
+  expect(state().activePredictions).toHaveLength(2);
+
+  // A list that was asked for before a job was queued knows nothing of it.
+  follower.replaceActivePredictions([], 5);
+  expect(state().activePredictions.map(({ startTime }) => startTime >= 5)).toEqual([true, true]);
+  follower.replaceActivePredictions([]);
+  expect([state().activePredictions, jobs.state.getState().predictionCount]).toEqual([[], 0]);
+});
+
+test('an answer for a former user changes nothing', async () => {
+  service.delay({ path: '/api/ai/queue', ms: 50 });
+  const queued = generate();
+  useSessionStore.getState().clearSession();
+  useGeneratorStore.getState().resetAll();
+  await queued;
+  expect([cards(), state().error, state().activePredictions]).toEqual([[], null, []]);
+  expect(state().isGenerating).toBe(false);
+});
+
+test('references travel as an address of the service, or else stop the request', async () => {
+  await generate({ numImages: 1 });
+  await expect.poll(() => state().results[0]?.desktopMaterialId, PATIENTLY).toBeTruthy();
+  const [card] = state().results;
+  const local = `glimbra-local://material/${card?.desktopMaterialId}`;
+  expect(await readReferenceImages([local, card?.url ?? ''])).toEqual({
+    referenceImages: [card?.url, card?.url],
+    referenceImageData: [],
+  });
+  await generate({ references: ['blob:gone'] });
+  expect(state().error).toBe('A reference image could not be read. Remove it or add it again.');
+  expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(1);
+});

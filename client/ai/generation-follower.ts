@@ -1,0 +1,290 @@
+// Follows the generations of the AI panel from the click to the finished image. Cards and predictions are in the
+// generator's store, which outlives the panel: everything here reads them when it needs them.
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { AIQueuedEvent } from '@/desktop/shared/mcp';
+import { useCreditsStore } from '@/stores/credits';
+import { type ActiveGenerationPrediction, type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
+import { getSessionUserId } from '@/stores/session';
+import { toast } from '@/stores/toast';
+import { type AccountScope, captureAccount } from '../account/account-scope';
+import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
+import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+import type { AIWebSocketValue } from './AIWebSocketProvider';
+import { buildRestoredPredictions, createPlaceholderCard } from './generation-cards';
+import { buildAiQueueRequest, describeRequest, type GenerationInputs } from './generation-request';
+import type { AiJobUpdate } from './job-updates';
+import { type AiPredictionRecord, parsePredictions, requestPredictions } from './prediction-records';
+import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from './queue-job';
+import { readReferenceImages } from './reference-images';
+
+const GENERATION_TOOL = 'glimbra_ai_generate';
+
+export interface ReloadOptions {
+  readonly selectImageId?: string | null;
+  readonly syncFreeResults?: boolean;
+}
+
+export interface GenerationFollowerOptions {
+  readonly jobs: Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
+  /** Reads the list of results anew. */
+  readonly reloadResults: (options: ReloadOptions) => Promise<unknown>;
+}
+
+const store = () => useGeneratorStore.getState();
+const findFollowed = (id: string) => store().activePredictions.find(({ predictionId }) => predictionId === id);
+
+export class GenerationFollower {
+  readonly #options: GenerationFollowerOptions;
+
+  constructor(options: GenerationFollowerOptions) {
+    this.#options = options;
+  }
+
+  /** Queues one job. What goes wrong stands in the store's `error` afterwards. */
+  async queueGeneration(inputs: GenerationInputs, texts: QueueErrorTexts): Promise<void> {
+    if (store().isGenerating) return; // two clicks, one job
+    const account = captureAccount();
+    const startedAt = Date.now();
+    const skeletonIds = Array.from({ length: Math.max(1, inputs.numImages) }, (_, index) => {
+      return `skeleton-${startedAt}-${index}`;
+    });
+    store().setIsGenerating(true);
+    store().setSelectedCandidate(null);
+    store().prependResults(skeletonIds.map(createPlaceholderCard));
+    try {
+      await this.#queue(inputs, skeletonIds, account);
+    } catch (error) {
+      if (!account.isCurrent()) return;
+      store().setResults((results) => results.filter(({ id }) => !skeletonIds.includes(id)));
+      store().setError(describeQueueError(error, texts));
+      // Only the answer may have been lost. The list then brings the job, which is paid, back.
+      if (!(error instanceof AiQueueRefusal)) await this.#reload({});
+    } finally {
+      store().setIsGenerating(false);
+      store().startCooldown();
+    }
+  }
+
+  async #queue(inputs: GenerationInputs, skeletonIds: readonly string[], account: AccountScope): Promise<void> {
+    const { expectedNamespace } = account;
+    const references = await readReferenceImages(inputs.references, expectedNamespace);
+    if (!account.isCurrent()) return;
+    const request = buildAiQueueRequest(inputs, references);
+    const { jobId, predictionIds, creditsRemaining } = await queueAiJob('/api/ai/queue', request, expectedNamespace);
+    if (!account.isCurrent()) return;
+    if (creditsRemaining !== undefined) useCreditsStore.getState().setBalance(creditsRemaining);
+    this.#follow(
+      predictionIds.map((predictionId, index) => ({
+        predictionId,
+        jobId,
+        skeletonId: skeletonIds[index] ?? `restored-${predictionId}`,
+        startTime: Date.now(),
+        generationMeta: describeRequest(request),
+      })),
+    );
+  }
+
+  /** From the socket. It may come late: what is no longer followed is ignored. */
+  readonly #handleUpdate = (update: AiJobUpdate): void => {
+    const prediction = findFollowed(update.predictionId);
+    if (prediction) this.handleGenerationUpdate(prediction, update);
+  };
+
+  handleGenerationUpdate(prediction: ActiveGenerationPrediction, update: AiJobUpdate): void {
+    switch (update.status) {
+      case 'completed':
+        this.#complete(prediction, update);
+        break;
+      case 'failed':
+      case 'censored':
+        this.#giveUp(prediction, update.status === 'censored');
+    }
+  }
+
+  #complete(prediction: ActiveGenerationPrediction, { imageId, imageUrl }: AiJobUpdate): void {
+    this.#forget(prediction.predictionId);
+    if (!imageUrl) {
+      this.#reload({ selectImageId: imageId, syncFreeResults: true });
+      return;
+    }
+    const { skeletonId, generationMeta } = prediction;
+    const id = imageId ?? prediction.predictionId;
+    store().replaceSkeletonWithResult(skeletonId, { id, url: imageUrl, generationMeta });
+    if (imageId) keepLocalCopy(imageId, imageUrl, prediction);
+  }
+
+  #giveUp({ predictionId, skeletonId, jobId }: ActiveGenerationPrediction, isCensored: boolean): void {
+    this.#forget(predictionId);
+    store().updateResult(skeletonId, { isPlaceholder: false, isFailed: !isCensored, isCensored, jobId });
+    if (!isCensored) {
+      useCreditsStore.getState().fetchBalance(); // the service has given the credits back
+      return;
+    }
+    toast({
+      variant: 'destructive',
+      title: 'Content Blocked',
+      description: 'The generated image was flagged by our safety filter and has been blocked.',
+    });
+  }
+
+  /** From a poll, while the socket is away. */
+  handlePredictionRecord(record: AiPredictionRecord): void {
+    const { predictionId, status, image, lastError } = record;
+    const prediction = findFollowed(predictionId);
+    const type = RECORD_UPDATES.get(status);
+    if (!prediction || !type) return;
+    const imageId = image?.id ?? record.imageId;
+    const timestamp = Date.now();
+    this.handleGenerationUpdate(prediction, {
+      type,
+      predictionId,
+      status,
+      imageId,
+      imageUrl: image?.url,
+      lastError,
+      timestamp,
+    });
+  }
+
+  /**
+   * Makes the list the followed ones, except for those that were queued after it was asked for. Their cards have to
+   * stay, too.
+   */
+  replaceActivePredictions(
+    predictions: readonly ActiveGenerationPrediction[],
+    askedAt = Number.POSITIVE_INFINITY,
+  ): void {
+    const listed = new Set(predictions.map(({ predictionId }) => predictionId));
+    const unlisted = store().activePredictions.filter(({ predictionId }) => !listed.has(predictionId));
+    const newer = unlisted.filter(({ startTime }) => startTime >= askedAt);
+    for (const { predictionId } of unlisted) {
+      if (!newer.some((kept) => kept.predictionId === predictionId)) {
+        this.#options.jobs.unregisterPrediction(predictionId);
+      }
+    }
+    store().setActivePredictions([...newer, ...predictions]);
+    for (const prediction of predictions) this.#register(prediction);
+  }
+
+  /** Asks which generations run, where the list of results doesn't say it. */
+  async restoreActivePredictions(): Promise<void> {
+    const account = captureAccount();
+    const askedAt = Date.now();
+    try {
+      const response = await requestPredictions(undefined, account.expectedNamespace);
+      if (!response.ok) return;
+      const records = parsePredictions(await response.json());
+      if (!account.isCurrent()) return;
+      const { predictions } = buildRestoredPredictions(records);
+      // Those that have a card keep it.
+      const cardIds = new Set(store().results.map(({ id }) => id));
+      const restored = predictions.map((prediction) => {
+        const followed = findFollowed(prediction.predictionId);
+        return followed && cardIds.has(followed.skeletonId) ? followed : prediction;
+      });
+      const missing = restored.filter(({ skeletonId }) => !cardIds.has(skeletonId));
+      store().prependResults(missing.map(({ skeletonId }) => createPlaceholderCard(skeletonId)));
+      this.replaceActivePredictions(restored, askedAt);
+    } catch (error) {
+      console.error('Failed to restore active predictions:', error);
+    }
+  }
+
+  /** An outside agent has queued a generation for this user. */
+  handleMcpQueuedGeneration({ tool, jobId, predictionIds, generatedAt, generationMeta }: AIQueuedEvent): void {
+    if (!getSessionUserId() || tool !== GENERATION_TOOL || !jobId) return;
+    const predictions = predictionIds
+      .filter((predictionId) => predictionId && !findFollowed(predictionId))
+      .map((predictionId) => ({
+        predictionId,
+        jobId,
+        skeletonId: `desktop-mcp-${predictionId}`,
+        startTime: generatedAt || Date.now(),
+        generationMeta,
+      }));
+    if (predictions.length === 0) return;
+    const cardIds = new Set(store().results.map(({ id }) => id));
+    const missing = predictions.filter(({ skeletonId }) => !cardIds.has(skeletonId));
+    store().setSelectedCandidate(null);
+    store().prependResults(missing.map(({ skeletonId }) => createPlaceholderCard(skeletonId)));
+    this.#follow(predictions);
+  }
+
+  /** Takes a failed or blocked card away, for good. */
+  async dismissCard({ id, jobId }: AiGeneratorResult): Promise<void> {
+    store().removeResult(id);
+    if (!jobId) return;
+    try {
+      await universalFetch(`/api/ai/jobs/dismiss?${new URLSearchParams({ jobId })}`, { method: 'DELETE' });
+    } catch (error) {
+      console.error('Failed to dismiss job from DB:', error);
+    }
+  }
+
+  /** The user has left: nothing of theirs is followed any more. */
+  stop(): void {
+    for (const { predictionId } of store().activePredictions) this.#options.jobs.unregisterPrediction(predictionId);
+    store().clearPredictions();
+  }
+
+  #follow(predictions: readonly ActiveGenerationPrediction[]): void {
+    store().addPredictions(predictions);
+    for (const prediction of predictions) this.#register(prediction);
+  }
+
+  #register({ predictionId, jobId }: ActiveGenerationPrediction): void {
+    this.#options.jobs.registerPrediction({
+      predictionId,
+      jobId,
+      source: 'generator',
+      onUpdate: this.#handleUpdate,
+    });
+  }
+
+  #forget(predictionId: string): void {
+    store().removePrediction(predictionId);
+    this.#options.jobs.unregisterPrediction(predictionId);
+  }
+
+  async #reload(options: ReloadOptions): Promise<void> {
+    try {
+      await this.#options.reloadResults(options);
+    } catch (error) {
+      console.error('Failed to refresh AI results:', error);
+    }
+  }
+}
+
+const RECORD_UPDATES = new Map<string, AiJobUpdate['type']>([
+  ['completed', 'prediction_completed'],
+  ['failed', 'prediction_failed'],
+  ['censored', 'prediction_censored'],
+]);
+
+/** The card shows the cloud's image meanwhile, and afterwards if this fails. */
+async function keepLocalCopy(
+  imageId: string,
+  imageUrl: string,
+  { generationMeta }: ActiveGenerationPrediction,
+): Promise<void> {
+  if (!getDesktopBridge()) return;
+  const account = captureAccount();
+  try {
+    const material = await importRemoteUrlToDesktopMaterial({
+      remoteId: imageId,
+      remoteKind: 'ai',
+      remoteUrl: imageUrl,
+      fileName: `ai-generated-${imageId}.png`,
+      displayName: generationMeta?.userDescription ?? null,
+      generationMeta: generationMeta ?? null,
+      createdAt: Date.now(),
+      expectedNamespace: account.expectedNamespace,
+    });
+    if (!material || !account.isCurrent()) return;
+    store().updateResult(imageId, { desktopMaterialId: material.id, remoteId: material.remoteId ?? imageId });
+    triggerRecentMaterialsUpdate();
+  } catch (error) {
+    console.error('[Desktop] Failed to cache AI result locally:', error);
+  }
+}

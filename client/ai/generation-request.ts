@@ -1,0 +1,61 @@
+import type { GenerationMeta } from '@/desktop/shared/materials';
+import { buildIconPrompt } from '@/lib/ai/icon-prompt';
+import { normalizeIconStyleId } from '@/lib/ai/icon-styles';
+import type { AiGenerationModel } from '@/lib/ai/model-types';
+import type { ReferenceImages } from './reference-images';
+
+/** What the user has entered, at the moment of the click. */
+export interface GenerationInputs {
+  /** As typed. */
+  readonly description: string;
+  readonly style: string | null;
+  readonly usage: string | null;
+  readonly subUsage: string | null;
+  readonly model: AiGenerationModel;
+  readonly numImages: number;
+  /** Image addresses. */
+  readonly references: readonly string[];
+  readonly referenceImageMegapixels: number;
+  readonly realtimeSearching: boolean;
+}
+
+export interface AiQueueRequest {
+  readonly prompt: string;
+  readonly numImages: number;
+  readonly styles: readonly string[];
+  readonly model: string;
+  readonly referenceImages?: ReferenceImages['referenceImages'];
+  readonly referenceImageData?: ReferenceImages['referenceImageData'];
+  readonly referenceImageMegapixels?: number;
+  readonly userDescription: string;
+  readonly usage: string | null;
+  readonly subUsage: string | null;
+  readonly realtimeSearching?: boolean;
+}
+
+export function buildAiQueueRequest(inputs: GenerationInputs, references: ReferenceImages): AiQueueRequest {
+  const { description, usage, subUsage, model } = inputs;
+  const { referenceImages, referenceImageData } = references;
+  const style = normalizeIconStyleId(inputs.style) ?? '';
+  return {
+    prompt: buildIconPrompt(description, style, usage, subUsage),
+    numImages: Math.max(1, inputs.numImages),
+    styles: style ? [style] : [],
+    model: model.id,
+    ...(referenceImages.length > 0 && { referenceImages }),
+    ...(referenceImageData.length > 0 && { referenceImageData }),
+    ...(model.hasDynamicPricing && { referenceImageMegapixels: inputs.referenceImageMegapixels }),
+    userDescription: description,
+    usage,
+    subUsage,
+    ...(model.supportsRealtimeSearching && { realtimeSearching: inputs.realtimeSearching }),
+  };
+}
+
+/** What is kept with the images, so that the settings can be used again. */
+export const describeRequest = ({ userDescription, usage, subUsage, styles }: AiQueueRequest): GenerationMeta => ({
+  userDescription,
+  usage,
+  subUsage,
+  styles,
+});

@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopHost } from '@/desktop/main/lifecycle/host';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { HostApp } from '@/desktop/shell/app';
+import { type Service, startService } from '@/service';
+import { PATIENTLY } from '@/service/testing/test-service';
+import { openHostedPage } from '../testing/hosted-page';
+import { AIJobConnection } from './job-connection';
+import { createJobLink } from './job-links';
+import type { AiJobUpdate } from './job-updates';
+import { queueAiJob } from './queue-job';
+
+let service: Service;
+let host: DesktopHost;
+let jobs: AIJobConnection;
+let updates: AiJobUpdate[];
+
+beforeEach(async () => {
+  service = await startService();
+  host = await openHostedPage(service);
+  jobs = new AIJobConnection(createJobLink());
+  jobs.start();
+  updates = [];
+  service.holdJobs({ hold: true });
+  const { jobId, predictionIds } = await queueAiJob('/api/ai/queue', { prompt: 'A rocket' });
+  for (const predictionId of predictionIds) {
+    jobs.registerPrediction({ predictionId, jobId, source: 'edit', onUpdate: (update) => updates.push(update) });
+  }
+  await expect.poll(() => updates.length, PATIENTLY).toBeGreaterThan(0);
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  jobs.stop();
+  await endTestHosts();
+  await service.close();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+test('a sleep that killed the connection hides no result', async () => {
+  service.dropSocket({ silent: true });
+  await service.endJob({ status: 'completed' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  if (host.shell.app instanceof HostApp) host.shell.app.events.emit('resume');
+  vi.advanceTimersByTime(10_000); // the service doesn't answer
+  expect(jobs.state.getState().isConnected).toBe(false);
+  vi.advanceTimersByTime(1000);
+  await expect.poll(() => updates.at(-1)?.status, PATIENTLY).toBe('completed');
+});
+
+test('a revoked device ends the connection, and nothing brings it back', async () => {
+  service.revokeDevice();
+  await expect.poll(() => host.store?.getAuthState().mode, PATIENTLY).toBe('unknown');
+  expect(host.aiJobWebSocket?.getState()).toMatchObject({ phase: 'closed', canFallback: true });
+  const count = service.requests({ path: '/api/ai/jobs/ws' }).length;
+  jobs.reconnect();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(service.requests({ path: '/api/ai/jobs/ws' })).toHaveLength(count);
+  expect(jobs.state.getState().isConnected).toBe(false);
+});

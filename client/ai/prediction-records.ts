@@ -1,0 +1,130 @@
+// What the service says about running and finished AI jobs.
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { GenerationMeta } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
+import { isRecord } from '@/lib/utils/records';
+import { normalizeTimestampMs } from '../materials/cloud-records';
+
+export interface AiPredictionRecord {
+  readonly predictionId: string;
+  readonly jobId: string;
+  /** "completed", "failed" and "censored" are final. */
+  readonly status: string;
+  readonly image?: { readonly id: string; readonly url: string };
+  readonly imageId?: string;
+  readonly lastError?: string;
+  /** The kind of job, such as "generation" or "upscale". */
+  readonly type: string;
+  /** Milliseconds since 1970; null when it isn't said. */
+  readonly createdAt: number | null;
+  readonly generationMeta?: GenerationMeta;
+}
+
+export interface AiResultRecord {
+  readonly id: string;
+  readonly url: string;
+  /** Absent when it wasn't asked for. */
+  readonly generationMeta?: GenerationMeta;
+  readonly editSetId?: string | null;
+  /** 0 for the first image of an edit set. */
+  readonly iterationIdx?: number | null;
+  readonly createdAt: number | null;
+}
+
+export interface FailedAiJob {
+  readonly jobId: string;
+  readonly numImages: number;
+}
+
+export interface AiResultsPage {
+  readonly results: readonly AiResultRecord[];
+  readonly pagination: {
+    readonly total: number;
+    readonly limit: number;
+    readonly offset: number;
+    readonly hasMore: boolean;
+  };
+  readonly hasActiveJobs: boolean;
+  readonly failedJobs: readonly FailedAiJob[];
+  /** Null: the service didn't say which ones run. */
+  readonly activePredictions: readonly AiPredictionRecord[] | null;
+}
+
+/** The named predictions, or all that run now. The answer is for `parsePredictions`. */
+export function requestPredictions(
+  predictionIds?: readonly string[],
+  expectedNamespace?: StorageNamespace,
+): Promise<Response> {
+  const query = predictionIds ? `?${new URLSearchParams({ predictionIds: predictionIds.join(',') })}` : '';
+  return universalFetch(`/api/ai/predictions${query}`, { cache: 'no-store', expectedNamespace });
+}
+
+export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
+  parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
+
+export function parseAiResultsPage(value: unknown): AiResultsPage {
+  if (!isRecord(value)) throw new Error('The list of AI results could not be read.');
+  const results = parseList(value.results, parseResult);
+  const pagination = isRecord(value.pagination) ? value.pagination : {};
+  return {
+    results,
+    pagination: {
+      total: readNumber(pagination.total) ?? results.length,
+      limit: readNumber(pagination.limit) ?? results.length,
+      offset: readNumber(pagination.offset) ?? 0,
+      hasMore: pagination.hasMore === true,
+    },
+    hasActiveJobs: Array.isArray(value.activeJobs) && value.activeJobs.length > 0,
+    failedJobs: parseList(value.failedJobs, parseFailedJob),
+    activePredictions: Array.isArray(value.activePredictions)
+      ? parseList(value.activePredictions, parsePrediction)
+      : null,
+  };
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** One unreadable entry doesn't take the others with it. */
+const parseList = <Entry>(value: unknown, parse: (fields: Fields) => Entry | null): Entry[] =>
+  (Array.isArray(value) ? value : []).flatMap((entry) => (isRecord(entry) && parse(entry)) || []);
+
+function parsePrediction(fields: Fields): AiPredictionRecord | null {
+  const predictionId = readText(fields.predictionId);
+  const jobId = readText(fields.jobId);
+  const image = isRecord(fields.image) ? fields.image : {};
+  const [id, url] = [readText(image.id), readText(image.url)];
+  if (!predictionId || !jobId) return null;
+  return {
+    predictionId,
+    jobId,
+    status: readText(fields.status) ?? '',
+    type: readText(fields.type) ?? '',
+    createdAt: normalizeTimestampMs(fields.createdAt),
+    image: id && url ? { id, url } : undefined,
+    imageId: readText(fields.imageId),
+    lastError: readText(fields.lastError),
+    generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
+  };
+}
+
+function parseResult(fields: Fields): AiResultRecord | null {
+  const [id, url] = [readText(fields.id), readText(fields.url)];
+  if (!id || !url) return null;
+  return {
+    id,
+    url,
+    generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
+    editSetId: fields.editSetId === null ? null : readText(fields.editSetId),
+    iterationIdx: fields.iterationIdx === null ? null : readNumber(fields.iterationIdx),
+    createdAt: normalizeTimestampMs(fields.createdAt),
+  };
+}
+
+function parseFailedJob(fields: Fields): FailedAiJob | null {
+  const jobId = readText(fields.jobId);
+  return jobId ? { jobId, numImages: readNumber(fields.numImages) ?? 0 } : null;
+}
+
+const readText = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);
+const readNumber = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined);

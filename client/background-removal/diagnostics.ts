@@ -1,0 +1,11 @@
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { BackgroundRemovalDiagnostic } from '@/lib/background-removal/messages';
+
+/** Into the host's log, or without a host into the console, if it's worth a word there. */
+export function logBackgroundRemovalDiagnostic(diagnostic: BackgroundRemovalDiagnostic): void {
+  const { level, event, provider, stage } = diagnostic;
+  const details = { provider, ...(stage && { stage }), ...diagnostic.details };
+  const bridge = getDesktopBridge();
+  if (bridge) bridge.diagnostics.log({ level, scope: 'background-removal', event, details });
+  else if (level !== 'info') console[level](`[BackgroundRemoval:${event}]`, details);
+}

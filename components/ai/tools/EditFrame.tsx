@@ -1,0 +1,93 @@
+import { X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Dialog, DialogContent, DialogDescription, DialogTitle, IconButton } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
+
+export interface EditFrameProps {
+  readonly open: boolean;
+  /** Escape and clicks outside. */
+  readonly onOpenChange: (open: boolean) => void;
+  /** The cross in the head; as `onOpenChange(false)` when absent. */
+  readonly onClose?: () => void;
+  readonly icon: ReactNode;
+  readonly title: string;
+  /** Behind the title: a badge. */
+  readonly badge?: ReactNode;
+  readonly description: string;
+  /** Keeps the description to screen readers, where something else fills the head. */
+  readonly hidesDescription?: boolean;
+  /** In the head, above the tools: tabs. */
+  readonly tabs?: ReactNode;
+  /** An `EditStage` and an `EditTools`. */
+  readonly children: ReactNode;
+}
+
+/** The window of the dialogs that edit an image: the picture at the left, its tools at the right. */
+export function EditFrame({
+  open,
+  onOpenChange,
+  onClose = () => onOpenChange(false),
+  icon,
+  title,
+  badge,
+  description,
+  hidesDescription,
+  tabs,
+  children,
+}: EditFrameProps) {
+  const { close } = useLanguage().t.common;
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent
+        plain
+        hideCloseButton
+        className="flex h-[85dvh] max-h-none w-[calc(85dvh+400px)] max-w-[calc(100vw-32px)] flex-col gap-0 overflow-hidden p-0 sm:p-0"
+      >
+        <header className="flex h-14 shrink-0 items-center border-line border-b">
+          <div className="flex min-w-0 flex-1 items-center gap-2 pl-6 [&>svg]:size-4 [&>svg]:shrink-0 [&>svg]:text-fg-muted">
+            {icon}
+            <DialogTitle className="whitespace-nowrap">{title}</DialogTitle>
+            {badge}
+            <DialogDescription className={cn('ml-2 truncate text-ui', hidesDescription && 'sr-only')}>
+              {description}
+            </DialogDescription>
+          </div>
+          <div className={cn('flex items-center justify-between pr-3', tabs && 'w-95 pl-4')}>
+            {tabs}
+            <IconButton label={close} tooltip={false} icon={<X />} onClick={onClose} />
+          </div>
+        </header>
+        <div className="flex min-h-0 flex-1">{children}</div>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface ColumnProps {
+  /** A row of 76 px that keeps its place when it is empty. */
+  readonly foot?: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** Where the picture stands. */
+export function EditStage({ foot, children }: ColumnProps) {
+  return (
+    <div className="flex min-w-0 flex-1 flex-col bg-canvas">
+      <div className="relative min-h-0 flex-1">{children}</div>
+      <div className="flex h-19 shrink-0 items-center gap-2 px-4">{foot}</div>
+    </div>
+  );
+}
+
+/** The tools scroll; the main action below them stands. What is said about it belongs into the foot, above it. */
+export function EditTools({ foot, children }: ColumnProps) {
+  return (
+    <div className="flex w-95 shrink-0 flex-col border-line border-l">
+      <div className="min-h-0 flex-1 overflow-y-auto pt-1">{children}</div>
+      {foot && (
+        <div className="flex min-h-19 shrink-0 flex-col justify-center gap-2 border-line border-t p-4">{foot}</div>
+      )}
+    </div>
+  );
+}

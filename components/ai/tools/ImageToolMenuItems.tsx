@@ -1,0 +1,39 @@
+import { WandSparkles } from 'lucide-react';
+import { ContextMenuItem, ContextMenuSub, ContextMenuSubContent, ContextMenuSubTrigger } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { ToolImage } from './open-image-tool';
+import { useImageTools } from './use-image-tools';
+
+export interface ImageToolMenuItemsProps {
+  /** The editor's when absent. */
+  readonly image?: ToolImage;
+  /** The menu's, for its submenu. */
+  readonly zIndex?: number;
+}
+
+/** The entries of an image's context menu that edit it. */
+export function ImageToolMenuItems({ image, zIndex }: ImageToolMenuItemsProps) {
+  const { contextMenu } = useLanguage().t.aiEdit;
+  const { edit, ai } = useImageTools();
+  return (
+    <>
+      {edit && (
+        <ContextMenuItem icon={<edit.icon />} onSelect={() => edit.open(image)}>
+          {image ? edit.label : edit.shortLabel}
+        </ContextMenuItem>
+      )}
+      {ai.length > 0 && (
+        <ContextMenuSub>
+          <ContextMenuSubTrigger icon={<WandSparkles />}>{contextMenu.aiEditMenu}</ContextMenuSubTrigger>
+          <ContextMenuSubContent zIndex={zIndex}>
+            {ai.map(({ id, icon: Icon, label, open }) => (
+              <ContextMenuItem key={id} icon={<Icon />} onSelect={() => open(image)}>
+                {label}
+              </ContextMenuItem>
+            ))}
+          </ContextMenuSubContent>
+        </ContextMenuSub>
+      )}
+    </>
+  );
+}

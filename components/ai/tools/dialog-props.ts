@@ -1,0 +1,48 @@
+/** What the editor gives each tool's dialog. All of them open by getting an image, and are gone when they are closed. */
+import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import type { ImageSourceType } from '@/stores/ui';
+
+interface ImageDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  readonly sourceImageUrl: string;
+}
+
+export interface BasicEditDialogProps extends ImageDialogProps {
+  readonly sourceImageId?: string | null;
+  readonly userId?: string | null;
+  readonly canSyncToCloud?: boolean;
+  readonly onSaveComplete?: (url: string, id: string) => void;
+}
+
+export interface AIEditDialogProps extends ImageDialogProps {
+  readonly sourceImageId: string | null;
+  readonly editSetId: string | null;
+  readonly sourceImageDisplayName: string | null;
+  readonly onIterationSelect: (url: string, id: string) => void;
+  readonly onOpenCreditsDialog: () => void;
+  readonly isEmailVerified: boolean;
+}
+
+export interface VectorizeDialogProps extends ImageDialogProps {
+  readonly processingOptions: ProcessingOptions;
+  readonly displayName: string | null;
+  readonly onOpenCreditsDialog: () => void;
+}
+
+export interface SegmentDialogProps extends ImageDialogProps {
+  readonly sourceImageId: string | null;
+  readonly sourceImageR2Key: string | null;
+  readonly sourceType: ImageSourceType;
+  readonly existingSetId: string | null;
+  readonly onOpenCreditsDialog: () => void;
+  readonly onSaveComplete: (url: string, id: string, displayName?: string | null) => void;
+}
+
+export interface UpscaleDialogProps extends ImageDialogProps {
+  readonly sourceImageId: string;
+  readonly sourceType: ImageSourceType;
+  readonly displayName: string | null;
+  readonly onOpenCreditsDialog: () => void;
+  readonly onUpscaleComplete: (url: string, id: string) => void;
+}

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { en as t } from '@/i18n/dictionaries/en';
+import { useCreditsStore } from '@/stores/credits';
+import { useEditorStore } from '@/stores/editor';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { useToast } from '@/stores/toast';
+import { useUiStore } from '@/stores/ui';
+import { type ImageToolId, imageTools } from './image-tools';
+import { openImageTool, type ToolImage } from './open-image-tool';
+
+const inCloud = sampleMaterial({
+  id: 'mat_1',
+  namespace: 'user:ada',
+  remoteId: 'cloud-1',
+  remoteKind: 'uploaded',
+  remoteUrl: '/api/static/image/1',
+});
+
+const log = vi.fn();
+const listed: ToolImage = { id: 'cloud-9', imageUrl: 'a.png', type: 'ai', displayName: 'Kite', editSetId: '' };
+const ids = Object.keys(imageTools) as ImageToolId[];
+
+beforeEach(() => {
+  log.mockReset();
+  vi.spyOn(console, 'error').mockImplementation(log);
+  useUiStore.setState(useUiStore.getInitialState());
+  useCreditsStore.getState().reset();
+  useSessionStore.getState().reset();
+  useSessionStore.getState().setInitialized();
+  const editor = useEditorStore.getState();
+  editor.resetEditor();
+  editor.setUploadedImages([{ id: 'mat_1', file: null, preview: 'a.png', displayName: 'Mine' }]);
+  editor.setCurrentSourceImageUrl('a.png');
+  editor.setCurrentSourceImageId('mat_1');
+});
+afterEach(() => vi.restoreAllMocks());
+
+const signIn = () => useSessionStore.getState().setSession(sampleSession('ada'));
+
+const install = (credits = 100, materials = [inCloud]) =>
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'app.signInWithGlimbra': sampleStatus({}),
+    'materials.list': materials,
+    'api.request': sampleAnswer({ credits }),
+  });
+
+const listOpenDialogs = () => {
+  const { aiEditDialog, basicEditDialog, segmentDialog, upscaleDialog, vectorizeDialog } = useUiStore.getState();
+  const dialogs = { aiEditDialog, basicEditDialog, segmentDialog, upscaleDialog, vectorizeDialog };
+  return Object.entries(dialogs).flatMap(([name, { open, ...target }]) => (open ? [{ name, ...target }] : []));
+};
+
+test.each<[ImageToolId, ToolImage | undefined, object]>([
+  ['edit', undefined, { name: 'basicEditDialog', imageUrl: 'a.png', imageId: 'mat_1', displayName: 'Mine' }],
+  ['edit', listed, { name: 'basicEditDialog', imageId: 'cloud-9', displayName: 'Kite' }],
+  ['vectorize', undefined, { name: 'vectorizeDialog', imageUrl: 'a.png', imageId: 'mat_1' }],
+  ['repaint', { ...listed, id: 'mat_1' }, { name: 'aiEditDialog', imageId: 'cloud-1', setId: null }],
+  ['segment', listed, { name: 'segmentDialog', imageId: 'cloud-9', sourceType: 'ai_generated' }],
+  ['segment', undefined, { name: 'segmentDialog', imageId: 'cloud-1', sourceType: 'uploaded' }],
+  ['upscale', listed, { name: 'upscaleDialog', displayName: 'Kite' }],
+  ['upscale', undefined, { name: 'upscaleDialog', imageId: 'cloud-1', displayName: 'Rocket' }],
+])('%s opens on the image as its dialog has to know it (%#)', async (id, image, expected) => {
+  install();
+  signIn();
+  await openImageTool(id, t, image);
+  expect(listOpenDialogs()).toMatchObject([expected]);
+});
+
+test('what needs the service leads guests to signing in; the rest works', async () => {
+  const host = install();
+  for (const id of ids) await openImageTool(id, t);
+  expect(listOpenDialogs().map(({ name }) => name)).toEqual(['basicEditDialog', 'vectorizeDialog']);
+  expect(host.log).toContain('app.signInWithGlimbra');
+});
+
+test('without credits, an AI edit leads to buying some', async () => {
+  install(0);
+  signIn();
+  await openImageTool('repaint', t);
+  expect([useUiStore.getState().dialogs.topup, listOpenDialogs()]).toEqual([true, []]);
+});
+
+test.each([
+  ['repaint', 'AI edit', 'editing'],
+  ['segment', 'segmentation', 'segmentation'],
+  ['upscale', 'upscaling', 'upscaling'],
+] as const)('an image that is gone opens nothing: %s', async (id, logged, said) => {
+  install(100, []);
+  signIn();
+  await openImageTool(id, t, { ...listed, id: 'mat_1' });
+  expect(log.mock.calls).toEqual([
+    [`[Desktop] Failed to prepare material before ${logged}:`, new Error('Desktop material not found')],
+  ]);
+  const { result } = await renderHook(() => useToast().toasts[0]);
+  expect(result.current).toMatchObject({
+    title: 'Error',
+    description: `Failed to sync this material before ${said}.`,
+  });
+  expect(listOpenDialogs()).toEqual([]);
+});

@@ -1,0 +1,92 @@
+/**
+ * The tools that act on one image. Every menu that offers them draws from this table.
+ *
+ * To bring in a dialog, change one line: its row's `dialog: null` becomes
+ * `dialog: onDemand(async () => (await import('./vectorize/VectorizeDialog')).VectorizeDialog)`. The menus then show the
+ * tool, and the editor's `ImageDialogs` shows the dialog with the props of `dialog-props.ts`. A row without a dialog stays
+ * hidden.
+ *
+ * Menus get the rows from `useImageTools`, context menus whole entries from `ImageToolMenuItems`.
+ */
+import { Brush, ImageUpscale, type LucideIcon, Pencil, Scissors, Spline } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { AiJobImage } from '@/client/materials/cloud-images';
+import type { UiDictionary } from '@/i18n';
+import { useUiStore } from '@/stores/ui';
+import type {
+  AIEditDialogProps,
+  BasicEditDialogProps,
+  SegmentDialogProps,
+  UpscaleDialogProps,
+  VectorizeDialogProps,
+} from './dialog-props';
+
+export interface OpenedImage extends AiJobImage {
+  readonly editSetId: string | null;
+}
+
+export interface ImageTool<Props = never> {
+  readonly icon: LucideIcon;
+  readonly label: (t: UiDictionary) => string;
+  /** In the toolbar above the preview. */
+  readonly shortLabel: (t: UiDictionary) => string;
+  /** What it uses on the service: nothing, an account, or an account with credits. */
+  readonly needs: 'nothing' | 'account' | 'credits';
+  /** Words for messages, when the service has to have a copy of the image first. */
+  readonly cloudCopyFor?: { readonly user: string; readonly log: string };
+  readonly dialog: ComponentType<Props> | null;
+  readonly open: (image: OpenedImage) => void;
+}
+
+const tool = <Props>(row: ImageTool<Props>) => row;
+const ui = useUiStore.getState();
+
+export const imageTools = {
+  edit: tool<BasicEditDialogProps>({
+    icon: Pencil,
+    label: (t) => t.basicEdit.contextMenu.basicEdit,
+    shortLabel: (t) => t.basicEdit.shortTitle,
+    needs: 'nothing',
+    dialog: null,
+    open: ({ imageUrl, imageId, displayName }) => ui.openBasicEditDialog(imageUrl, imageId, displayName),
+  }),
+  repaint: tool<AIEditDialogProps>({
+    icon: Brush,
+    label: (t) => t.aiEdit.contextMenu.repaint,
+    shortLabel: (t) => t.aiEdit.shortRepaint,
+    needs: 'credits',
+    cloudCopyFor: { user: 'editing', log: 'AI edit' },
+    dialog: null,
+    open: ({ imageUrl, imageId, editSetId, displayName }) =>
+      ui.openAIEditDialog(imageUrl, imageId, editSetId, displayName),
+  }),
+  segment: tool<SegmentDialogProps>({
+    icon: Scissors,
+    label: (t) => t.segment.contextMenuTitle,
+    shortLabel: (t) => t.segment.shortTitle,
+    needs: 'account',
+    cloudCopyFor: { user: 'segmentation', log: 'segmentation' },
+    dialog: null,
+    open: ({ imageUrl, imageId, sourceType }) => ui.openSegmentDialog(imageUrl, imageId, null, sourceType),
+  }),
+  upscale: tool<UpscaleDialogProps>({
+    icon: ImageUpscale,
+    label: (t) => t.upscale.contextMenuTitle,
+    shortLabel: (t) => t.upscale.contextMenuTitle,
+    needs: 'account',
+    cloudCopyFor: { user: 'upscaling', log: 'upscaling' },
+    dialog: null,
+    open: ({ imageUrl, imageId, sourceType, displayName }) =>
+      ui.openUpscaleDialog(imageUrl, imageId, sourceType, displayName),
+  }),
+  vectorize: tool<VectorizeDialogProps>({
+    icon: Spline,
+    label: (t) => t.vectorize.fileMenu.title,
+    shortLabel: (t) => t.vectorize.fileMenu.title,
+    needs: 'nothing',
+    dialog: null,
+    open: ({ imageUrl, imageId, displayName }) => ui.openVectorizeDialog(imageUrl, imageId, displayName),
+  }),
+} as const;
+
+export type ImageToolId = keyof typeof imageTools;

@@ -1,0 +1,67 @@
+import { startBrowserSignIn } from '@/client/account/browser-sign-in';
+import {
+  type AiJobImage,
+  getCurrentImage,
+  prepareCurrentMaterialForAiJob,
+  prepareDesktopMaterialForAiJob,
+} from '@/client/materials/cloud-images';
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import type { UiDictionary } from '@/i18n';
+import { useCreditsStore } from '@/stores/credits';
+import { getSessionUserId, isSessionLoading } from '@/stores/session';
+import { toast } from '@/stores/toast';
+import { useUiStore } from '@/stores/ui';
+import { type ImageToolId, imageTools } from './image-tools';
+
+/** An image in a list; what the lists of materials and results hold will do as it is. */
+export interface ToolImage {
+  readonly id: string;
+  readonly imageUrl: string;
+  readonly type: CloudMaterialKind;
+  readonly displayName?: string | null;
+  readonly editSetId?: string | null;
+}
+
+/** Opens the tool's dialog once all that it needs is there. Without an image it works on the editor's. */
+export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
+  const { needs, cloudCopyFor, open } = imageTools[id];
+  if (needs !== 'nothing' && !requireAccount()) return;
+  if (needs === 'credits' && !(await hasCredits())) {
+    useUiStore.getState().openDialog('topup');
+    return;
+  }
+  const given = image && toJobImage(image);
+  try {
+    const ready = cloudCopyFor ? await prepareForService(given) : (given ?? getCurrentImage());
+    if (ready) open({ ...ready, editSetId: image?.editSetId || null });
+  } catch (error) {
+    console.error(`[Desktop] Failed to prepare material before ${cloudCopyFor?.log}:`, error);
+    toast({
+      title: t.common.error,
+      description: `Failed to sync this material before ${cloudCopyFor?.user}.`,
+      variant: 'destructive',
+    });
+  }
+}
+
+const prepareForService = (image: AiJobImage | undefined) =>
+  image ? prepareDesktopMaterialForAiJob(image) : prepareCurrentMaterialForAiJob();
+
+const toJobImage = ({ id, imageUrl, type, displayName }: ToolImage): AiJobImage => ({
+  imageUrl,
+  imageId: id,
+  sourceType: type === 'ai' ? 'ai_generated' : 'uploaded',
+  displayName: displayName || null,
+});
+
+/** Starts signing in when it answers no. */
+function requireAccount(): boolean {
+  if (getSessionUserId() !== null) return true;
+  if (!isSessionLoading()) startBrowserSignIn();
+  return false;
+}
+
+async function hasCredits(): Promise<boolean> {
+  await useCreditsStore.getState().fetchBalance();
+  return (useCreditsStore.getState().balance ?? 0) > 0;
+}

@@ -1,0 +1,41 @@
+import type { LucideIcon } from 'lucide-react';
+import { useMemo } from 'react';
+import { useLanguage } from '@/i18n';
+import { type ImageToolId, imageTools } from './image-tools';
+import { openImageTool, type ToolImage } from './open-image-tool';
+
+export interface OfferedImageTool {
+  readonly id: ImageToolId;
+  readonly icon: LucideIcon;
+  readonly label: string;
+  readonly shortLabel: string;
+  /** Without an image it works on the editor's. */
+  readonly open: (image?: ToolImage) => void;
+}
+
+export interface OfferedImageTools {
+  readonly edit: OfferedImageTool | null;
+  readonly vectorize: OfferedImageTool | null;
+  /** Those that stand together under "AI Edit". */
+  readonly ai: readonly OfferedImageTool[];
+}
+
+/** The tools whose dialogs this build has, in the user's language. */
+export function useImageTools(): OfferedImageTools {
+  const { t } = useLanguage();
+  return useMemo(() => {
+    const offer = (...ids: readonly ImageToolId[]) =>
+      ids
+        .filter((id) => imageTools[id].dialog)
+        .map((id): OfferedImageTool => {
+          const { icon, label, shortLabel } = imageTools[id];
+          const open = (image?: ToolImage) => void openImageTool(id, t, image);
+          return { id, icon, label: label(t), shortLabel: shortLabel(t), open };
+        });
+    return {
+      edit: offer('edit')[0] ?? null,
+      vectorize: offer('vectorize')[0] ?? null,
+      ai: offer('repaint', 'segment', 'upscale'),
+    };
+  }, [t]);
+}

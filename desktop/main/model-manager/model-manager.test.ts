@@ -1,0 +1,223 @@
+import { createHash } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { DesktopModelProgress } from '@/desktop/shared/models';
+import type { OnDeviceModelManifest } from '@/lib/background-removal/model';
+import { DesktopModelManager } from './model-manager';
+
+const CONTENTS = { first: 'a'.repeat(90_000), second: 'bb', third: 'ccc' };
+const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
+const files = Object.entries(CONTENTS).map(([id, text]) => ({
+  id,
+  name: `${id} 1.onnx`,
+  objectKey: `tiny/1/${id}.onnx`,
+  bytes: text.length,
+  sha256: sha256(text),
+}));
+const manifest: OnDeviceModelManifest = {
+  id: 'tiny',
+  version: '1.0',
+  displayName: 'Tiny',
+  totalBytes: 90_005,
+  license: { spdx: 'MIT', source: '', notice: '' },
+  files,
+  inference: { depthSize: 1, mattingSize: 1, refinerMaxSize: 1 },
+};
+
+/** What the server does instead of answering with the file, by path. */
+const faults = new Map<string, RequestListener>();
+let asked: string[] = [];
+const server = createServer((request, response) => {
+  const path = request.url ?? '';
+  asked.push(path);
+  const fault = faults.get(path);
+  if (fault) return fault(request, response);
+  const text = new Map(files.map(({ id, objectKey }) => [`/files/${objectKey}`, id])).get(path);
+  response.end(CONTENTS[text as keyof typeof CONTENTS]);
+});
+
+let folder = '';
+let manager: DesktopModelManager;
+let progress: DesktopModelProgress[];
+let events: string[];
+
+/** As after a start of the host. */
+function openManager(options: Partial<ConstructorParameters<typeof DesktopModelManager>[0]> = {}): DesktopModelManager {
+  const { port } = server.address() as AddressInfo;
+  const opened = new DesktopModelManager({
+    cacheRoot: folder,
+    baseUrl: `http://127.0.0.1:${port}/files`,
+    manifest,
+    ...options,
+  });
+  opened.on('progress', (event) => progress.push(event));
+  opened.on('diagnostic', ({ event }) => events.push(event));
+  return opened;
+}
+
+const pathOf = (id: string) => join(folder, 'tiny/1.0', `${id} 1.onnx`);
+const plant = (path: string, text: string) => {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, text);
+};
+
+beforeAll(() => new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve)));
+afterAll(() => server.close());
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'glimbra-models-'));
+  progress = [];
+  events = [];
+  asked = [];
+  faults.clear();
+  manager = openManager();
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+test('downloads once for all who ask, and then has everything', async () => {
+  expect(await manager.getStatus('tiny')).toMatchObject({ state: 'missing', cachedBytes: 0, error: null });
+  const [status, same] = await Promise.all([manager.ensure('tiny'), manager.ensure('tiny')]);
+  expect(same).toEqual(status);
+  expect(status).toMatchObject({
+    modelId: 'tiny',
+    version: '1.0',
+    state: 'ready',
+    totalBytes: 90_005,
+    cachedBytes: 90_005,
+  });
+  expect(status.files[0]).toEqual({
+    id: 'first',
+    fileName: 'first 1.onnx',
+    bytes: 90_000,
+    cachedBytes: 90_000,
+    ready: true,
+    url: 'glimbra-local://model/tiny/1.0/first%201.onnx',
+  });
+  expect(asked).toEqual(files.map(({ objectKey }) => `/files/${objectKey}`));
+  expect(readFileSync(pathOf('first'), 'utf8')).toBe(CONTENTS.first);
+  const amounts = progress.map(({ downloadedBytes }) => downloadedBytes);
+  expect(amounts).toEqual([...amounts].sort((a, b) => a - b));
+  expect(progress.at(-1)).toEqual({
+    modelId: 'tiny',
+    version: '1.0',
+    fileId: 'third',
+    fileName: 'third 1.onnx',
+    downloadedBytes: 90_005,
+    totalBytes: 90_005,
+    fileDownloadedBytes: 3,
+    fileBytes: 3,
+  });
+
+  progress = [];
+  events = [];
+  await openManager().ensure('tiny');
+  expect(asked).toHaveLength(3);
+  expect(progress.map(({ fileDownloadedBytes, fileBytes }) => fileDownloadedBytes === fileBytes)).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect(events).toEqual(['ensure_started', 'cache_hit', 'cache_hit', 'cache_hit', 'ensure_completed']);
+});
+
+describe('a download', () => {
+  const SECOND = '/files/tiny/1/second.onnx';
+
+  test.each<[string, RequestListener, string]>([
+    ['is refused', (_, response) => response.writeHead(503).end('no'), 'Failed to download second 1.onnx: HTTP 503'],
+    ['announces another length', (_, response) => response.end('b'), 'second 1.onnx content-length mismatch'],
+    [
+      'is too long',
+      (_, response) => response.writeHead(200).write('bb', () => response.end('b')),
+      'second 1.onnx exceeds its manifest size',
+    ],
+    [
+      'is too short',
+      (_, response) => response.writeHead(200).write('b', () => response.end()),
+      'second 1.onnx size mismatch',
+    ],
+    ['has other content', (_, response) => response.end('xx'), 'second 1.onnx checksum mismatch'],
+    ['is cut off', (_, response) => response.writeHead(200).write('b', () => response.destroy()), 'terminated'],
+  ])('that %s fails, leaves nothing behind, and is taken up where it ended', async (_, fault, message) => {
+    plant(join(folder, 'tiny/0.9/old.onnx'), 'old');
+    faults.set(SECOND, fault);
+    await expect(manager.ensure('tiny')).rejects.toThrow(message);
+    expect(readdirSync(join(folder, 'tiny/1.0'))).toEqual(['first 1.onnx']);
+    expect(existsSync(join(folder, 'tiny/0.9'))).toBe(true);
+    expect(events.at(-1)).toBe('ensure_failed');
+    expect(await manager.getStatus('tiny')).toMatchObject({ state: 'partial', cachedBytes: 90_000, error: message });
+
+    faults.clear();
+    asked = [];
+    expect(await manager.ensure('tiny')).toMatchObject({ state: 'ready', error: null });
+    expect(asked).toEqual([SECOND, '/files/tiny/1/third.onnx']);
+    expect(readdirSync(join(folder, 'tiny'))).toEqual(['1.0']);
+  });
+
+  test('can be watched but not removed while it runs; what an ended host left is cleared away', async () => {
+    plant(join(folder, 'tiny/1.0/first 1.onnx.0.part'), 'a');
+    let answer = () => {};
+    const isAsked = new Promise<void>((resolve) => {
+      faults.set(SECOND, (_, response) => {
+        answer = () => response.end('bb');
+        resolve();
+      });
+    });
+    const download = manager.ensure('tiny');
+    await isAsked;
+    expect(await manager.getStatus('tiny')).toMatchObject({ state: 'downloading', cachedBytes: 90_000 });
+    await expect(manager.remove('tiny')).rejects.toThrow('Cannot remove a model while it is downloading');
+    answer();
+    await download;
+    expect(readdirSync(join(folder, 'tiny/1.0')).sort()).toEqual(['first 1.onnx', 'second 1.onnx', 'third 1.onnx']);
+  });
+});
+
+test('a file whose content changed is downloaded again, also when its size is the same', async () => {
+  await manager.ensure('tiny');
+  asked = [];
+  writeFileSync(pathOf('third'), 'xxx');
+  utimesSync(pathOf('third'), 1, 1);
+  expect(await manager.getStatus('tiny')).toMatchObject({ state: 'partial' });
+  await manager.ensure('tiny');
+  expect(asked).toEqual(['/files/tiny/1/third.onnx']);
+  expect(readFileSync(pathOf('third'), 'utf8')).toBe('ccc');
+});
+
+test('nothing is used without a digest', async () => {
+  const [first, ...others] = files;
+  if (!first) return;
+  const careless = openManager({ manifest: { ...manifest, files: [{ ...first, sha256: '' }, ...others] } });
+  await expect(careless.ensure('tiny')).rejects.toThrow('first 1.onnx checksum mismatch');
+  expect(await careless.resolveCachedFile('tiny', '1.0', 'first 1.onnx')).toBeNull();
+});
+
+test('serves complete files of the current version, until they are removed', async () => {
+  await manager.ensure('tiny');
+  const find = (...place: [string, string, string]) => manager.resolveCachedFile(...place);
+  expect(await find('tiny', '1.0', 'first 1.onnx')).toBe(pathOf('first'));
+  expect(await find('tiny', '0.9', 'first 1.onnx')).toBeNull();
+  expect(await find('other', '1.0', 'first 1.onnx')).toBeNull();
+  expect(await find('tiny', '1.0', '../1.0/first 1.onnx')).toBeNull();
+  writeFileSync(pathOf('second'), 'b');
+  expect(await find('tiny', '1.0', 'second 1.onnx')).toBeNull();
+
+  expect(await manager.remove('tiny')).toMatchObject({ state: 'missing', cachedBytes: 0, error: null });
+  expect(existsSync(join(folder, 'tiny'))).toBe(false);
+  await expect(manager.remove('tiny')).resolves.toMatchObject({ state: 'missing' });
+  for (const call of [manager.getStatus('other'), manager.ensure('other'), manager.remove('other')]) {
+    await expect(call).rejects.toThrow('Unknown model: other');
+  }
+});

@@ -1,0 +1,141 @@
+// The whole life of a session, as the user and the service see it.
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBrowser } from '@/desktop/shell/find-browser.mjs';
+import { type Service, startService } from '@/service';
+import { type App, endApps, eventually, startApp } from './app';
+
+const REFRESH = '/api/auth/desktop/refresh-session';
+
+const tools = mkdtempSync(join(tmpdir(), 'glimbra-tools-'));
+const openedAddress = join(tools, 'opened');
+let service: Service;
+let systemBrowser: Browser;
+let app: App;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startService();
+  // The system's browser belongs to the test.
+  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${openedAddress}'\n`, { mode: 0o755 });
+  systemBrowser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  await start();
+});
+afterAll(async () => {
+  await endApps();
+  await systemBrowser.close();
+  await service.close();
+  rmSync(tools, { recursive: true, force: true });
+});
+
+async function start(): Promise<void> {
+  const env = { GLIMBRA_API_BASE_URL: service.origin, PATH: `${tools}${delimiter}${process.env.PATH}` };
+  app = startApp({ env, folder: app?.folder });
+  page = await app.page();
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
+
+/** Where the application sends the user. */
+async function readAddress(): Promise<string> {
+  const address = await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8'));
+  rmSync(openedAddress);
+  return address;
+}
+
+/** What the user does in the browser once the application has opened it. */
+async function inBrowser(act: (site: Page) => Promise<unknown>): Promise<void> {
+  const site = await systemBrowser.newPage();
+  await site.goto(await readAddress());
+  await act(site);
+  await site.getByText('You can close this page').waitFor();
+  await site.close();
+}
+
+const signInAs = (email: string) =>
+  inBrowser(async (site) => {
+    await site.getByLabel('Account').selectOption(email);
+    await site.getByRole('button', { name: 'Sign in' }).click();
+  });
+
+const SECRETS = /glimbra_session=\w|user_(pro|free)\.dev_/;
+
+/** By the host's road. */
+async function askForBalance(): Promise<number | undefined> {
+  const [status, answer] = await page.evaluate(async () => {
+    const request = { url: '/api/credits/balance', method: 'GET', headers: {}, body: { kind: 'empty' } } as const;
+    return Promise.all([window.glimbra?.app.getStatus(), window.glimbra?.api.request(request)]);
+  });
+  expect(JSON.stringify([status, answer?.headers])).not.toMatch(SECRETS);
+  return answer?.status;
+}
+
+test('a sign-in can be given up here and there, and begun again', async () => {
+  await button('Sign in with Glimbra').click();
+  const address = await readAddress();
+  await button('Waiting for browser...').click();
+  expect(await readAddress()).toBe(address);
+  for (const step of ['Continue as Guest', 'Explore Features', 'Continue', 'Continue', 'Create your icon now']) {
+    await button(step).click();
+  }
+
+  await page.evaluate(() => localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}'));
+  await button('Sign In').click();
+  await button('Waiting...').waitFor();
+  await inBrowser((site) => site.getByRole('link', { name: 'Cancel' }).click());
+  await button('Sign In').click();
+  await signInAs('pro@glimbra.example');
+  await shows('Glimbra App is connected to your account.');
+  await button(/^Pro/).waitFor();
+});
+
+test('a session that has run out is renewed, also after the service was out of order', async () => {
+  service.expireSession();
+  expect(await askForBalance()).toBe(200);
+  service.expireSession();
+  service.answerNext({ path: REFRESH, status: 500, body: 'out of order' });
+  expect([await askForBalance(), await askForBalance()]).toEqual([401, 200]);
+});
+
+test('after a restart the user is there before the service has answered', async () => {
+  await app.end();
+  service.delay({ path: REFRESH, ms: 60_000 });
+  await start();
+  await button(/^Pro/).waitFor();
+  expect(await askForBalance()).toBe(200);
+});
+
+test('a device that is revoked from elsewhere is signed out, and the user learns why', async () => {
+  service.revokeDevice();
+  await askForBalance();
+  await shows('This Desktop device was removed from your Glimbra account.');
+  await button('Sign in with Glimbra').click();
+  await signInAs('free@glimbra.example');
+  await button(/^Free/).waitFor();
+
+  await app.end();
+  service.revokeDevice();
+  await start();
+  await shows('Your Desktop sign-in expired.');
+  await button('Sign in with Glimbra').waitFor();
+});
+
+test('signing out needs no service', async () => {
+  await button('Sign in with Glimbra').click();
+  await signInAs('pro@glimbra.example');
+  await button(/^Pro/).click();
+  service.answerNext({ path: REFRESH, status: 0, times: 99 });
+  service.answerNext({ path: '/api/auth/desktop/revoke-device', status: 0, times: 99 });
+  service.answerNext({ path: '/api/auth/sign-out', status: 0, times: 99 });
+  await page.getByRole('menuitem', { name: 'Sign Out' }).click();
+  await button('Sign in with Glimbra').waitFor();
+});
+
+test('no log holds a secret', async () => {
+  const log = readFileSync(join(app.folder, 'logs/glimbra-desktop.log'), 'utf8');
+  expect(log + app.output).not.toMatch(SECRETS);
+});

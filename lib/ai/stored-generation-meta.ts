@@ -1,0 +1,22 @@
+import type { GenerationMeta } from '@/desktop/shared/materials';
+import { parseIconSetSpec } from '../icon-set/icon-set-spec';
+import { isRecord } from '../utils/records';
+
+/**
+ * How an image was asked for, as a record has it: usages and styles stay as they are, even if this version doesn't know
+ * them. Null when nothing is said: an empty record means no more than a missing one.
+ */
+export function normalizeGenerationMeta(value: unknown): GenerationMeta | null {
+  if (!isRecord(value)) return null;
+  const { userDescription, usage, subUsage, styles } = value;
+  const iconSet = value.iconSet === undefined ? undefined : parseIconSetSpec(value.iconSet);
+  const meta: GenerationMeta = {
+    userDescription: typeof userDescription === 'string' ? userDescription : '',
+    usage: typeof usage === 'string' ? usage : null,
+    subUsage: typeof subUsage === 'string' ? subUsage : null,
+    styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
+    ...(iconSet && { iconSet }),
+  };
+  const says = meta.userDescription || meta.usage !== null || meta.subUsage !== null || meta.styles.length > 0;
+  return says || iconSet ? meta : null;
+}

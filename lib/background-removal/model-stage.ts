@@ -1,0 +1,149 @@
+// Runs one network from its file to its answer, and leaves nothing of it in memory.
+import { InferenceSession, Tensor } from 'onnxruntime-web/jspi';
+import { describeError } from '@/lib/utils/describe-error';
+import type {
+  BackgroundRemovalAssets,
+  BackgroundRemovalDiagnostic,
+  BackgroundRemovalModelFile,
+  BackgroundRemovalProgress,
+  BackgroundRemovalProvider,
+  BackgroundRemovalStage,
+} from './messages';
+import { BACKGROUND_REMOVAL_MODEL } from './model';
+import type { Plane, Size } from './surfaces';
+
+/** One attempt to remove a background, and who hears of it. */
+export interface RemovalRun {
+  readonly assets: BackgroundRemovalAssets;
+  readonly provider: BackgroundRemovalProvider;
+  readonly report: (phase: BackgroundRemovalProgress['phase'], progress: number, detail: string) => void;
+  readonly log: (
+    event: string,
+    about?: Partial<Pick<BackgroundRemovalDiagnostic, 'level' | 'stage' | 'details'>>,
+  ) => void;
+}
+
+export interface StageInput extends Size {
+  readonly name: string;
+  /** All values of the first channel, then all of the next one. */
+  readonly values: Float32Array;
+}
+
+/** Percentages when a network is prepared, when it starts and when it is done. */
+export const BACKGROUND_REMOVAL_STAGE_PROGRESS = {
+  depth: { initializing: 10, running: 15, completed: 35 },
+  matting: { initializing: 45, running: 50, completed: 65 },
+  refiner: { initializing: 75, running: 80, completed: 95 },
+} as const;
+
+/** In whole milliseconds. */
+export function startTimer(): () => number {
+  const start = performance.now();
+  return () => Math.round(performance.now() - start);
+}
+
+/** The network's first output, as a plane of the size that the network gave it. */
+export async function runModelStage(run: RemovalRun, stage: BackgroundRemovalStage, input: StageInput): Promise<Plane> {
+  const { provider, report, log } = run;
+  const points = BACKGROUND_REMOVAL_STAGE_PROGRESS[stage];
+  const { name, values, width, height } = input;
+  const tensor = new Tensor('float32', values, [1, values.length / (width * height), height, width]);
+  let session: InferenceSession | undefined;
+  try {
+    session = await createSession(run, stage);
+    report('processing', points.running, `${stage} inference (${provider})`);
+    log('inference_started', { stage });
+    const getDuration = startTimer();
+    const outputs = await session.run({ [name]: tensor });
+    log('inference_completed', { stage, details: { durationMs: getDuration() } });
+    report('processing', points.completed, `${stage} complete (${provider})`);
+    return takeFirstOutput(stage, session.outputNames, outputs);
+  } catch (error) {
+    log('model_stage_failed', { level: 'error', stage, details: { error: describeError(error) } });
+    throw error;
+  } finally {
+    await session?.release();
+    tensor.dispose();
+  }
+}
+
+/** The file's bytes are free again once the session stands. */
+async function createSession(run: RemovalRun, stage: BackgroundRemovalStage): Promise<InferenceSession> {
+  const bytes = await loadModelBytes(run, stage);
+  run.report(
+    'processing',
+    BACKGROUND_REMOVAL_STAGE_PROGRESS[stage].initializing,
+    `${stage} model initialization (${run.provider})`,
+  );
+  run.log('session_initializing', { stage });
+  const getDuration = startTimer();
+  const session = await InferenceSession.create(bytes, {
+    executionProviders: [run.provider],
+    graphOptimizationLevel: 'all',
+    logSeverityLevel: 3,
+  });
+  run.log('session_ready', { stage, details: { durationMs: getDuration() } });
+  return session;
+}
+
+function takeFirstOutput(
+  stage: BackgroundRemovalStage,
+  names: readonly string[],
+  outputs: InferenceSession.ReturnType,
+): Plane {
+  try {
+    const output = outputs[names[0] ?? ''];
+    if (!output) throw new Error(`${stage} model returned no output`);
+    const { data, dims, type } = output;
+    if (!(data instanceof Float32Array)) throw new Error(`Expected float32 output, received ${type}`);
+    return { values: data, width: dims.at(-1) ?? 0, height: dims.at(-2) ?? 0 };
+  } finally {
+    for (const output of Object.values(outputs)) output.dispose();
+  }
+}
+
+async function loadModelBytes(run: RemovalRun, stage: BackgroundRemovalStage): Promise<Uint8Array<ArrayBuffer>> {
+  const file = run.assets.model[stage];
+  const getDuration = startTimer();
+  run.log('asset_load_started', { stage: file.id, details: { bytes: file.bytes } });
+  let bytes = await fetchModelBytes(run, stage, 'force-cache');
+  // The browser may have kept what an earlier build of the application found at this address.
+  if (!(await isGenuine(bytes, file))) bytes = await fetchModelBytes(run, stage, 'reload');
+  if (!(await isGenuine(bytes, file))) throw new Error(`${file.id} model checksum mismatch`);
+  run.log('asset_loaded', { stage: file.id, details: { bytes: file.bytes, durationMs: getDuration() } });
+  return bytes;
+}
+
+async function isGenuine(bytes: Uint8Array<ArrayBuffer>, { sha256 }: BackgroundRemovalModelFile): Promise<boolean> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('') === sha256;
+}
+
+async function fetchModelBytes(
+  { assets: { model }, report }: RemovalRun,
+  stage: BackgroundRemovalStage,
+  cache: RequestCache,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const file = model[stage];
+  const response = await fetch(file.url, { cache });
+  if (!response.ok || !response.body) throw new Error(`Failed to load ${file.id} model (${response.status})`);
+  const bytes = new Uint8Array(file.bytes);
+  const before = getBytesBefore(model, stage);
+  let count = 0;
+  for await (const chunk of response.body) {
+    if (count + chunk.length > file.bytes) throw new Error(`${file.id} model is larger than its manifest entry`);
+    bytes.set(chunk, count);
+    count += chunk.length;
+    report('downloading', Math.round((100 * (before + count)) / BACKGROUND_REMOVAL_MODEL.totalBytes), file.id);
+  }
+  if (count < file.bytes) {
+    throw new Error(`${file.id} model size mismatch: expected ${file.bytes}, received ${count}`);
+  }
+  return bytes;
+}
+
+/** The networks are loaded one after the other, and counted together. */
+function getBytesBefore(model: BackgroundRemovalAssets['model'], stage: BackgroundRemovalStage): number {
+  if (stage === 'depth') return 0;
+  return stage === 'matting' ? model.depth.bytes : model.depth.bytes + model.matting.bytes;
+}

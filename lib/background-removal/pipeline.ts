@@ -1,0 +1,96 @@
+// From a picture to the same picture without its background: three networks make a mask, one after the other.
+import { BACKGROUND_REMOVAL_MODEL } from './model';
+import { type RemovalRun, runModelStage } from './model-stage';
+import { type Plane, resizeMask, resizePixels, type Size, type Surface, withSurface } from './surfaces';
+
+const { depthSize, mattingSize, refinerMaxSize } = BACKGROUND_REMOVAL_MODEL.inference;
+
+/** The colours on which the depth network was trained: mean and spread of red, green and blue. */
+const MEANS = [0.485, 0.456, 0.406];
+const DEVIATIONS = [0.229, 0.224, 0.225];
+
+export async function runBackgroundRemovalPipeline(image: ImageData, run: RemovalRun): Promise<Blob> {
+  const mask = await withSurface(image, (source) => {
+    source.putImageData(image, 0, 0);
+    return makeMask(source, run);
+  });
+  const cutout = new ImageData(image.data.slice(), image.width, image.height);
+  for (let pixel = 0; pixel < mask.values.length; pixel += 1) {
+    const alpha = 4 * pixel + 3;
+    cutout.data[alpha] = Math.round((cutout.data[alpha] ?? 0) * (mask.values[pixel] ?? 0));
+  }
+  run.report('processing', 100, 'Finalizing original-resolution PNG');
+  return withSurface(image, (surface) => {
+    surface.putImageData(cutout, 0, 0);
+    return surface.canvas.convertToBlob({ type: 'image/png' });
+  });
+}
+
+/** How much of each pixel belongs to the subject, in the size of the source. */
+async function makeMask(source: Surface, run: RemovalRun): Promise<Plane> {
+  const { width, height } = source.canvas;
+  const refined = await runModelStage(run, 'refiner', await makeRefinerInput(source, run));
+  return resizeMask({ ...refined, ...getRefinerSize({ width, height }) }, { width, height });
+}
+
+/** The results of the first two networks end with this function: only their joint planes are kept. */
+async function makeRefinerInput(source: Surface, run: RemovalRun) {
+  run.report('processing', 5, `Depth estimation (${run.provider})`);
+  const depth = await estimateDepth(source, run);
+  run.report('processing', 40, 'Foreground matting');
+  const alpha = await estimateAlpha(source, depth, run);
+  run.report('processing', 70, 'Edge refinement');
+  const { width, height } = source.canvas;
+  const size = getRefinerSize({ width, height });
+  const planes = [await resizeMask(depth, size), await resizeMask(alpha, size)];
+  return { ...size, name: 'rgbd_alpha_input', values: joinPlanes(await resizePixels(source, size), planes) };
+}
+
+async function estimateDepth(source: Surface, run: RemovalRun): Promise<Plane> {
+  const size = { width: depthSize, height: depthSize };
+  const values = joinPlanes(await resizePixels(source, size), []);
+  const area = depthSize ** 2;
+  for (let index = 0; index < values.length; index += 1) {
+    const channel = Math.floor(index / area);
+    values[index] = ((values[index] ?? 0) - (MEANS[channel] ?? 0)) / (DEVIATIONS[channel] ?? 1);
+  }
+  return spreadValues(await runModelStage(run, 'depth', { ...size, name: 'image', values }));
+}
+
+async function estimateAlpha(source: Surface, depth: Plane, run: RemovalRun): Promise<Plane> {
+  const size = { width: mattingSize, height: mattingSize };
+  const values = joinPlanes(await resizePixels(source, size), [await resizeMask(depth, size)]);
+  return { ...(await runModelStage(run, 'matting', { ...size, name: 'rgbd_input', values })), ...size };
+}
+
+/** The nearest pixel becomes 1, the farthest 0. */
+function spreadValues(plane: Plane): Plane {
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (const value of plane.values) {
+    if (value < min) min = value;
+    if (value > max) max = value;
+  }
+  const range = max - min || 1;
+  return { ...plane, values: plane.values.map((value) => (value - min) / range) };
+}
+
+export function getRefinerSize({ width, height }: Size): Size {
+  const longer = Math.max(width, height);
+  if (longer <= refinerMaxSize) return { width, height };
+  const shrink = (length: number) => Math.max(1, Math.round((length * refinerMaxSize) / longer));
+  return { width: shrink(width), height: shrink(height) };
+}
+
+/** Red, green and blue from 0 to 1, each by itself, and the planes after them. */
+function joinPlanes({ data, width, height }: ImageData, planes: readonly Plane[]): Float32Array {
+  const area = width * height;
+  const values = new Float32Array((3 + planes.length) * area);
+  for (let channel = 0; channel < 3; channel += 1) {
+    for (let pixel = 0; pixel < area; pixel += 1) {
+      values[channel * area + pixel] = (data[4 * pixel + channel] ?? 0) / 255;
+    }
+  }
+  for (const [index, plane] of planes.entries()) values.set(plane.values, (3 + index) * area);
+  return values;
+}

@@ -1,0 +1,2 @@
+/** How many AI tasks an account may have running at once, where the service doesn't say. The same for every plan. */
+export const getMaxConcurrentAIJobs = (): number => 20;

@@ -1,0 +1,40 @@
+// The files that a model-file host serves, for the stand-in service and for tests.
+import { randomUUID } from 'node:crypto';
+import { mkdir, open, rename } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+import { BACKGROUND_REMOVAL_MODEL } from '@/lib/background-removal/model';
+import { writeDepthNetwork, writeMattingNetwork, writeRefinerNetwork } from './networks';
+import { startPadding } from './onnx';
+
+const WRITERS: Readonly<Record<string, () => Uint8Array<ArrayBuffer>>> = {
+  depth: writeDepthNetwork,
+  matting: writeMattingNetwork,
+  refiner: writeRefinerNetwork,
+};
+
+/**
+ * Makes what is missing, and gives the folder. After a change to a network, its new digest belongs into
+ * `config/deployment.ts`; the test beside this file tells it.
+ */
+export async function ensureModelFiles(folder = resolve('node_modules/.cache/models')): Promise<string> {
+  for (const { id, objectKey, bytes } of BACKGROUND_REMOVAL_MODEL.files) {
+    const write = WRITERS[id];
+    if (!write) throw new Error(`There is no network for ${id}`);
+    await writeModelFile(join(folder, objectKey), write(), bytes);
+  }
+  return folder;
+}
+
+async function writeModelFile(path: string, network: Uint8Array<ArrayBuffer>, size: number): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  const temporary = `${path}.${randomUUID()}`;
+  const file = await open(temporary, 'w');
+  try {
+    await file.writeFile(network);
+    await file.writeFile(startPadding(network.length, size));
+    await file.truncate(size); // the zeros take no room on the disk
+  } finally {
+    await file.close();
+  }
+  await rename(temporary, path);
+}

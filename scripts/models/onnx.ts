@@ -1,0 +1,106 @@
+// Writes neural networks in the ONNX format: just what our own small ones need of it.
+
+type Bytes = readonly number[];
+
+/** Weights and other fixed values. Whole numbers are sizes and positions, to the format a type of their own. */
+export interface Constant {
+  readonly shape: readonly number[];
+  readonly values: Float32Array | BigInt64Array;
+}
+
+/** One step: `inputs` name the outputs of earlier steps, constants, or the network's input. */
+export interface Layer {
+  readonly operator: string;
+  readonly inputs: readonly string[];
+  readonly output: string;
+  readonly settings?: Readonly<Record<string, number | readonly number[]>>;
+}
+
+/** A plane for each channel. Texts name sizes that are known only when the network runs. */
+export interface Planes {
+  readonly name: string;
+  readonly channels: number;
+  readonly height: number | string;
+  readonly width: number | string;
+}
+
+export interface Network {
+  readonly input: Planes;
+  readonly output: Planes;
+  readonly constants: Readonly<Record<string, Constant>>;
+  readonly layers: readonly Layer[];
+}
+
+const FORMAT_VERSION = 8;
+const OPERATORS_VERSION = 13;
+const FLOAT = 1;
+const WHOLE_NUMBER = 7;
+const ONE_SETTING = 2;
+const SEVERAL_SETTINGS = 7;
+/** The format knows no such field, so readers pass over it. */
+const PADDING_FIELD = 1000;
+
+function varint(value: number): Bytes {
+  return value < 128 ? [value] : [(value % 128) + 128, ...varint(Math.floor(value / 128))];
+}
+
+function field(id: number, value: number | string | Bytes): Bytes {
+  if (typeof value === 'number') return [...varint(id * 8), ...varint(value)];
+  const bytes = typeof value === 'string' ? [...new TextEncoder().encode(value)] : value;
+  return [...varint(id * 8 + 2), ...varint(bytes.length), ...bytes];
+}
+
+function writeConstant(name: string, { shape, values }: Constant): Bytes {
+  const bytes = new Uint8Array(values.buffer, values.byteOffset, values.byteLength);
+  const type = values instanceof Float32Array ? FLOAT : WHOLE_NUMBER;
+  return [
+    ...shape.flatMap((length) => field(1, length)),
+    ...field(2, type),
+    ...field(8, name),
+    ...field(9, [...bytes]),
+  ];
+}
+
+function writeLayer({ operator, inputs, output, settings = {} }: Layer): Bytes {
+  const attributes = Object.entries(settings).map(([name, value]) => {
+    const content =
+      typeof value === 'number'
+        ? [...field(3, value), ...field(20, ONE_SETTING)]
+        : [...value.flatMap((one) => field(8, one)), ...field(20, SEVERAL_SETTINGS)];
+    return field(5, [...field(1, name), ...content]);
+  });
+  return [
+    ...inputs.flatMap((input) => field(1, input)),
+    ...field(2, output),
+    ...field(4, operator),
+    ...attributes.flat(),
+  ];
+}
+
+function writePlanes({ name, channels, height, width }: Planes): Bytes {
+  const sizes = [1, channels, height, width].map((size) => field(typeof size === 'number' ? 1 : 2, size));
+  const shape = sizes.flatMap((size) => field(1, size));
+  return [...field(1, name), ...field(2, field(1, [...field(1, FLOAT), ...field(2, shape)]))];
+}
+
+export function writeNetwork({ input, output, constants, layers }: Network): Uint8Array<ArrayBuffer> {
+  const graph = [
+    ...layers.flatMap((layer) => field(1, writeLayer(layer))),
+    ...field(2, 'network'),
+    ...Object.entries(constants).flatMap(([name, constant]) => field(5, writeConstant(name, constant))),
+    ...field(11, writePlanes(input)),
+    ...field(12, writePlanes(output)),
+  ];
+  return Uint8Array.from([...field(1, FORMAT_VERSION), ...field(7, graph), ...field(8, field(2, OPERATORS_VERSION))]);
+}
+
+/** What follows a network of `length` bytes, before the zeros that make it a file of `size` bytes. */
+export function startPadding(length: number, size: number): Uint8Array<ArrayBuffer> {
+  const tag = varint(PADDING_FIELD * 8 + 2);
+  // The number of zeros is itself written in one to four bytes.
+  for (let digits = 1; digits <= 4; digits += 1) {
+    const count = varint(size - length - tag.length - digits);
+    if (count.length === digits) return Uint8Array.from([...tag, ...count]);
+  }
+  throw new Error(`A network of ${length} bytes can't be filled up to ${size}`);
+}
