@@ -30,6 +30,7 @@ let lastId = 0;
 export class HostWindow implements ShellWindow {
   readonly id = ++lastId;
   readonly page: HostPage;
+  readonly profile: WindowOptions['profile'];
   isDestroyed = false;
   isVisible: boolean;
   isMinimized = false;
@@ -52,6 +53,7 @@ export class HostWindow implements ShellWindow {
     private readonly services: WindowServices,
   ) {
     this.isVisible = options.show === true;
+    this.profile = options.profile;
     this.page = new HostPage({
       ...services,
       window: this,

@@ -259,6 +259,7 @@ export class FakeShell implements Shell {
   readonly secrets = secrets;
   readonly schemeHandlers = new Map<string, SchemeHandler>();
   readonly openedUrls: string[] = [];
+  readonly forgotten: (readonly string[] | null)[] = [];
   readonly trays: FakeTray[] = [];
   clipboardText = '';
   menu: readonly MenuItem[] = [];
@@ -323,6 +324,10 @@ export class FakeShell implements Shell {
 
   setMenu(items: readonly MenuItem[]): void {
     this.menu = items;
+  }
+
+  async forgetLoaded(urls: readonly string[] | null): Promise<void> {
+    this.forgotten.push(urls);
   }
 
   setRequestHook(hook: RequestHook): void {
