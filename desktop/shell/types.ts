@@ -263,10 +263,17 @@ export interface TrayOptions {
   readonly tooltip: string;
 }
 
+export interface TrayEvents {
+  click: () => void;
+  'right-click': () => void;
+  /** Nothing shows it any more, and it won't come back. */
+  gone: () => void;
+}
+
 export interface ShellTray {
   setMenu(items: readonly MenuItem[]): void;
   popUpMenu(): void;
-  on(event: 'click' | 'right-click', listener: () => void): Unsubscribe;
+  on(event: keyof TrayEvents, listener: () => void): Unsubscribe;
   destroy(): void;
 }
 

@@ -19,6 +19,7 @@ import type {
   ShellPage,
   ShellTray,
   ShellWindow,
+  TrayEvents,
   TrayOptions,
   Unsubscribe,
   WindowEvents,
@@ -171,7 +172,7 @@ export class FakeTray implements ShellTray {
   menu: readonly MenuItem[] = [];
   menuPopUps = 0;
   isDestroyed = false;
-  readonly #events = new Emitter<{ click: () => void; 'right-click': () => void }>();
+  readonly #events = new Emitter<TrayEvents>();
   readonly on = this.#events.on.bind(this.#events);
   readonly emit = this.#events.emit.bind(this.#events);
 
