@@ -181,6 +181,7 @@ export class HostWindow implements ShellWindow {
   /** Nobody told the engine to end. */
   async #ended(code: number | null, reason: string): Promise<void> {
     const hadDisplay = this.#leaveEngine()?.display !== 'none';
+    if (code !== 0) this.page.crashed({ reason, exitCode: code });
     const lostDisplay = hadDisplay && !(await hasDisplay(this.services.engines.services.system));
     if (this.isDestroyed) return;
     if (lostDisplay) return this.#do(() => this.#open());
