@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
+import type { AiResultsPage } from '@/client/ai/prediction-records';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { ImageToolMenuItems } from '@/components/ai';
 import { DesktopWindowControls } from '@/components/frame';
@@ -8,7 +9,6 @@ import type { PlatformPreset } from '@/lib/generator/presets';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { cn } from '@/lib/utils/cn';
 import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
-import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
 import { DropOverlay } from './import/DropOverlay';
@@ -42,7 +42,7 @@ export interface IconGeneratorProps {
   readonly initialRecentMaterials: readonly LibraryMaterialItem[];
   readonly initialSubscription: SubscriptionRecord | null;
   readonly initialAuthConfig: AuthConfig | null;
-  readonly initialAIResults: readonly AiGeneratorResult[] | null;
+  readonly initialAIResults: AiResultsPage | null;
   readonly desktopPlatform: DesktopPlatform;
 }
 

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, PointerEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { fieldLook } from './look';
 
@@ -37,9 +37,30 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
 
 export interface TextAreaProps extends ComponentProps<'textarea'> {
   invalid?: boolean;
+  /** A row below the text, in the same frame: what is done with the text. */
+  foot?: ReactNode;
 }
 
-export function TextArea({ invalid, className, ...props }: TextAreaProps) {
+export function TextArea({ invalid, foot, className, ...props }: TextAreaProps) {
+  if (foot) {
+    return (
+      <div
+        data-invalid={invalid || undefined}
+        className={cn('cursor-text rounded-control', fieldLook)}
+        onPointerDown={focusText}
+      >
+        <textarea
+          aria-invalid={invalid || undefined}
+          className={cn(
+            'block w-full resize-none bg-transparent px-2.25 pt-1.75 text-ui outline-none placeholder:text-fg-faint disabled:opacity-50',
+            className,
+          )}
+          {...props}
+        />
+        <div className="flex cursor-default items-center gap-2 p-1.75">{foot}</div>
+      </div>
+    );
+  }
   return (
     <textarea
       aria-invalid={invalid || undefined}
@@ -52,4 +73,11 @@ export function TextArea({ invalid, className, ...props }: TextAreaProps) {
       {...props}
     />
   );
+}
+
+/** A press beside the text means the text, as in any field. */
+function focusText(event: PointerEvent<HTMLDivElement>): void {
+  if (event.target !== event.currentTarget) return;
+  event.preventDefault();
+  event.currentTarget.querySelector('textarea')?.focus();
 }
