@@ -1,5 +1,5 @@
 import type { GenerationFollower } from '@/client/ai/generation-follower';
-import { TextArea } from '@/components/ui';
+import { TextBox } from '@/components/ui';
 import { DESIGN_BRIEF_REWRITE_TEXTS } from '@/config/ai/design-brief-rewrite-texts';
 import { useLanguage } from '@/i18n';
 import { createAppIconBrief } from '@/lib/ai/design-brief';
@@ -54,7 +54,7 @@ export function PromptBox({ disabled, userId, onSignInClick, ...generate }: Prom
           disabled={isLocked}
         />
       </div>
-      <TextArea
+      <TextBox
         id={FIELD_ID}
         value={description}
         placeholder={t.ai.generation.describe}
