@@ -2,6 +2,7 @@
 import { create } from 'zustand';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
+import { onSessionUserLeave } from './session';
 import { resolveValue, type ValueOrUpdater } from './value-or-updater';
 
 /** A card of the results grid. */
@@ -244,3 +245,5 @@ export const useGeneratorStore = create<GeneratorState & GeneratorActions>()((se
   resetForm: () => set(EMPTY_FORM),
   resetAll: () => set(EMPTY_WORK),
 }));
+
+onSessionUserLeave(() => useGeneratorStore.getState().resetAll());

@@ -34,8 +34,10 @@ export interface BackgroundRemovalAttempt extends BackgroundRemovalOptions {
 
 export async function runBackgroundRemovalAttempt(attempt: BackgroundRemovalAttempt): Promise<Blob> {
   const { blob, assets, provider, onProgress, signal } = attempt;
-  const url = new URL('../../lib/background-removal/background-removal.worker.ts', import.meta.url);
-  const worker = new Worker(url, { type: 'module' });
+  // In one expression, or the build doesn't see that there is a worker.
+  const worker = new Worker(new URL('../../lib/background-removal/background-removal.worker.ts', import.meta.url), {
+    type: 'module',
+  });
   const { promise, resolve, reject } = Promise.withResolvers<Blob>();
   const silence = new SilenceLimit(provider, reject);
 
