@@ -11,6 +11,7 @@ import { cn } from '@/lib/utils/cn';
 import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
+import { useIsEditingImage } from '@/stores/ui';
 import { DropOverlay } from './import/DropOverlay';
 import { useImagesOfGuest } from './import/guest-images';
 import { useImageDrop } from './import/use-image-drop';
@@ -71,6 +72,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const { signOut, requestSignOut } = useSignOut();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
+  const isEditingImage = useIsEditingImage();
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
   useLayoutEffect(() => {
@@ -133,7 +135,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         </Pane>
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
       </div>
-      <EditorUndo isActive={isAppIcon} />
+      <EditorUndo isActive={isAppIcon && !isEditingImage} />
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
