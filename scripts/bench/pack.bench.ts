@@ -1,7 +1,7 @@
 // All icons of all platforms from one 1024-pixel picture, beside `sharp` making the same list of files.
 import sharp from 'sharp';
 import { getAllPresets } from '@/lib/generator/presets';
-import type { PackTime } from './pack-time';
+import type { PackTime, PageTime } from './pack-time';
 import { openPage } from './page';
 
 const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" width="1024" height="1024">
@@ -21,12 +21,16 @@ export async function run(): Promise<void> {
   const pack = await packPage.run<PackTime>('makePack', source);
   const memory = await packPage.measurePeakMemory();
   await packPage.close();
+  const glassPage = await openPage('scripts/bench/pack.page.ts');
+  const glass = await glassPage.run<PageTime>('exportGlass', source);
+  await glassPage.close();
   const reference = await timeSharp(picture);
 
   const share = (pack.milliseconds / reference.milliseconds).toFixed(2);
   console.log(`  one 180-pixel icon, cold    ${icon.toFixed(0)} ms`);
   console.log(`  25 presets, whole pack     ${describe(pack)}, ${memory ?? '?'} MB of memory at the peak`);
   console.log(`  their 379 images in sharp   ${describe(reference)}`);
+  console.log(`  export with glass at 3x, longest pause of the page ${describePause(glass)}`);
   console.log(`  share of sharp's time       ${share} (goal 0.25, at most 0.5)`);
 }
 
@@ -43,4 +47,8 @@ async function timeSharp(picture: Buffer): Promise<PackTime> {
 
 function describe({ milliseconds, bytes }: PackTime): string {
   return `${milliseconds.toFixed(0)} ms, ${(bytes / 1024).toFixed(0)} KB`;
+}
+
+function describePause({ milliseconds, pause }: PageTime): string {
+  return `${pause.toFixed(0)} ms of ${milliseconds.toFixed(0)} (goal 100)`;
 }

@@ -107,6 +107,17 @@ export class HostPage implements ShellPage, PageEnd {
     return guards === null ? null : guards?.result.value === true;
   }
 
+  /** Of single addresses the page asks anew, which replaces the copy. Its compiled scripts stay, and open it faster. */
+  async forgetLoaded(urls: readonly string[] | null): Promise<void> {
+    const session = this.#target?.session;
+    const addresses = urls?.map((url) => this.options.addresses.toEngine(url));
+    const expression = `Promise.allSettled(${JSON.stringify(addresses)}.map((url) => fetch(url, { cache: 'reload' })))`;
+    const forgotten = urls
+      ? session?.send('Runtime.evaluate', { expression, awaitPromise: true })
+      : session?.send('Network.clearBrowserCache');
+    await forgotten?.catch(() => {}); // the engine has just ended
+  }
+
   // ---------------------------------------------------------------- for the bridge
 
   sender(): Sender | null {

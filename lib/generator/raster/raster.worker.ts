@@ -1,18 +1,23 @@
 // One worker of the pool. It makes images as recipes say, keeps them for the next step, and answers with files.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { paintGlassImages } from '../apple-icon/glass-images';
+import { paintIcon } from '../scene/paint-icon';
 import { findAlphaBounds } from './alpha-bounds';
 import { ImageKernels, type IndexedImage } from './kernels/kernels';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
 import { expandPalette, quantizeImage } from './quantize';
 import {
   type FileBytes,
+  type GlassFiles,
   type ImageRecipe,
-  keepDrawing,
+  keepRecent,
   type PixelImage,
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
-  type SentDrawing,
+  type SharedImage,
+  type Size,
 } from './recipes';
 import { getSharpening } from './sharpening';
 
@@ -24,6 +29,7 @@ type MadeImage = PixelImage | IndexedImage;
 
 const kernels = ImageKernels.load();
 let drawings: readonly { readonly id: number; readonly image: PixelImage; readonly bytes: number }[] = [];
+let pictures: readonly { readonly id: number; readonly image: ImageBitmap; readonly bytes: number }[] = [];
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
@@ -43,10 +49,12 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
   switch (recipe.step) {
     case 'take':
       return getDrawing(recipe.drawing);
+    case 'paint':
+      return paint(recipe);
     case 'scale':
       return scaleDrawing(recipe);
     case 'decode':
-      return decode(recipe.file);
+      return decode(recipe.file, recipe.size);
     case 'place':
       return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
     case 'cover':
@@ -72,6 +80,15 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
     // A copy, as it leaves the worker for good.
     return { width, height, data: data.slice() };
   },
+  shared: async (recipe) => {
+    // Not kept here: the worker that needs it next may be another one.
+    const made = await followRecipe(recipe);
+    return new Blob([('palette' in made ? expandPalette(made) : made).data]);
+  },
+  glass: async (recipe) => {
+    if (recipe.step !== 'paint') throw new Error('No icon to paint');
+    return writeGlassFiles(recipe);
+  },
   bounds: async (recipe) => findAlphaBounds(await makePixels(recipe)),
   png: async (recipe) => {
     const made = await makeImage(recipe);
@@ -82,9 +99,42 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
-function keep({ id, image: sent }: SentDrawing): void {
-  const image = sent instanceof ImageBitmap ? readPixels(sent) : sent;
-  drawings = keepDrawing(drawings, { id, image, bytes: image.data.length });
+type PaintRecipe = Extract<ImageRecipe, { step: 'paint' }>;
+
+function paint({ picture, style, size }: PaintRecipe): PixelImage {
+  return paintIcon(getPicture(picture), style, size).getImageData(0, 0, size, size);
+}
+
+async function writeGlassFiles({ picture, style, size }: PaintRecipe): Promise<GlassFiles> {
+  const images = paintGlassImages(getPicture(picture), style, size);
+  const write = async (canvas: OffscreenCanvas) => readAsDataUrl(await canvas.convertToBlob());
+  return {
+    'glass-source': await write(images['glass-source']),
+    rim: await write(images.rim),
+    'top-rim': await write(images['top-rim']),
+    specular: await write(images.specular),
+    undershine: await write(images.undershine),
+    ambient: await write(images.ambient),
+    frosted: await write(images.frosted),
+    refracted: await write(images.refracted),
+  };
+}
+
+async function keepDrawing({ id, width, height, pixels }: SharedImage): Promise<void> {
+  const data = new Uint8ClampedArray(await pixels.arrayBuffer());
+  drawings = keepRecent(drawings, { id, image: { width, height, data }, bytes: data.length });
+}
+
+async function keepPicture({ id, width, height, pixels }: SharedImage): Promise<void> {
+  const data = new Uint8ClampedArray(await pixels.arrayBuffer());
+  const image = await createImageBitmap(new ImageData(data, width, height));
+  pictures = keepRecent(pictures, { id, image, bytes: data.length });
+}
+
+function getPicture(id: number): ImageBitmap {
+  const picture = pictures.find((one) => one.id === id);
+  if (!picture) throw new Error(`Picture ${id} is missing`);
+  return picture.image;
 }
 
 function getDrawing(id: number): PixelImage {
@@ -97,8 +147,10 @@ async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { s
   return (await kernels).scale(getDrawing(drawing), size, sharpen ? getSharpening(size) : undefined);
 }
 
-async function decode(file: Blob): Promise<PixelImage> {
-  return readPixels(await createImageBitmap(file));
+async function decode(file: Blob | ImageBitmap, size?: Size): Promise<PixelImage> {
+  if (!size) return readPixels(await createImageBitmap(file));
+  const { width: resizeWidth, height: resizeHeight } = size;
+  return readPixels(await createImageBitmap(file, { resizeWidth, resizeHeight, resizeQuality: 'high' }));
 }
 
 function readPixels(bitmap: ImageBitmap): PixelImage {
@@ -142,15 +194,16 @@ async function encode({ data, width, height }: PixelImage, options: ImageEncodeO
 
 /** What can be handed over instead of copied. */
 function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[] {
-  if (!result) return [];
+  if (!result || result instanceof Blob) return [];
   if ('bytes' in result) return [result.bytes.buffer];
   return 'data' in result ? [result.data.buffer] : [];
 }
 
-async function answer({ id, recipe, output, drawing }: RasterRequest): Promise<void> {
+async function answer({ id, recipe, output, drawing, picture }: RasterRequest): Promise<void> {
   const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
-    if (drawing) keep(drawing);
+    if (drawing) await keepDrawing(drawing);
+    if (picture) await keepPicture(picture);
     const result = await outputs[output](recipe);
     reply({ id, output: result }, findBuffers(result));
   } catch (error) {
