@@ -19,6 +19,8 @@ import type { SessionUpkeep } from './session-upkeep';
 /** How long an intent of unknown end is used. */
 const FALLBACK_PREWARM_TTL_MS = 540_000;
 const POLL_INTERVAL_MS = 1500;
+/** An intent in the making that takes longer has met a service that was out of order; it may be back. */
+const PREWARM_WAIT_MS = 2000;
 
 export interface BrowserSignInOptions {
   readonly initialMode?: 'signin' | 'signup';
@@ -149,7 +151,8 @@ export class BrowserSignIn {
   }
 
   async #takeLoginIntent(): Promise<LoginIntent> {
-    await this.#prewarmLoginIntentPromise;
+    const prewarming = this.#prewarmLoginIntentPromise;
+    if (prewarming) await Promise.race([prewarming, wait(PREWARM_WAIT_MS)]);
     const prewarmed = this.#prewarmedLoginIntent;
     this.#clearPrewarmedLoginIntent();
     return prewarmed && isFresh(prewarmed) ? prewarmed : createDesktopLoginIntent();

@@ -1,7 +1,7 @@
 // The host's own calls to the remote service. They are small and quick, or they have failed: nobody waits minutes for a
 // service that takes requests but never answers.
 import { getRemoteApiBaseUrl } from '../configuration';
-import { type AnswerData, parseJson, readErrorMessage } from './service-answer';
+import { type AnswerData, parseJson, readBytes, readErrorMessage } from './service-answer';
 import { getDesktopAuthHeaders } from './service-request';
 
 const SERVICE_CALL_LIMIT_MS = 15_000;
@@ -44,17 +44,8 @@ export async function callService(path: string, { body, cookieHeader }: ServiceC
 }
 
 /** Fails when the answer is longer than any of ours. */
-export async function readText({ body }: Response): Promise<string> {
-  const pieces: Uint8Array[] = [];
-  let size = 0;
-  // Leaving the loop early ends the transfer.
-  for await (const piece of body ?? []) {
-    size += piece.length;
-    if (size > MAX_ANSWER_BYTES) throw new Error('The answer is too long.');
-    pieces.push(piece);
-  }
-  return Buffer.concat(pieces).toString('utf8');
-}
+export const readText = async (answer: Response): Promise<string> =>
+  (await readBytes(answer, MAX_ANSWER_BYTES)).toString('utf8');
 
 /** For the user: an answer that isn't ours says nothing they could use, so only its status is named. */
 export const formatApiError = ({ status, data }: ServiceAnswer, fallback: string): string =>
