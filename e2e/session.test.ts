@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { type Service, startService } from '@/service';
 import { type App, endApps, eventually, startApp } from './app';
+import { enterAsGuest } from './user';
 
 const REFRESH = '/api/auth/desktop/refresh-session';
 
@@ -79,9 +80,7 @@ test('a sign-in can be given up here and there, and begun again', async () => {
   const address = await readAddress();
   await button('Waiting for browser...').click();
   expect(await readAddress()).toBe(address);
-  for (const step of ['Continue as Guest', 'Explore Features', 'Continue', 'Continue', 'Create your icon now']) {
-    await button(step).click();
-  }
+  await enterAsGuest(page);
 
   await page.evaluate(() => localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}'));
   await button('Sign In').click();
