@@ -14,7 +14,7 @@ import {
 import type { PageEvents, Sender, ShellPage, ShellWindow, Unsubscribe } from '../types';
 import type { BridgeSocket, PageConnection, PageEnd } from './bridge-socket';
 import type { ApplicationMenu } from './menu';
-import type { MenuPlace } from './menu-roles';
+import { type MenuPlace, STANDARD_ITEMS } from './menu-roles';
 import { watchConsole } from './page-console';
 import { PageNavigation, type PageNavigationOptions, type PageTarget } from './page-navigation';
 
@@ -135,6 +135,9 @@ export class HostPage implements ShellPage, PageEnd {
         break;
       case 'menu-chosen':
         menu.choose(report.id, this.#place);
+        break;
+      case 'text':
+        STANDARD_ITEMS[report.action]?.run(this.#place).catch(() => {}); // the window has just closed
         break;
       default:
         onReport(report);
