@@ -11,7 +11,7 @@ import { ensureModelFiles } from '../scripts/models/model-files';
 import { endApps, eventually, startApp } from './app';
 import { dropFile, enterAsGuest } from './user';
 
-/** Sixty times what it takes on an idle machine. */
+/** A busy machine takes half a minute for what is done in two seconds otherwise. */
 const PATIENTLY = { timeout: 180_000 };
 
 const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));

@@ -39,6 +39,8 @@ async function start(): Promise<void> {
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
+/** Other areas offer to sign in, too. */
+const inHeader = (name: string) => page.getByTestId('editor-header').getByRole('button', { name });
 const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
 
 /** Where the application sends the user. */
@@ -83,10 +85,10 @@ test('a sign-in can be given up here and there, and begun again', async () => {
   await enterAsGuest(page);
 
   await page.evaluate(() => localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}'));
-  await button('Sign In').click();
-  await button('Waiting...').waitFor();
+  await inHeader('Sign In').click();
+  await inHeader('Waiting...').waitFor();
   await inBrowser((site) => site.getByRole('link', { name: 'Cancel' }).click());
-  await button('Sign In').click();
+  await inHeader('Sign In').click();
   await signInAs('pro@glimbra.example');
   await shows('Glimbra App is connected to your account.');
   await button(/^Pro/).waitFor();
