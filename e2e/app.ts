@@ -11,6 +11,8 @@ const HOST_SCRIPT = resolve(import.meta.dirname, '../dist/host/main.js');
 const PATIENCE_MS = 20_000;
 
 export interface AppOptions {
+  /** Starts an installed application instead of this checkout's. */
+  readonly launcher?: string;
   /** Arguments of the command line. */
   readonly args?: readonly string[];
   readonly env?: Readonly<Record<string, string | undefined>>;
@@ -46,9 +48,9 @@ export class App {
   readonly #host: ChildProcess;
   #output = '';
 
-  constructor({ args = [], env, folder = mkdtempSync(join(tmpdir(), 'glimbra-app-')) }: AppOptions = {}) {
+  constructor({ launcher, args = [], env, folder = mkdtempSync(join(tmpdir(), 'glimbra-app-')) }: AppOptions = {}) {
     this.folder = folder;
-    this.#host = spawn(process.execPath, [HOST_SCRIPT, ...args], {
+    this.#host = spawn(launcher ?? process.execPath, launcher ? args : [HOST_SCRIPT, ...args], {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         ...process.env,

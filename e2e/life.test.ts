@@ -1,11 +1,11 @@
 // The host's life as a user sees it: on a real screen with a window manager and a panel, and without any of it.
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { startBus, type TestBus } from '@/desktop/shell/testing/bus';
 import { click, openMenu, startPanel } from '@/desktop/shell/testing/panel';
-import { windowsOnScreen } from '@/desktop/shell/testing/screen';
+import { answerDialog, windowsOnScreen } from '@/desktop/shell/testing/screen';
 import { type App, type AppOptions, endApps, eventually, startApp } from './app';
 
 let bus: TestBus;
@@ -107,6 +107,24 @@ it('gives up a hidden window after a while, but not with unsaved work in it', as
   await countWindows(1);
 });
 
+it('opens on the desktop from which it is started again, though it came up without one', async () => {
+  const app = startApp({ args: ['--background'], env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: undefined } });
+  await eventually('it runs', () => existsSync(join(app.folder, 'glimbra-desktop.sqlite')));
+  await startAgain(app);
+  await countWindows(1);
+  await eventually('there is an icon in the tray', () => panel.items[0]);
+});
+
+it('offers to end an instance that hangs', async () => {
+  const hanging = startApp();
+  await hanging.page();
+  hanging.signal('SIGSTOP');
+  const next = startApp({ folder: hanging.folder });
+  // "Cancel" has the focus.
+  await answerDialog('', hanging.exited, 'Right', 'Return');
+  await next.page();
+});
+
 it('serves its page without a display, and ends when it is told to', async () => {
   const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
   const page = await app.page();
@@ -115,10 +133,15 @@ it('serves its page without a display, and ends when it is told to', async () =>
   expect(await app.end()).toBe(0);
 });
 
-it('ends and says why when it can not start', async () => {
-  const app = startApp({ env: { GLIMBRA_DESKTOP_API_TARGET: 'nowhere' } });
-  expect(await app.exited).toBe(0);
-  expect(app.output).toContain('Failed to start Glimbra: Error: GLIMBRA_DESKTOP_API_TARGET must be one of');
+it.each<[name: string, env: AppOptions['env'], reason: string]>([
+  ['a setting', { GLIMBRA_DESKTOP_API_TARGET: 'nowhere' }, 'GLIMBRA_DESKTOP_API_TARGET must be one of'],
+  ['the data folder', { GLIMBRA_DESKTOP_USER_DATA: '/dev/null/glimbra' }, 'ENOTDIR'],
+  ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser ended at its start (1).'],
+])('says why when it can not start because of %s, and waits until that is read', async (_, env, reason) => {
+  const app = startApp({ env });
+  expect(await answerDialog('', app.exited, 'Return')).toBe(1);
+  expect(app.output).toContain('Failed to start Glimbra:');
+  expect(app.output).toContain(reason);
 });
 
 it('survives a promise that nobody caught, and ends in order after an exception', async () => {

@@ -111,6 +111,15 @@ test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
   expect(plan()).toMatchObject({ subscription: { tier: 300 }, isLoading: false, error: null });
 });
 
+test('who leaves takes the balance and the plan along, and a guest keeps nothing of theirs', async () => {
+  installService();
+  signIn('ada');
+  credits().setBalance(900);
+  plan().hydrateFromSSR({ tier: 300, status: 'active' }, 'ada');
+  signIn('grace');
+  expect([credits().balance, plan().subscription]).toEqual([null, null]);
+});
+
 test('a dropped answer ends the loading mark, unless the new user is being asked for', async () => {
   const service = installService();
   signIn('ada');

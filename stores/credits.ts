@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { errorMessage } from '@/desktop/shared/data';
 import { isRecord } from '@/lib/utils/records';
-import { getSessionUserId } from './session';
+import { getSessionUserId, onSessionUserLeave } from './session';
 import { createUserRequest } from './user-request';
 
 interface CreditsState {
@@ -59,6 +59,8 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
     set(START);
   },
 }));
+
+onSessionUserLeave(() => useCreditsStore.getState().reset());
 
 function known(balance: number | null): CreditsState {
   return { balance, isLoading: false, lastUpdated: Date.now(), error: null };

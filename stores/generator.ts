@@ -2,6 +2,7 @@
 import { create } from 'zustand';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
+import { onSessionUserLeave } from './session';
 import { resolveValue, type ValueOrUpdater } from './value-or-updater';
 
 /** A card of the results grid. */
@@ -32,6 +33,8 @@ export interface ActiveGenerationPrediction {
   readonly generationMeta?: GenerationMeta;
 }
 
+export type GeneratorTab = 'style' | 'settings' | 'results';
+
 interface GeneratorState {
   readonly description: string;
   readonly selectedStyle: string | null;
@@ -57,7 +60,8 @@ interface GeneratorState {
   readonly isOnCooldown: boolean;
   readonly error: string | null;
   readonly settingsLoaded: boolean;
-  readonly activeTab: 'style' | 'settings';
+  /** Results are a tab only where they have no column of their own. */
+  readonly activeTab: GeneratorTab;
   readonly panelHeight: number;
   readonly isCollapsed: boolean;
   readonly leftColumnWidth: number;
@@ -244,3 +248,5 @@ export const useGeneratorStore = create<GeneratorState & GeneratorActions>()((se
   resetForm: () => set(EMPTY_FORM),
   resetAll: () => set(EMPTY_WORK),
 }));
+
+onSessionUserLeave(() => useGeneratorStore.getState().resetAll());

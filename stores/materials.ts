@@ -2,6 +2,7 @@
 import { create } from 'zustand';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { onSessionUserLeave } from './session';
 
 export type MaterialsTab = 'all' | 'uploaded' | 'ai';
 export type MaterialsSortOrder = 'asc' | 'desc';
@@ -199,3 +200,5 @@ export const useMaterialsStore = create<MaterialsState & MaterialsActions>()((se
     resetMaterials: () => set(createEmpty()),
   };
 });
+
+onSessionUserLeave(() => useMaterialsStore.getState().resetMaterials());

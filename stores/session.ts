@@ -94,6 +94,16 @@ export function onSessionUserChange(listener: (userId: string | null) => void): 
   return useSessionStore.subscribe((state) => state.session?.user.id ?? null, listener);
 }
 
+/** Calls the listener when the one who was signed in no longer is. What a guest has begun goes on after a sign-in. */
+export function onSessionUserLeave(listener: () => void): () => void {
+  return useSessionStore.subscribe(
+    (state) => state.session?.user.id ?? null,
+    (_, leaver) => {
+      if (leaver !== null) listener();
+    },
+  );
+}
+
 export const useSessionUser = () => useSessionStore((state) => state.session?.user ?? null);
 export const useSessionUserId = () => useSessionStore((state) => state.session?.user.id ?? null);
 export const useSessionEmail = () => useSessionStore((state) => state.session?.user.email ?? null);

@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { errorMessage } from '@/desktop/shared/data';
 import { isRecord } from '@/lib/utils/records';
-import { getSessionUserId } from './session';
+import { getSessionUserId, onSessionUserLeave } from './session';
 import { createUserRequest } from './user-request';
 
 /** As the service sends it, with more fields than the pages read. */
@@ -99,6 +99,8 @@ export const useSubscriptionStore = create<SubscriptionState & SubscriptionActio
     set(START);
   },
 }));
+
+onSessionUserLeave(() => useSubscriptionStore.getState().reset());
 
 async function requestSubscription(): Promise<Response> {
   const response = await universalFetch('/api/subscription', {

@@ -16,7 +16,7 @@ function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
   const [images] = useState(() => useEditorStore.getState().uploadedImages.length);
   return <main>{`${initialWorkspaceMode} editor of ${session?.user.id ?? 'a guest'} with ${images} images`}</main>;
 }
-vi.mock('@/components/editor', () => ({ IconGenerator: Editor }));
+vi.mock('@/components/editor', () => ({ IconGenerator: Editor, LeaveQuestion: () => null }));
 
 const unknown = (hasDeviceCredential: boolean): DesktopStatus => {
   const status = sampleStatus();

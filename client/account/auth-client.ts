@@ -50,7 +50,8 @@ export const authClient = {
     delete: (passkey: { readonly id: string }) => requestAuth('deletePasskey', passkey),
   },
   invitation: {
-    list: async () => readResult(await requestAuth('listInvitations'), readInvitationList),
+    list: async (options?: AuthRequestOptions) =>
+      readResult(await requestAuth('listInvitations', undefined, options), readInvitationList),
     create: () => requestAuth('createInvitation', {}),
     /** For accounts without a quota. Without a code, the service makes one; `maxUses` null sets no limit. */
     createReusable: (request: { readonly code?: string; readonly maxUses: number | null }) =>

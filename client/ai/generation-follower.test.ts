@@ -57,7 +57,6 @@ const inputs: GenerationInputs = {
   model,
   numImages: 2,
   references: [],
-  referenceImageMegapixels: 0,
   realtimeSearching: false,
 };
 const generate = (change: Partial<GenerationInputs> = {}) => follower.queueGeneration({ ...inputs, ...change }, TEXTS);
@@ -113,6 +112,14 @@ test.each<[string, Omit<PlannedAnswer, 'path'>, string]>([
   await generate();
   expect([cards(), state().error, state().isGenerating]).toEqual([[], message, false]);
   expect(reloadResults).not.toHaveBeenCalled();
+});
+
+test('a version that is too old is told so, and nothing leaves the machine', async () => {
+  service.requireVersion({ minimumVersion: '99.0.0' });
+  await generate();
+  expect(state().error).toMatch(/^Update Glimbra Desktop to 99\.0\.0 or later to use AI generation/);
+  expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
+  expect(host.updateService?.getStatus().compatibility).toMatchObject({ minimumVersion: '99.0.0', required: true });
 });
 
 test('a job whose answer was lost is looked for in the list', async () => {

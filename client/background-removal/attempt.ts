@@ -34,66 +34,78 @@ export interface BackgroundRemovalAttempt extends BackgroundRemovalOptions {
 
 export async function runBackgroundRemovalAttempt(attempt: BackgroundRemovalAttempt): Promise<Blob> {
   const { blob, assets, provider, onProgress, signal } = attempt;
-  const url = new URL('../../lib/background-removal/background-removal.worker.ts', import.meta.url);
-  const worker = new Worker(url, { type: 'module' });
-  const settled = new AbortController();
-  const timeoutMs = BACKGROUND_REMOVAL_STALL_TIMEOUTS[provider];
-  let stage = 'worker_start';
-  let stallTimer: ReturnType<typeof setTimeout> | undefined;
+  // In one expression, or the build doesn't see that there is a worker.
+  const worker = new Worker(new URL('../../lib/background-removal/background-removal.worker.ts', import.meta.url), {
+    type: 'module',
+  });
+  const { promise, resolve, reject } = Promise.withResolvers<Blob>();
+  const silence = new SilenceLimit(provider, reject);
 
-  const result = new Promise<Blob>((resolve, reject) => {
-    const armStallTimer = () => {
-      clearTimeout(stallTimer);
-      stallTimer = setTimeout(() => {
-        const details = { timeoutMs };
-        logBackgroundRemovalDiagnostic({ level: 'error', event: 'provider_stalled', provider, stage, details });
-        reject(new BackgroundRemovalProviderTimeoutError(provider, stage, timeoutMs));
-      }, timeoutMs);
-    };
-    const hear = (message: BackgroundRemovalWorkerMessage) => {
-      switch (message.type) {
-        case 'progress': {
-          const { phase, progress, detail } = message;
-          stage = `${phase}:${detail}`;
-          armStallTimer();
-          return onProgress?.({ phase, progress, detail });
-        }
-        case 'diagnostic': {
-          const { diagnostic } = message;
-          stage = diagnostic.stage ? `${diagnostic.stage}:${diagnostic.event}` : diagnostic.event;
-          armStallTimer();
-          return logBackgroundRemovalDiagnostic(diagnostic);
-        }
-        case 'complete':
-          return resolve(message.blob);
-        case 'error':
-          return reject(new Error(message.message));
+  const hear = (message: BackgroundRemovalWorkerMessage) => {
+    switch (message.type) {
+      case 'progress': {
+        const { phase, progress, detail } = message;
+        silence.restart(`${phase}:${detail}`);
+        return onProgress?.({ phase, progress, detail });
       }
-    };
-    const listening = { signal: settled.signal };
-    const listen = ({ data }: MessageEvent<BackgroundRemovalWorkerMessage>) => {
-      try {
-        hear(data);
-      } catch (error) {
-        reject(error);
+      case 'diagnostic': {
+        const { stage, event } = message.diagnostic;
+        silence.restart(stage ? `${stage}:${event}` : event);
+        return logBackgroundRemovalDiagnostic(message.diagnostic);
       }
-    };
-    worker.addEventListener('message', listen, listening);
-    worker.addEventListener(
-      'error',
-      ({ message }) => reject(new Error(message || 'Background removal worker failed')),
-      listening,
-    );
-    signal?.addEventListener('abort', () => reject(createCancellation()), listening);
-    if (signal?.aborted) return reject(createCancellation());
+      case 'complete':
+        return resolve(message.blob);
+      case 'error':
+        return reject(new Error(message.message));
+    }
+  };
+  const hearSafely = ({ data }: MessageEvent<BackgroundRemovalWorkerMessage>) => {
+    try {
+      hear(data);
+    } catch (error) {
+      reject(error);
+    }
+  };
+  const fail = ({ message }: ErrorEvent) => reject(new Error(message || 'Background removal worker failed'));
 
+  const end = new AbortController();
+  worker.addEventListener('message', hearSafely, { signal: end.signal });
+  worker.addEventListener('error', fail, { signal: end.signal });
+  signal?.addEventListener('abort', () => reject(createCancellation()), { signal: end.signal });
+  try {
+    if (signal?.aborted) throw createCancellation();
     logBackgroundRemovalDiagnostic({ level: 'info', event: 'provider_attempt_started', provider });
-    armStallTimer();
+    silence.restart('worker_start');
     worker.postMessage({ type: 'process', blob, assets, provider } satisfies BackgroundRemovalWorkerRequest);
-  });
-  return result.finally(() => {
-    clearTimeout(stallTimer);
-    settled.abort();
+    return await promise;
+  } finally {
+    silence.stop();
+    end.abort();
     worker.terminate();
-  });
+  }
+}
+
+/** Gives a worker up that says nothing for too long, and tells what it was at. */
+class SilenceLimit {
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly provider: BackgroundRemovalProvider,
+    private readonly giveUp: (error: Error) => void,
+  ) {}
+
+  restart(stage: string): void {
+    this.stop();
+    const { provider } = this;
+    const timeoutMs = BACKGROUND_REMOVAL_STALL_TIMEOUTS[provider];
+    this.timer = setTimeout(() => {
+      const details = { timeoutMs };
+      logBackgroundRemovalDiagnostic({ level: 'error', event: 'provider_stalled', provider, stage, details });
+      this.giveUp(new BackgroundRemovalProviderTimeoutError(provider, stage, timeoutMs));
+    }, timeoutMs);
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+  }
 }

@@ -11,6 +11,6 @@ export {
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
-export { SignOutConfirmDialog } from './on-demand';
+export { InvitationDialog, SignOutConfirmDialog } from './on-demand';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

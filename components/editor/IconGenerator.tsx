@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
+import type { AiResultsPage } from '@/client/ai/prediction-records';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { ImageToolMenuItems } from '@/components/ai';
 import { DesktopWindowControls } from '@/components/frame';
@@ -8,11 +9,9 @@ import type { PlatformPreset } from '@/lib/generator/presets';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { cn } from '@/lib/utils/cn';
 import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
-import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
-import { LeaveQuestion } from './edit-files/LeaveQuestion';
-import { useUnsavedChanges } from './edit-files/use-unsaved-changes';
+import { useIsEditingImage } from '@/stores/ui';
 import { DropOverlay } from './import/DropOverlay';
 import { useImagesOfGuest } from './import/guest-images';
 import { useImageDrop } from './import/use-image-drop';
@@ -44,7 +43,7 @@ export interface IconGeneratorProps {
   readonly initialRecentMaterials: readonly LibraryMaterialItem[];
   readonly initialSubscription: SubscriptionRecord | null;
   readonly initialAuthConfig: AuthConfig | null;
-  readonly initialAIResults: readonly AiGeneratorResult[] | null;
+  readonly initialAIResults: AiResultsPage | null;
   readonly desktopPlatform: DesktopPlatform;
 }
 
@@ -73,9 +72,9 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const { signOut, requestSignOut } = useSignOut();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
+  const isEditingImage = useIsEditingImage();
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
-  useUnsavedChanges();
   useLayoutEffect(() => {
     if (initial.initialAuthConfig) useAuthConfigStore.getState().hydrateFromSSR(initial.initialAuthConfig);
   }, [initial.initialAuthConfig]);
@@ -136,11 +135,10 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         </Pane>
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
       </div>
-      <EditorUndo isActive={isAppIcon} />
+      <EditorUndo isActive={isAppIcon && !isEditingImage} />
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
-      <LeaveQuestion />
       <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}

@@ -1,1 +1,2 @@
+export { LeaveQuestion } from './edit-files/LeaveQuestion';
 export { IconGenerator, type IconGeneratorProps } from './IconGenerator';

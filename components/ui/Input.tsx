@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { fieldLook } from './look';
 
@@ -15,10 +15,12 @@ export interface InputProps extends Omit<ComponentProps<'input'>, 'size' | 'pref
 
 export function Input({ size = 'md', invalid, start, end, className, inputClassName, ...props }: InputProps) {
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the text itself
     <span
       data-invalid={invalid || undefined}
+      onMouseDown={focusText}
       className={cn(
-        'flex min-w-0 items-center gap-1.5 rounded-control px-2.25 text-ui',
+        'flex min-w-0 cursor-text items-center gap-1.5 rounded-control px-2.25 text-ui',
         size === 'lg' ? 'h-control-lg text-body' : 'h-control',
         fieldLook,
         className,
@@ -27,12 +29,26 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
       {start}
       <input
         aria-invalid={invalid || undefined}
-        className={cn('min-w-0 flex-1 bg-transparent outline-none placeholder:text-fg-faint', inputClassName)}
+        className={cn('h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-fg-faint', inputClassName)}
         {...props}
       />
       {end}
     </span>
   );
+}
+
+/** The frame and its unit belong to the text: a press there starts writing, at the nearer end. */
+function focusText(event: MouseEvent<HTMLElement>): void {
+  const text = event.currentTarget.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
+  if (!text || event.button !== 0 || !(event.target instanceof Element)) return;
+  if (event.target.closest('input, textarea, button, a')) return;
+  event.preventDefault();
+  if (document.activeElement === text) return;
+  text.focus();
+  // Some fields choose their whole text at once, and some kinds know no position.
+  if (text.selectionStart === null || text.selectionStart !== text.selectionEnd) return;
+  const end = event.clientX > text.getBoundingClientRect().left ? text.value.length : 0;
+  text.setSelectionRange(end, end);
 }
 
 export interface TextAreaProps extends ComponentProps<'textarea'> {
@@ -51,5 +67,27 @@ export function TextArea({ invalid, className, ...props }: TextAreaProps) {
       )}
       {...props}
     />
+  );
+}
+
+export interface TextBoxProps extends ComponentProps<'textarea'> {
+  /** A row below the text, in the same frame: what is done with the text. */
+  foot: ReactNode;
+}
+
+/** Several lines of text with a foot. `className` styles the text. */
+export function TextBox({ foot, className, ...props }: TextBoxProps) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the text itself
+    <div className={cn('cursor-text rounded-control', fieldLook)} onMouseDown={focusText}>
+      <textarea
+        className={cn(
+          'block w-full resize-none bg-transparent px-2.25 pt-1.75 text-ui outline-none placeholder:text-fg-faint disabled:opacity-50',
+          className,
+        )}
+        {...props}
+      />
+      <div className="flex cursor-default items-center gap-2 p-1.75">{foot}</div>
+    </div>
   );
 }

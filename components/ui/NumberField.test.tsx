@@ -33,6 +33,7 @@ const lenient = { ...clamped, badText: 'ignore' } as const;
 test.each<[string, NumberRules, string, number[], string]>([
   ['any number is taken', {}, '250', [250], '250'],
   ['a fraction counts as its whole part', {}, '12.7', [12], '12'],
+  ['full-width digits count', {}, '－１２', [-12], '-12'],
   ['a text without a number counts as 0', {}, 'abc', [0], '0'],
   ['so does an empty one', {}, '', [0], '0'],
   ['numbers outside the limits move to them', clamped, '-5', [0], '0'],
@@ -65,6 +66,13 @@ test('so can a negative angle, that goes round', async () => {
   await userEvent.keyboard('-35{Tab}');
   expect(values).toEqual([0, 357, 325]);
   await expect.element(field).toHaveValue('325');
+});
+
+test('the whole frame takes clicks, also the unit', async () => {
+  const screen = await render(<NumberField label="Amount" unit="%" value={100} onValueChange={() => {}} />);
+  await screen.getByText('%').click();
+  await expect.element(screen.getByRole('spinbutton')).toHaveFocus();
+  expect(getSelection()?.toString()).toBe('100');
 });
 
 test('arrows step, Shift steps by ten, Enter leaves the field', async () => {

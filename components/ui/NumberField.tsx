@@ -40,6 +40,8 @@ export function NumberField({
 }: NumberFieldProps) {
   const rules = { min, max, outside, badText };
   const [draft, setDraft] = useState<string | null>(null);
+  /** What an input method still puts together is left to it. */
+  const [composed, setComposed] = useState<string | null>(null);
   // An unfinished entry ("-", "12.") stays as typed while it already stands for the value; otherwise the value shows.
   // So does a negative one that goes round: after "-3" for 357° a second digit still belongs to the 3.
   const goesRound = outside === 'wrap' && draft?.startsWith('-');
@@ -74,8 +76,15 @@ export function NumberField({
       aria-valuenow={value}
       aria-valuemin={min}
       aria-valuemax={max}
-      value={unfinished ? draft : String(value)}
-      onChange={(event) => type(event.target.value)}
+      value={composed ?? (unfinished ? draft : String(value))}
+      onChange={({ target, nativeEvent }) => {
+        if (nativeEvent instanceof InputEvent && nativeEvent.isComposing) setComposed(target.value);
+        else type(target.value);
+      }}
+      onCompositionEnd={({ currentTarget }) => {
+        setComposed(null);
+        type(currentTarget.value);
+      }}
       onKeyDown={handleKey}
       onFocus={(event) => {
         event.currentTarget.select();

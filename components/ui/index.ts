@@ -39,4 +39,8 @@ export * from './Thumbnail';
 export * from './Toast';
 export * from './ToggleGroup';
 export * from './Tooltip';
+export * from './use-client-size';
 export * from './use-is-compact-height';
+export * from './use-pointer-drag';
+export * from './use-reorder';
+export * from './use-stable-callback';

@@ -8,9 +8,9 @@ export interface NumberRules {
   badText?: 'zero' | 'ignore';
 }
 
-/** The whole number that a text starts with, or null. */
+/** The whole number that a text starts with, or null. Full-width digits, "１２", count too. */
 export function leadingInteger(text: string): number | null {
-  const digits = /^\s*([+-]?\d+)/.exec(text.replace('−', '-'))?.[1];
+  const digits = /^\s*([+-]?\d+)/.exec(text.normalize('NFKC').replace('−', '-'))?.[1];
   return digits === undefined ? null : Number(digits) + 0;
 }
 

@@ -31,9 +31,12 @@ export const isDesktopPackaged = (): boolean => hostApp.isPackaged;
 
 // ------------------------------------------------------------------ files beside the host's script
 
+/** Also before the shell says so. */
+export const isDevelopmentRun = (): boolean => isOn('GLIMBRA_DESKTOP_DEV');
+
 /** In a development run the host runs from its sources; this script is built all the same. */
 export const getBridgeScriptPath = (): string =>
-  join(import.meta.dirname, isOn('GLIMBRA_DESKTOP_DEV') ? '../../dist/host' : '', 'bridge.js');
+  join(import.meta.dirname, isDevelopmentRun() ? '../../dist/host' : '', 'bridge.js');
 
 export const getDesktopAssetPath = (fileName: string): string => join(import.meta.dirname, 'assets', fileName);
 

@@ -9,9 +9,11 @@ import {
   getAppVersion,
   getBridgeScriptPath,
   getDesktopAppIconPath,
+  isDevelopmentRun,
 } from './configuration';
 import { startHost } from './lifecycle/start';
 import { registerLocalProtocolScheme } from './local-protocol';
+import { createContentPolicy } from './local-protocol/content-policy';
 import { initDesktopFileLogging } from './logging';
 import { initDesktopCrashReporting } from './logging/crash-reporting';
 
@@ -22,6 +24,7 @@ const shell = createShell({
   applicationFolder: resolve(import.meta.dirname, '..'),
   icon: getDesktopAppIconPath(),
   bridgeScript: readFileSync(getBridgeScriptPath(), 'utf8'),
+  contentPolicy: createContentPolicy(isDevelopmentRun()),
 });
 configureHost(shell);
 registerLocalProtocolScheme(shell);

@@ -73,6 +73,7 @@ export class HostApp implements ShellApp {
       .then(() => {
         this.isReady = true;
       });
+    this.#ready.catch(() => {}); // whoever waits for it hears
     for (const signal of SIGNALS) process.on(signal, () => this.#signalled());
   }
 
@@ -97,6 +98,10 @@ export class HostApp implements ShellApp {
       onSecondInstance: (wish) => this.#startedAgain(wish),
     });
     return this.#lock !== null;
+  }
+
+  letNextInstanceWait(): void {
+    this.#lock?.closeDoor();
   }
 
   async #startedAgain({ commandLine, session }: StartWish): Promise<void> {

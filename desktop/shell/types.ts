@@ -56,6 +56,8 @@ export interface ShellApp {
   registerLinkScheme(scheme: string, launch?: { readonly executable: string; readonly args: readonly string[] }): void;
   /** False: another instance holds the lock and has got our command line. */
   requestSingleInstanceLock(): Promise<boolean>;
+  /** For a host that has begun to end: who starts the application now waits for that, and then opens. */
+  letNextInstanceWait(): void;
   on<Name extends keyof AppEvents>(event: Name, listener: AppEvents[Name]): Unsubscribe;
   /** Asks to quit: `before-quit` first, then windows close, then `will-quit`, then the process ends. */
   quit(): void;
@@ -94,6 +96,8 @@ export interface WindowEvents {
   /** The user wants to close it. Not sent for `destroy`. */
   close: (event: Preventable) => void;
   closed: () => void;
+  /** No engine could be started, so there is no window. `closed` follows. */
+  failed: (error: unknown) => void;
   unresponsive: () => void;
   responsive: () => void;
 }
@@ -259,10 +263,17 @@ export interface TrayOptions {
   readonly tooltip: string;
 }
 
+export interface TrayEvents {
+  click: () => void;
+  'right-click': () => void;
+  /** Nothing shows it any more, and it won't come back. */
+  gone: () => void;
+}
+
 export interface ShellTray {
   setMenu(items: readonly MenuItem[]): void;
   popUpMenu(): void;
-  on(event: 'click' | 'right-click', listener: () => void): Unsubscribe;
+  on(event: keyof TrayEvents, listener: () => void): Unsubscribe;
   destroy(): void;
 }
 
@@ -362,6 +373,11 @@ export interface Shell {
   /** Null where the desktop shows no tray. */
   createTray(options: TrayOptions): Promise<ShellTray | null>;
   setMenu(items: readonly MenuItem[]): void;
+  /**
+   * Drops the copies that engines keep of what they have loaded from these addresses, or of everything. Comes after the
+   * addresses have ceased to answer.
+   */
+  forgetLoaded(urls: readonly string[] | null): Promise<void>;
   /** Replaces the hook before it. */
   setRequestHook(hook: RequestHook): void;
   /** Opens an address in the system's browser. Resolves once it was handed over, rejects when that failed. */

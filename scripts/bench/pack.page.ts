@@ -1,9 +1,10 @@
 // Makes icons in a page for the pack benchmark.
 import { generateIconPNG } from '@/lib/generator/compositor';
-import { createDesktopIconPackZip } from '@/lib/generator/pack';
+import { loadRenderSource } from '@/lib/generator/load-image';
+import { createDesktopIconPackZip, finishIconPack, renderIconPack } from '@/lib/generator/pack';
 import { getAllPresets } from '@/lib/generator/presets';
-import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
-import type { PackTime } from './pack-time';
+import { createDefaultProcessingOptions, normalizeProcessingOptions } from '@/lib/generator/processing-options';
+import type { PackTime, PageTime } from './pack-time';
 
 /** The icon pack of all presets: their images, bundles and side files in one archive. */
 export async function makePack(source: string): Promise<PackTime> {
@@ -25,4 +26,49 @@ export async function makeIcon(source: string, size: number): Promise<number> {
   const start = performance.now();
   await generateIconPNG(source, size, createDefaultProcessingOptions());
   return performance.now() - start;
+}
+
+/** A photo from its address to the first icon of it. */
+export async function makeIconOfPhoto(photo: string): Promise<number> {
+  const address = URL.createObjectURL(await (await fetch(photo)).blob());
+  const start = performance.now();
+  await generateIconPNG(await loadRenderSource(address), 180, createDefaultProcessingOptions());
+  return performance.now() - start;
+}
+
+/** What the editor's export does before files are written, in a style with glass, at three times the size. */
+export async function exportGlass(source: string): Promise<PageTime> {
+  return watchPage(async () => {
+    const rendered = await renderIconPack({
+      presets: getAllPresets(),
+      sourceImageDataUrl: source,
+      selectedPresets: ['web', 'pwa', 'electron'],
+      selectedSizes: {},
+      customSizes: {},
+      processingOptions: normalizeProcessingOptions({
+        iconScale: 80,
+        liquidGlass: { enabled: true },
+        shadow: { enabled: true },
+        backgroundLayers: [{ type: 'linear-gradient', shape: 'squircle' }],
+        exportOptions: { scales: [3] },
+      }),
+    });
+    await finishIconPack(rendered);
+  });
+}
+
+async function watchPage(work: () => Promise<void>): Promise<PageTime> {
+  const start = performance.now();
+  let pause = 0;
+  let last = start;
+  const tick = () => {
+    const now = performance.now();
+    pause = Math.max(pause, now - last);
+    last = now;
+  };
+  const timer = setInterval(tick);
+  await work();
+  tick();
+  clearInterval(timer);
+  return { milliseconds: last - start, pause };
 }

@@ -82,7 +82,9 @@ const PAINTED = `performance.getEntriesByType('paint').length > 0`;
 
 /** The moment at which the page first saw the condition hold. */
 async function waitFor(page: Page, condition: string): Promise<number> {
-  const time = await page.waitForFunction(`${condition} && performance.timeOrigin + performance.now()`);
+  // Our pages refuse to run texts; a function is handed over otherwise.
+  const check = new Function(`return ${condition} && performance.timeOrigin + performance.now()`);
+  const time = await page.waitForFunction(check as () => unknown);
   return Number(await time.jsonValue());
 }
 

@@ -1,14 +1,12 @@
 import { Plus } from 'lucide-react';
 import { memo, useEffect, useState } from 'react';
-import { Button } from '@/components/ui';
+import { Button, useReorder, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { FieldGroup } from '../style-fields/FieldGroup';
-import { useStableCallback } from '../use-stable-callback';
 import { LayerEditor } from './LayerEditor';
 import { LayerRow } from './LayerRow';
 import { createLayer, type Layers, moveLayer, updateLayer } from './layer-list';
-import { useReorder } from './use-reorder';
 
 export interface BackgroundLayerPanelProps {
   /** From the bottom up. */

@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { FieldGroup } from '../style-fields/FieldGroup';
 import { ShapeFields } from '../style-fields/ShapeFields';
 import type { RadiusMemory } from '../style-fields/shape-memory';
-import { useStableCallback } from '../use-stable-callback';
 import { LayerFill } from './LayerFill';
 import { LayerTransform } from './LayerTransform';
 

@@ -1,11 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { Row, Segments } from '@/components/ui';
+import { Row, Segments, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { ColorPicker } from '../color-picker/ColorPicker';
 import { GradientStopEditor } from '../gradient/GradientStopEditor';
 import { FieldGroup } from '../style-fields/FieldGroup';
-import { useStableCallback } from '../use-stable-callback';
 import { BLACK, changeFillType, type FillMemory, type FillType, rememberFill } from './fill-memory';
 
 interface LayerFillProps {

@@ -1,6 +1,5 @@
 import { type PointerEvent, useRef } from 'react';
-import { usePointerDrag } from '../use-pointer-drag';
-import { useStableCallback } from '../use-stable-callback';
+import { usePointerDrag, useStableCallback } from '@/components/ui';
 import { pickFromPad } from './picker-color';
 import type { Picker } from './use-picker';
 

@@ -97,11 +97,30 @@ test('typed colours count after a pause and stay as typed until the field is lef
   await expect.element(code).toHaveValue('rgba(0, 128, 255, 0.50)');
 });
 
-test('a text that is no colour is dropped, and visiting the field changes nothing', async () => {
+test.each([
+  ['38bdf8', '#38BDF8FF'],
+  ['#F0a', '#FF00AAFF'],
+  ['11223344', '#11223344'],
+  ['＃３８ｂｄｆ８', '#38BDF8FF'],
+])('the code %s counts as %s', async (typed, color) => {
+  const { colors, code } = await show('#00000080');
+  await code.fill(typed);
+  await userEvent.tab();
+  expect(colors).toEqual([color]);
+  await expect.element(code).toHaveValue(color);
+});
+
+test('a text that is no colour is marked and dropped, and visiting the field changes nothing', async () => {
   const { colors, code, screen } = await show('#11223381');
   await code.fill('blue');
+  await expect.element(code).toHaveAttribute('aria-invalid', 'true');
+  await code.fill('rgb(1, 2, 3)');
+  await expect.element(code).not.toHaveAttribute('aria-invalid');
+  await expect.poll(() => colors.splice(0)).toEqual(['#01020382']);
+  await code.fill('blue');
   await userEvent.tab();
-  await expect.element(code).toHaveValue('#11223381');
+  await expect.element(code).toHaveValue('#01020382');
+  await expect.element(code).not.toHaveAttribute('aria-invalid');
   await screen.getByRole('radio', { name: 'HSL' }).click();
   await code.click();
   await userEvent.tab();

@@ -59,6 +59,7 @@ export function PickerBody({ picker, value, showAlpha }: PickerBodyProps) {
           autoComplete="off"
           placeholder={examples[format]}
           value={picker.text}
+          invalid={picker.isWrong}
           onChange={(event) => picker.type(event.target.value)}
           onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
           onBlur={picker.finishTyping}

@@ -1,7 +1,6 @@
 import { Pipette } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { IconButton } from '@/components/ui';
-import { useStableCallback } from '../use-stable-callback';
+import { IconButton, useStableCallback } from '@/components/ui';
 
 declare global {
   interface Window {

@@ -1,6 +1,13 @@
 // The colour as the picker's controls show it. Records hold hex texts, in which greys have no hue, and black and white
 // no saturation either: those come from what was picked last.
-import { getHexaAlphaPercent, type HslColor, hexToHsl, hslToHex, setHexaAlpha } from '@/lib/utils/color';
+import {
+  getHexaAlphaPercent,
+  type HslColor,
+  hexToHsl,
+  hslToHex,
+  parseColorToHexa,
+  setHexaAlpha,
+} from '@/lib/utils/color';
 
 export interface PickerColor extends HslColor {
   /** Whole percent. */
@@ -29,6 +36,14 @@ export function readPickerColor(hexa: string, picked: PickedTone): PickerColor |
     lightness,
     alpha,
   };
+}
+
+/** A colour as people type it: hex codes also without "#", with three digits, or in full-width letters. */
+export function readTypedColor(text: string, alphaPercent: number): string | null {
+  const color = text.normalize('NFKC').trim();
+  const digits = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.exec(color)?.[1];
+  if (!digits) return parseColorToHexa(color, alphaPercent);
+  return parseColorToHexa(`#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`, alphaPercent);
 }
 
 export function writePickerColor(color: PickerColor): string {

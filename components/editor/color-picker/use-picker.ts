@@ -1,6 +1,13 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { type ColorFormat, formatHexaColor, parseColorToHexa, setHexaAlpha } from '@/lib/utils/color';
-import { NO_TONE, type PickedTone, type PickerColor, readPickerColor, writePickerColor } from './picker-color';
+import { type ColorFormat, formatHexaColor, setHexaAlpha } from '@/lib/utils/color';
+import {
+  NO_TONE,
+  type PickedTone,
+  type PickerColor,
+  readPickerColor,
+  readTypedColor,
+  writePickerColor,
+} from './picker-color';
 
 interface Shown {
   /** What `color` was read from. */
@@ -28,6 +35,7 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
   const [format, setFormat] = useState<ColorFormat>('hexa');
   // What was typed into the entry field; without it the field shows the value.
   const [draft, setDraft] = useState<string | null>(null);
+  const [wrongText, setWrongText] = useState<string | null>(null);
   if (shown.value !== value) setShown(shown.dragging ? { ...shown, value } : follow(shown, value));
   const { color } = shown;
   const written = useMemo(() => formatHexaColor(value, format), [value, format]);
@@ -41,7 +49,8 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
     if (next) report(next, hexa);
   };
   const readDraft = () => {
-    const hexa = draft === null ? null : parseColorToHexa(draft, color.alpha);
+    const hexa = draft === null ? null : readTypedColor(draft, color.alpha);
+    setWrongText(hexa ? null : draft);
     if (hexa) take(hexa);
   };
   const readAfterPause = useEffectEvent(readDraft);
@@ -56,6 +65,8 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
     format,
     setFormat,
     text: draft ?? written,
+    /** What stands in the field is no colour. */
+    isWrong: draft !== null && draft === wrongText,
     type: setDraft,
     /** Reads what was typed and shows the value again. */
     finishTyping: () => {

@@ -1,17 +1,20 @@
 import { useEffect, useState } from 'react';
-import { onDemand, useMountOnFirstOpen } from '@/components/ui';
+import { UnsavedWorkDialog } from '@/components/frame';
+import { useMountOnFirstOpen } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { LeaveAnswer } from '@/desktop/shared/leaving';
 import { useEditorStore } from '@/stores/editor';
 import { useEditFiles } from './use-edit-files';
-import { holdsUnsavedWork } from './use-unsaved-changes';
-
-const UnsavedWorkDialog = onDemand(async () => (await import('./UnsavedWorkDialog')).UnsavedWorkDialog);
+import { holdsUnsavedWork, useUnsavedChanges } from './use-unsaved-changes';
 
 type Settle = (answer: LeaveAnswer) => void;
 
-/** Answers the host, which asks before it ends or closes the window: whatever the way out, it is this question. */
+/**
+ * Answers the host, which asks before it ends or closes the window: whatever the way out, it is this question. Stays
+ * when the editor makes way for the sign-in, as the work does.
+ */
 export function LeaveQuestion() {
+  useUnsavedChanges();
   const { saveEditFile } = useEditFiles();
   const [question, setQuestion] = useState<{ readonly settle: Settle } | null>(null);
   const isMounted = useMountOnFirstOpen(question !== null);

@@ -1,9 +1,8 @@
 import { Trash2 } from 'lucide-react';
-import { IconButton, SliderRow } from '@/components/ui';
+import { IconButton, SliderRow, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { type GradientStop, sortGradientStops } from '@/lib/generator/processing-options';
 import { ColorPicker } from '../color-picker/ColorPicker';
-import { useStableCallback } from '../use-stable-callback';
 import type { Stops } from './gradient-stops';
 
 interface ActiveStopProps {

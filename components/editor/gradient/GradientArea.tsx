@@ -1,9 +1,8 @@
 import type { PointerEvent } from 'react';
-import { Ellipsis, NumberField } from '@/components/ui';
+import { Ellipsis, NumberField, usePointerDrag } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { PercentPoint } from '@/lib/generator/processing-options';
 import { writeGradientStops } from '@/lib/generator/scene/layers';
-import { usePointerDrag } from '../use-pointer-drag';
 import type { GradientStopEditorProps } from './GradientStopEditor';
 import { readAngle, readPercent } from './gradient-stops';
 

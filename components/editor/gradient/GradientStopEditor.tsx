@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { useStableCallback } from '@/components/ui';
 import type { PercentPoint } from '@/lib/generator/processing-options';
-import { useStableCallback } from '../use-stable-callback';
 import { ActiveStop } from './ActiveStop';
 import { GradientArea } from './GradientArea';
 import { FEWEST_STOPS, findNeighbour, type Stops, updateStop } from './gradient-stops';

@@ -1,12 +1,11 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { usePointerDrag, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { GradientStop } from '@/lib/generator/processing-options';
 import { writeGradientStops } from '@/lib/generator/scene/layers';
 import { cn } from '@/lib/utils/cn';
 import { hexaToRgba } from '@/lib/utils/color';
 import { Swatch } from '../Swatch';
-import { usePointerDrag } from '../use-pointer-drag';
-import { useStableCallback } from '../use-stable-callback';
 import type { GradientStopEditorProps } from './GradientStopEditor';
 import { createStopAt, readPercent, updateStop } from './gradient-stops';
 

@@ -1,8 +1,7 @@
 import type { PointerEvent, ReactNode } from 'react';
+import { usePointerDrag, useStableCallback } from '@/components/ui';
 import type { BackgroundLayer, PercentPoint, ProcessingOptions } from '@/lib/generator/processing-options';
 import { getLayerPlacement } from '@/lib/generator/scene/layers';
-import { usePointerDrag } from '../use-pointer-drag';
-import { useStableCallback } from '../use-stable-callback';
 import { aimGradient } from './gradient-handles';
 
 interface GradientHandlesProps {

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react';
+import { useClientSize } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import type { PreviewBackground } from '@/stores/ui';
@@ -11,7 +12,6 @@ import { findGround } from './preview-backgrounds';
 import { RenderedViews } from './RenderedViews';
 import { Stage } from './Stage';
 import { fitStage, STAGE_SIDE } from './stage-size';
-import { useClientSize } from './use-client-size';
 import { type FileActionProps, useFileActions } from './use-file-actions';
 import { useLivePicture } from './use-live-picture';
 import { useSourceDataUrl } from './use-source-data-url';

@@ -1,4 +1,4 @@
-import { ChevronDown, Image, Minus, MousePointer2, Plus, RotateCcw, WandSparkles } from 'lucide-react';
+import { ChevronDown, Image, Minus, MousePointer2, Plus, WandSparkles } from 'lucide-react';
 import { memo } from 'react';
 import { type OfferedImageTools, useImageTools } from '@/components/ai';
 import {
@@ -142,9 +142,11 @@ function Edits({ edit, ai }: Pick<OfferedImageTools, 'edit' | 'ai'>) {
   );
 }
 
+/** The number itself leads back to 100 %: a button that comes and goes would push the others from under the pointer. */
 function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoomChange'>) {
   const { resetZoom } = useLanguage().t.iconGenerator.preview.zoom;
   const { min, max, step } = ZOOM;
+  const number = 'w-11 justify-center px-0 text-center font-medium text-fg-muted text-ui tabular-nums';
   return (
     <div className="flex items-center">
       <IconButton
@@ -154,7 +156,15 @@ function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoom
         disabled={zoom <= min}
         onClick={() => onZoomChange(Math.max(min, zoom - step))}
       />
-      <span className="min-w-10 text-center font-medium text-fg-muted text-ui tabular-nums">{zoom}%</span>
+      {zoom === 100 ? (
+        <span className={number}>100%</span>
+      ) : (
+        <Tooltip content={resetZoom}>
+          <Button variant="ghost" aria-label={resetZoom} className={number} onClick={() => onZoomChange(100)}>
+            {zoom}%
+          </Button>
+        </Tooltip>
+      )}
       <IconButton
         label="Zoom in"
         tooltip={false}
@@ -162,7 +172,6 @@ function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoom
         disabled={zoom >= max}
         onClick={() => onZoomChange(Math.min(max, zoom + step))}
       />
-      {zoom !== 100 && <IconButton label={resetZoom} icon={<RotateCcw />} onClick={() => onZoomChange(100)} />}
     </div>
   );
 }

@@ -1,4 +1,5 @@
 // How large the preview stands in its area.
+import type { AreaSize } from '@/components/ui';
 
 /** The live preview is laid out at this size, whatever size it shows at. */
 export const STAGE_SIDE = 400;
@@ -6,11 +7,6 @@ export const STAGE_SIDE = 400;
 const MARGIN = 32;
 
 export const ZOOM = { min: 25, max: 200, step: 25 } as const;
-
-export interface AreaSize {
-  readonly width: number;
-  readonly height: number;
-}
 
 /** The factor that fits the stage into its area; it never grows beyond its own size. */
 export function fitStage({ width, height }: AreaSize): number {

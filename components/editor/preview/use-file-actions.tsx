@@ -1,8 +1,8 @@
 import { FolderOpen, ImageDown, Save } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import { useImageTools } from '@/components/ai';
+import { useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { useStableCallback } from '../use-stable-callback';
 
 /** Panels leave out what isn't given. */
 export interface FileActionProps {

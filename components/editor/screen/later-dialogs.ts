@@ -4,6 +4,7 @@
  * edit an image have a table of their own, `components/ai/tools/image-tools.ts`.
  */
 import type { ComponentType } from 'react';
+import { InvitationDialog as InvitationCodes } from '@/components/account';
 import type { ImageToolMenuItemsProps } from '@/components/ai';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { ReferenceSelectCallback } from '@/stores/ui';
@@ -41,5 +42,5 @@ type Later<Props> = ComponentType<Props> | null;
 
 export const UserSettingsDialog: Later<UserSettingsDialogProps> = null;
 export const CreditsDialog: Later<CreditsDialogProps> = null;
-export const InvitationDialog: Later<DialogState> = null;
+export const InvitationDialog: Later<DialogState> = InvitationCodes;
 export const MaterialsLibrary: Later<MaterialsLibraryProps> = null;

@@ -1,10 +1,9 @@
 import { memo } from 'react';
-import { OptionCard, Row, Section, Segments, SliderRow, SliderTile } from '@/components/ui';
+import { OptionCard, Row, Section, Segments, SliderRow, SliderTile, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { IconShadow } from '@/lib/generator/processing-options';
 import { ColorPicker } from '../color-picker/ColorPicker';
 import { FieldGroup } from '../style-fields/FieldGroup';
-import { useStableCallback } from '../use-stable-callback';
 import type { ChangeStyle } from './change-style';
 
 export const ShadowEffects = memo(function ShadowEffects(props: { shadow: IconShadow; change: ChangeStyle }) {

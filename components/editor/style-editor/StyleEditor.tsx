@@ -1,10 +1,9 @@
 import { ArrowLeft, ArrowRight, SlidersHorizontal } from 'lucide-react';
-import { IconButton, PanelHeader, Section } from '@/components/ui';
+import { IconButton, PanelHeader, Section, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
 import { cn } from '@/lib/utils/cn';
 import { BackgroundLayerPanel } from '../background-layers/BackgroundLayerPanel';
-import { useStableCallback } from '../use-stable-callback';
 import type { ChangeStyle } from './change-style';
 import { IconProperties } from './IconProperties';
 import { IconTransform } from './IconTransform';

@@ -54,7 +54,7 @@ function AboutDialog({ status, open, onOpenChange }: DesktopAboutDialogProps) {
         <div className="flex min-h-0 flex-col items-center overflow-y-auto px-8 pt-12 pb-6 text-center">
           <DesktopLogo className="shrink-0" />
           <DialogTitle className="mt-4 font-[700] font-caveat text-[48px] leading-14">Glimbra</DialogTitle>
-          <p className="text-fg-muted text-ui tabular-nums">{describeVersion(status)}</p>
+          <p className="select-text text-fg-muted text-ui tabular-nums">{describeVersion(status)}</p>
           <DesktopUpdatesPanel className="mt-8 w-full" />
         </div>
         <footer className="flex flex-wrap justify-center gap-x-2 border-line border-t px-8 py-3">

@@ -44,7 +44,10 @@ function UpdatesPanel({ className }: DesktopUpdatesPanelProps) {
         <div className="min-w-48 flex-1 text-ui leading-4.5">
           <p className="text-fg-faint">{describeLastCheck(status.lastCheckedAt, texts)}</p>
           {message && (
-            <p role="status" className={cn('break-words', actionError === null ? 'text-fg-muted' : 'text-warning')}>
+            <p
+              role="status"
+              className={cn('select-text break-words', actionError === null ? 'text-fg-muted' : 'text-warning')}
+            >
               {message}
             </p>
           )}

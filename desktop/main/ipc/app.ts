@@ -33,7 +33,11 @@ export function registerAppHandlers(
   });
   bridge.handle('desktop:app:consume-pending-about-open-request', () => options.consumePendingAboutOpenRequest());
   bridge.handle('desktop:app:consume-pending-payment-return', () => options.consumePendingPaymentReturn());
-  bridge.handle('desktop:app:consume-repair-notice', () => consumeRepairNotice(options.store));
+  // The page of a hidden window works for agents; it loads anew when the user is to see it.
+  bridge.handle(
+    'desktop:app:consume-repair-notice',
+    (_, sender) => windowOf(sender).isVisible && consumeRepairNotice(options.store),
+  );
   bridge.handle('desktop:app:quit', () => {
     options.quitApp(); // the page may have a question to answer first
   });

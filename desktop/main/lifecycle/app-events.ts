@@ -27,7 +27,7 @@ export function registerAppEvents(host: DesktopHost): void {
     else open();
   });
   app.on('all-windows-closed', () => {
-    if (host.hasCompletedGracefulQuit) return; // the rest is up to it, or to an installer
+    if (host.hasCompletedGracefulQuit || host.hasFailed) return; // the rest is up to it, or to an installer
     // Without a tray, the windows of agents' work come and go in a host that was started in the background.
     if (canKeepRunningInTray(host) || !host.hasOpenedMainWindow) return;
     if (!isDesktopPackaged() || !host.desktopTray) requestGracefulQuit(host);
@@ -36,7 +36,8 @@ export function registerAppEvents(host: DesktopHost): void {
   app.on('before-quit', (event) => {
     host.isQuitting = true;
     if (host.isQuittingForUpdateInstall) closeMainWindowForQuit(host); // its user has agreed
-    if (host.isQuittingForUpdateInstall || host.hasCompletedGracefulQuit) return closeDesktopServices(host);
+    if (host.isQuittingForUpdateInstall || host.hasCompletedGracefulQuit || host.hasFailed)
+      return closeDesktopServices(host);
     event.preventDefault();
     requestGracefulQuit(host);
   });

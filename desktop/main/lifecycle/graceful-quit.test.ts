@@ -1,6 +1,8 @@
+import { readdirSync } from 'node:fs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { GRACEFUL_QUIT_FALLBACK_MS } from '../settings';
 import { endTestHosts, startTestHost } from '../testing/test-host';
+import { createTestFolder } from '../testing/test-store';
 import { quitDesktopApp } from './graceful-quit';
 import type { DesktopHost } from './host';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
@@ -83,6 +85,18 @@ it('finishes what is being written, each file with the whole time limit', async 
   vi.useRealTimers();
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(console.warn).not.toHaveBeenCalled();
+});
+
+it('leaves no export half done', async () => {
+  const { host, shell } = await startTestHost();
+  const outputDirectory = createTestFolder();
+  const data = Buffer.alloc(100_000);
+  const files = Array.from({ length: 200 }, (_, index) => ({ relativePath: `${index}.png`, data }));
+  host.nativeFiles?.exportFiles({ outputDirectory, files });
+  await vi.waitUntil(() => readdirSync(outputDirectory).length > 0, { interval: 1 });
+  quitDesktopApp(host);
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]), 20_000);
+  expect(readdirSync(outputDirectory)).toHaveLength(200);
 });
 
 it('closes its services also when the application ends before a quit is done', async () => {

@@ -2,7 +2,8 @@
 // once, and a downloaded update is installed.
 import { clearLocalMcpStateNow } from '../local-mcp-state';
 import { GRACEFUL_QUIT_FALLBACK_MS } from '../settings';
-import { type DesktopHost, getMainWindow } from './host';
+import { endFailedStart } from './failed-start';
+import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { cancelLocalMcpRestart } from './local-mcp';
 import { mayLeaveWork } from './unsaved-work';
 import { cancelHiddenMainWindowCleanup } from './windows/hidden-window';
@@ -12,12 +13,22 @@ export async function quitDesktopApp(host: DesktopHost): Promise<void> {
   if (await mayLeaveWork(host)) await requestGracefulQuit(host);
 }
 
+/** The host can't go on. It ends when the user has read why. */
+export async function endHostWithMessage(host: DesktopHost, error: unknown): Promise<void> {
+  if (isEnding(host) || host.hasFailed) return; // one message is enough, and none where the end is wanted
+  host.hasFailed = true;
+  closeMainWindowForQuit(host);
+  closeDesktopServices(host);
+  await endFailedStart(host.shell, error);
+}
+
 export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
   const { app } = host.shell;
   if (host.hasCompletedGracefulQuit) return app.quit();
   if (host.isGracefulQuitInProgress) return;
   host.isQuitting = true;
   host.isGracefulQuitInProgress = true;
+  app.letNextInstanceWait();
   cancelHiddenMainWindowCleanup(host);
   host.gracefulQuitFallbackTimer ??= setTimeout(() => forceExit(host), GRACEFUL_QUIT_FALLBACK_MS);
   closeMainWindowForQuit(host);

@@ -47,6 +47,8 @@ export interface DesktopHost extends HostParts {
   isMainWindowOpenedByUser: boolean;
   /** Until the user has seen a window, none that closes is a reason to end. */
   hasOpenedMainWindow: boolean;
+  /** The main window has worked in this run. */
+  hasShownPage: boolean;
   canCleanupHiddenMainWindow: boolean;
   hiddenMainWindowCleanupTimer: NodeJS.Timeout | null;
   activeRendererToolCalls: number;
@@ -81,6 +83,8 @@ export interface DesktopHost extends HostParts {
   silentPageQuestion: Promise<boolean> | null;
 
   // The end
+  /** Its user is being told why. */
+  hasFailed: boolean;
   /** Windows no longer hide in the tray, none is opened, and nothing restarts. */
   isQuitting: boolean;
   isQuittingForUpdateInstall: boolean;
@@ -105,6 +109,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   isMainWindowUnseen: false,
   isMainWindowOpenedByUser: false,
   hasOpenedMainWindow: false,
+  hasShownPage: false,
   canCleanupHiddenMainWindow: false,
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,
@@ -124,6 +129,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   leaveQuestion: null,
   settleLeaveRequest: null,
   silentPageQuestion: null,
+  hasFailed: false,
   isQuitting: false,
   isQuittingForUpdateInstall: false,
   isGracefulQuitInProgress: false,

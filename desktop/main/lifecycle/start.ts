@@ -1,5 +1,7 @@
 // From the process's first moments to running services.
+import { SilentInstance } from '@/desktop/shell/instance';
 import type { Shell, ShellApp } from '@/desktop/shell/types';
+import { DESKTOP_APP_NAME, isDesktopPackaged } from '../configuration';
 import { DesktopExportWorker } from '../export-worker';
 import { DesktopRendererServer } from '../local-protocol/renderer-server';
 import { unpatchedConsole } from '../logging/unpatched-console';
@@ -12,7 +14,8 @@ import { openAboutWindow } from './about';
 import { registerAppEvents } from './app-events';
 import { createDesktopMenu } from './application-menu';
 import { DESKTOP_LINK_SCHEME } from './deep-links';
-import { quitDesktopApp } from './graceful-quit';
+import { endFailedStart } from './failed-start';
+import { endHostWithMessage, quitDesktopApp } from './graceful-quit';
 import { createDesktopHost, type DesktopHost, getMainWindow } from './host';
 import { startServiceSupervisor } from './service-supervisor';
 import { contactSupport } from './support';
@@ -22,11 +25,19 @@ import { rendererToolCallEnded, rendererToolCallStarted } from './windows/tool-c
 
 /** Resolves when the services are starting; in a second process when the first has taken over. */
 export async function startHost(shell: Shell): Promise<void> {
+  try {
+    await start(shell);
+  } catch (error) {
+    await endFailedStart(shell, error);
+  }
+}
+
+async function start(shell: Shell): Promise<void> {
   const { app } = shell;
   endOnUncaughtException(app);
   registerLinks(app);
   releaseReserveIfFull(app.folder('userData'));
-  if (!(await app.requestSingleInstanceLock())) return app.quit();
+  if (!(await takeInstanceLock(shell)) || makeWayForUpdate(app)) return app.quit();
   const host = createHost(shell, null); // there is no such server yet
   registerAppEvents(host);
   // Last of all: until then an update's installer and late answers of the service still write to it.
@@ -35,10 +46,39 @@ export async function startHost(shell: Shell): Promise<void> {
   createMenu(host);
   ensureDesktopTray(host);
   startServiceSupervisor(host);
-  startServices(host).catch((error: unknown) => {
-    console.error('Failed to start Glimbra:', error);
-    app.quit();
-  });
+  startServices(host).catch((error: unknown) => endHostWithMessage(host, error));
+}
+
+/** An instance that hangs would keep all later ones out, and its user has no window in which to end it. */
+async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
+  try {
+    return await app.requestSingleInstanceLock();
+  } catch (error) {
+    if (!(error instanceof SilentInstance) || error.processId === null) throw error;
+    const answer = await dialogs.showMessage({
+      type: 'warning',
+      title: DESKTOP_APP_NAME,
+      message: 'Glimbra is already running, but doesn’t respond',
+      detail: 'If you end it and start anew, what isn’t saved there is lost.',
+      buttons: ['Cancel', 'End It and Start Anew'],
+      defaultButton: 0,
+      cancelButton: 0,
+    });
+    if (answer === 0) {
+      app.exit(1);
+      return new Promise(() => {}); // the end is near
+    }
+    process.kill(error.processId, 'SIGKILL');
+    return app.requestSingleInstanceLock();
+  }
+}
+
+/** True when an update was installed while this version was starting, or a link still led to it. */
+function makeWayForUpdate(app: ShellApp): boolean {
+  const installation = findInstallation();
+  const version = installation?.findSuccessor();
+  if (version) app.on('will-quit', () => installation?.start(version, process.argv.slice(2)));
+  return Boolean(version);
 }
 
 /** The window's engine takes longer to start than all services, so it begins before they are even loaded. */
@@ -71,10 +111,9 @@ function endOnUncaughtException(app: ShellApp): void {
 }
 
 function registerLinks(app: ShellApp): void {
-  // After an update, a link must lead to the new version. On Windows the launcher is a script, which an address could
-  // make do more than it should.
-  const launcher = process.platform === 'win32' ? undefined : findInstallation()?.launcher;
-  app.registerLinkScheme(DESKTOP_LINK_SCHEME, launcher ? { executable: launcher, args: [] } : undefined);
+  // A link must lead back to the same development run.
+  const launch = { executable: process.execPath, args: process.argv.slice(1, 2) };
+  app.registerLinkScheme(DESKTOP_LINK_SCHEME, isDesktopPackaged() ? undefined : launch);
 }
 
 const createMenu = (host: DesktopHost): void =>

@@ -70,6 +70,7 @@ export function registerDesktopWindowLogging(window: LoggedWindow): void {
     }),
   );
   page.on('process-gone', (details) => logDesktop('error', `${scope}.processGone`, details));
+  window.on('failed', (error) => console.error('A window could not be opened:', error));
   window.on('unresponsive', () => logDesktop('warn', `${scope}.unresponsive`, 'Renderer window became unresponsive'));
   window.on('responsive', () => logDesktop('info', `${scope}.responsive`, 'Renderer window recovered'));
 }

@@ -83,9 +83,14 @@ export class NativeFileService {
       this.#getMainWindow(),
     );
     const namespace = this.#store.getActiveNamespace();
-    const materials: DesktopMaterial[] = [];
-    for (const path of paths) materials.push(await this.#store.importMaterialFromPath(path, namespace));
-    return materials;
+    return this.#writes.run([], async (onFileDone) => {
+      const materials: DesktopMaterial[] = [];
+      for (const path of paths) {
+        materials.push(await this.#store.importMaterialFromPath(path, namespace));
+        onFileDone();
+      }
+      return materials;
+    });
   }
 
   saveBinary(request: DesktopSaveBinaryRequest): Promise<DesktopBinaryWriteResult> {

@@ -78,7 +78,7 @@ it('signs a revoked device out, once, and without asking again', async () => {
 
 it('takes no endless list from the service', async () => {
   service.answerNext({ path: BALANCE.url, status: 200, body: ' '.repeat(21_000_000) });
-  await expect(test.remoteApi.request(BALANCE)).rejects.toThrow('fetch failed');
+  await expect(test.remoteApi.request(BALANCE)).rejects.toThrow('The answer is too long.');
 });
 
 describe('another account', () => {

@@ -3,6 +3,7 @@
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import { getRemoteApiBaseUrl } from '../configuration';
+import { readBytes } from '../read-answer';
 import type { DesktopStore } from '../store/desktop-store';
 import { BrowserSignIn, type BrowserSignInOptions } from './browser-sign-in';
 import { guardAgentChat } from './guard-agent-chat';
@@ -15,7 +16,6 @@ import {
   isDesktopDeviceRevokedResponse,
   parseJson,
   parseResponseData,
-  readBytes,
   readErrorMessage,
   withoutCookies,
 } from './service-answer';
@@ -273,7 +273,7 @@ export class DesktopRemoteApiProxy {
 /** A few endless lists at once would hold up everything else that pages ask of the host. */
 const readData = (answer: Response): Promise<Buffer | ArrayBuffer> =>
   /^(text|application\/json)\b/.test(answer.headers.get('content-type') ?? '')
-    ? readBytes(answer, MAX_TEXT_BYTES)
+    ? readBytes(answer, new AbortController().signal, MAX_TEXT_BYTES)
     : answer.arrayBuffer();
 
 const isRefusal = ({ status }: Pick<Response, 'status'>): boolean => status === 401 || status === 403;

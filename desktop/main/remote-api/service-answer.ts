@@ -22,18 +22,6 @@ export function withoutCookies(headers: Headers): Headers {
   return shown;
 }
 
-export async function readBytes({ body }: Response, limit: number): Promise<Buffer> {
-  const pieces: Uint8Array[] = [];
-  let size = 0;
-  // Leaving the loop early ends the transfer.
-  for await (const piece of body ?? []) {
-    size += piece.length;
-    if (size > limit) throw new TypeError('fetch failed', { cause: new Error('The answer is too long.') });
-    pieces.push(piece);
-  }
-  return Buffer.concat(pieces);
-}
-
 /** What isn't JSON is kept as `raw`. */
 export function parseJson(text: string): AnswerData {
   if (!text) return {};

@@ -13,7 +13,7 @@ const DISK_FULL = /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_(WRITE|SHMSIZE))$/;
 
 const getReservePath = (folder: string) => join(folder, 'reserve');
 
-const isDiskFull = (error: unknown): boolean =>
+export const isDiskFull = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && DISK_FULL.test(String(error.code));
 
 /** False: it has been given up already. */

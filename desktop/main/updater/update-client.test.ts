@@ -96,7 +96,7 @@ test('starts the new version by the launcher after a quit without a restart', as
   await update();
   await client.quitAndInstall(false);
   expect(readdirSync(folder)).not.toContain('started');
-  execFileSync(installed.installation.launcher);
+  execFileSync(join(folder, 'glimbra'));
   expect(readFileSync(join(folder, 'started'), 'utf8')).toBe('1.1.0\n');
 });
 

@@ -11,6 +11,7 @@ import {
   SilentBrowser,
   StartFailure,
 } from './browser';
+import { NoBrowser } from './browser-failure';
 import { BrowserEnded } from './devtools';
 import { type Display, hasDisplay, listDisplays, type System } from './display';
 import { type DownloadOptions, saveDownloads } from './downloads';
@@ -76,7 +77,7 @@ interface Launch {
 /** Tries the displays in turn. A page without a window is better than none. */
 async function launch(services: EngineServices, options: EngineOptions): Promise<Launch> {
   const executable = services.findBrowser();
-  if (!executable) throw new Error('No Chromium, Chrome or Edge found. Install one, or set GLIMBRA_DESKTOP_BROWSER.');
+  if (!executable) throw new NoBrowser();
   const start = async (display: Display): Promise<Launch> => {
     const launching = launchWhenFree({
       ...options,

@@ -13,6 +13,8 @@ import { passOn, passOnUpgrade } from './upstream';
 export interface PageServerOptions {
   readonly addresses: Addresses;
   readonly handlers: ReadonlyMap<string, SchemeHandler>;
+  /** Goes with every answer. */
+  readonly contentPolicy?: string;
   /** Answers what a page asks below the shell's own path. False: nothing is there. */
   readonly answerPage: (incoming: IncomingMessage, outgoing: ServerResponse) => boolean;
   readonly acceptSocket: (incoming: IncomingMessage, socket: Duplex, head: Buffer) => void;
@@ -92,6 +94,9 @@ export class PageServer {
 
   async #answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
     const path = incoming.url ?? '/';
+    const { contentPolicy } = this.options;
+    if (contentPolicy) outgoing.setHeader('content-security-policy', contentPolicy);
+    outgoing.setHeader('x-content-type-options', 'nosniff');
     const startPage = path.startsWith(START_PATH) && this.#startPages[Number(path.slice(START_PATH.length))];
     if (startPage && incoming.headers.host === PAGE_HOST) {
       outgoing.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(startPage);

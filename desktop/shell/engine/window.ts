@@ -4,6 +4,7 @@ import { Emitter } from '../emitter';
 import { setNativeWindowId } from '../native-id';
 import type { PageReport } from '../page/protocol';
 import type { ShellWindow, WindowEvents, WindowOptions } from '../types';
+import { BrowserFailure } from './browser-failure';
 import { hasDisplay } from './display';
 import { ClosedAtStart, type Engine } from './engine';
 import type { Engines } from './engines';
@@ -19,8 +20,6 @@ export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bri
   readonly onEngineGone: (details: { readonly reason: string; readonly exitCode: number | null }) => void;
   /** After the window's own listeners. */
   readonly onClosed: (window: HostWindow) => void;
-  /** No engine could be started, so there is no window. */
-  readonly onFailed: (error: unknown) => void;
 }
 
 const MAX_DEATHS = 3;
@@ -31,6 +30,7 @@ let lastId = 0;
 export class HostWindow implements ShellWindow {
   readonly id = ++lastId;
   readonly page: HostPage;
+  readonly profile: WindowOptions['profile'];
   isDestroyed = false;
   isVisible: boolean;
   isMinimized = false;
@@ -53,6 +53,7 @@ export class HostWindow implements ShellWindow {
     private readonly services: WindowServices,
   ) {
     this.isVisible = options.show === true;
+    this.profile = options.profile;
     this.page = new HostPage({
       ...services,
       window: this,
@@ -180,13 +181,14 @@ export class HostWindow implements ShellWindow {
   /** Nobody told the engine to end. */
   async #ended(code: number | null, reason: string): Promise<void> {
     const hadDisplay = this.#leaveEngine()?.display !== 'none';
+    if (code !== 0) this.page.crashed({ reason, exitCode: code });
     const lostDisplay = hadDisplay && !(await hasDisplay(this.services.engines.services.system));
     if (this.isDestroyed) return;
     if (lostDisplay) return this.#do(() => this.#open());
     if (code === 0) return this.#closedUnasked();
     this.services.onEngineGone({ reason, exitCode: code });
     if (this.#mayRevive()) this.#do(() => this.#open());
-    else this.#fail(new Error(`The page engine ended ${MAX_DEATHS} times within a minute (${reason}).`));
+    else this.#fail(new BrowserFailure(`The page engine ended ${MAX_DEATHS} times within a minute (${reason}).`));
   }
 
   /** The user was quicker than the page, which could not object yet. */
@@ -204,8 +206,8 @@ export class HostWindow implements ShellWindow {
 
   #fail(error: unknown): void {
     if (this.isDestroyed) return;
-    this.services.onFailed(error);
-    this.#finish();
+    this.#events.emit('failed', error);
+    if (!this.isDestroyed) this.#finish();
   }
 
   #finish(): void {

@@ -1,16 +1,10 @@
-// Draws the bitmaps that the glass overlay is made of: the icon as it shows, the light along its rim, and two blurred
-// copies that look like refraction.
+// The images of the glass overlay as files, for pages that show them as elements.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
-import { readAsDataUrl } from '@/lib/utils/image/data-url';
-import { loadPicture } from '@/lib/utils/image/load-picture';
-import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity, normalizeIconAdjustments } from '../icon-adjustments';
-import { getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
-import { findAlphaBounds } from '../raster/alpha-bounds';
-import { drawFitted, type Picture } from '../scene/fitted-picture';
-import type { GlassImageName } from '../scene/types';
-import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
-import { GRADIENT_MASKS, type GradientFill, type GradientMaskName } from './gradient-masks';
-import { getGlassStrength } from './overlay-layers';
+import { normalizeIconAdjustments } from '../icon-adjustments';
+import type { ProcessingOptions } from '../processing-options';
+import { paintGlassFiles } from '../raster/painting';
+import { getSourcePicture, identifySource } from '../raster/source-pictures';
+import { type GlassMeasures, getClipLayers, measureGlass } from './glass-images';
 
 /** PNG data URLs, all of the requested size. */
 export interface LiquidGlassMasks {
@@ -25,21 +19,6 @@ export interface LiquidGlassMasks {
   readonly refractedDataUrl: string;
 }
 
-interface Measures {
-  /** The intensity as a fraction. */
-  readonly q: number;
-  readonly rimWidth: number;
-  readonly rimBlur: number;
-  readonly frostBlur: number;
-  readonly refractionBlur: number;
-  readonly shift: readonly [number, number];
-}
-
-type Context = OffscreenCanvasRenderingContext2D;
-
-/** By the names that the scene uses. */
-export type GlassCanvases = Readonly<Record<GlassImageName, OffscreenCanvas>>;
-
 const cache = new BoundedCache<Promise<LiquidGlassMasks>>({ maxEntries: 8, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 /** The masks for a source at a size. Overlapping equal requests share one computation. */
@@ -50,11 +29,11 @@ export function createLiquidGlassMasks(
   options: ProcessingOptions,
 ): Promise<LiquidGlassMasks> {
   if (typeof OffscreenCanvas === 'undefined') return Promise.resolve(useSourceForAll(sourceUrl));
-  const measures = measureGlass(size, intensity);
-  const key = writeKey(sourceUrl, size, measures, options);
+  const key = writeKey(sourceUrl, size, measureGlass(size, intensity), options);
   const known = cache.get(key);
   if (known) return known;
-  const pending = drawMasks(sourceUrl, size, measures, options);
+  const liquidGlass = { ...options.liquidGlass, intensity };
+  const pending = drawMasks(sourceUrl, size, { ...options, liquidGlass });
   cache.set(key, pending, 2 * key.length);
   pending.then(
     (masks) => {
@@ -83,20 +62,7 @@ function useSourceForAll(url: string): LiquidGlassMasks {
   };
 }
 
-function measureGlass(size: number, intensity: number): Measures {
-  const q = getGlassStrength(intensity);
-  const unit = size / 400;
-  return {
-    q,
-    rimWidth: Math.max(1, Math.round(unit * (0.95 + 1.35 * q))),
-    rimBlur: unit * (0.3 + 0.25 * q),
-    frostBlur: unit * (4.4 + 4.2 * q),
-    refractionBlur: unit * (1.1 + 1.1 * q),
-    shift: [unit * (-1.6 - 1.4 * q), unit * (-2.4 - 1.8 * q)],
-  };
-}
-
-function writeKey(sourceUrl: string, size: number, measures: Measures, options: ProcessingOptions): string {
+function writeKey(sourceUrl: string, size: number, measures: GlassMeasures, options: ProcessingOptions): string {
   const { iconScale, iconRotation, iconOffset, iconShape, iconBorderRadius } = options;
   const style = JSON.stringify({
     iconScale,
@@ -113,187 +79,19 @@ function writeKey(sourceUrl: string, size: number, measures: Measures, options: 
   return [size, measures.rimWidth, sourceUrl, style, ...blurs].join(':');
 }
 
-async function drawMasks(
-  sourceUrl: string,
-  size: number,
-  measures: Measures,
-  options: ProcessingOptions,
-): Promise<LiquidGlassMasks> {
-  const source = await loadPicture(sourceUrl, 'Failed to load image for Liquid Glass mask generation');
-  const images = paintImages(source, size, measures, options);
-  const [visibleSource, rimMask, topRim, specular, undershine, ambient, frosted, refracted] = await Promise.all([
-    writeDataUrl(images['glass-source']),
-    writeDataUrl(images.rim),
-    writeDataUrl(images['top-rim']),
-    writeDataUrl(images.specular),
-    writeDataUrl(images.undershine),
-    writeDataUrl(images.ambient),
-    writeDataUrl(images.frosted),
-    writeDataUrl(images.refracted),
-  ]);
+async function drawMasks(sourceUrl: string, size: number, options: ProcessingOptions): Promise<LiquidGlassMasks> {
+  const picture = await getSourcePicture(identifySource(sourceUrl), size).catch(() => {
+    throw new Error('Failed to load image for Liquid Glass mask generation');
+  });
+  const images = await paintGlassFiles(picture, options, size);
   return {
-    sourceDataUrl: visibleSource,
-    rimMaskDataUrl: rimMask,
-    topRimMaskDataUrl: topRim,
-    specularMaskDataUrl: specular,
-    undershineMaskDataUrl: undershine,
-    ambientMaskDataUrl: ambient,
-    frostedDataUrl: frosted,
-    refractedDataUrl: refracted,
+    sourceDataUrl: images['glass-source'],
+    rimMaskDataUrl: images.rim,
+    topRimMaskDataUrl: images['top-rim'],
+    specularMaskDataUrl: images.specular,
+    undershineMaskDataUrl: images.undershine,
+    ambientMaskDataUrl: images.ambient,
+    frostedDataUrl: images.frosted,
+    refractedDataUrl: images.refracted,
   };
-}
-
-/** The masks as canvases, for drawings that need no file of them. */
-export function paintGlassImages(picture: Picture, options: ProcessingOptions, size: number): GlassCanvases {
-  return paintImages(picture, size, measureGlass(size, options.liquidGlass.intensity), options);
-}
-
-function paintImages(source: Picture, size: number, measures: Measures, options: ProcessingOptions): GlassCanvases {
-  const visible = drawVisibleSource(source, size, options);
-  const bounds = findAlphaBounds(visible.getImageData(0, 0, size, size));
-  const centre: readonly [number, number] = bounds
-    ? [bounds.left + bounds.width / 2, bounds.top + bounds.height / 2]
-    : [size / 2, size / 2];
-  const extent = bounds ? Math.min(bounds.width, bounds.height) : undefined;
-  const rim = drawRimMask(visible, size, measures, centre, extent);
-  return {
-    'glass-source': visible.canvas,
-    rim: rim.canvas,
-    'top-rim': drawGradientMask(rim, size, 'top-rim').canvas,
-    specular: drawGradientMask(rim, size, 'specular').canvas,
-    undershine: drawGradientMask(rim, size, 'undershine').canvas,
-    ambient: drawGradientMask(rim, size, 'ambient').canvas,
-    frosted: drawFrosted(visible, size, measures, centre).canvas,
-    refracted: drawRefracted(visible, size, measures, centre).canvas,
-  };
-}
-
-function drawVisibleSource(source: Picture, size: number, options: ProcessingOptions): Context {
-  const fitted = createContext(size, 'Failed to get base Liquid Glass source context');
-  fitted.filter = getIconAdjustmentsFilter(options.iconAdjustments);
-  fitted.globalAlpha = getIconAdjustmentsOpacity(options.iconAdjustments);
-  drawFitted(fitted, source, size);
-
-  const visible = createContext(size, 'Failed to get visible Liquid Glass source context');
-  visible.translate(size / 2, size / 2);
-  visible.scale(options.iconScale / 100, options.iconScale / 100);
-  visible.rotate((options.iconRotation * Math.PI) / 180);
-  visible.drawImage(fitted.canvas, -size / 2, -size / 2);
-
-  keepInside(visible, size, getShapePath(options.iconShape, options.iconBorderRadius), getIconClipTransform(options));
-  // The scene moves the finished icon by its offset, the layers stay where they are.
-  const offset = [-options.iconOffset.x / 100, -options.iconOffset.y / 100] as const;
-  for (const layer of getClipLayers(options)) {
-    keepInside(visible, size, getShapePath(layer.shape, layer.borderRadius), getLayerClipTransform(layer), offset);
-  }
-  return visible;
-}
-
-function getClipLayers(options: ProcessingOptions) {
-  return getVisibleBackgroundLayers(options).filter((layer) => layer.clipIcon);
-}
-
-/** Clears what lies outside an outline of the unit square, given with its SVG matrix. */
-function keepInside(
-  context: Context,
-  size: number,
-  path: string,
-  matrix = '',
-  [x, y]: readonly [number, number] = [0, 0],
-) {
-  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = (matrix.match(/-?[\d.]+/g) ?? []).map(Number);
-  context.globalCompositeOperation = 'destination-in';
-  context.setTransform(a * size, b * size, c * size, d * size, (e + x) * size, (f + y) * size);
-  context.fill(new Path2D(path));
-  context.resetTransform();
-}
-
-function drawRimMask(
-  visible: Context,
-  size: number,
-  { rimWidth, rimBlur }: Measures,
-  centre: readonly [number, number],
-  extent: number | undefined,
-): Context {
-  const rim = createContext(size, 'Failed to get Liquid Glass rim context');
-  rim.drawImage(visible.canvas, 0, 0);
-  if (extent !== undefined) {
-    rim.globalCompositeOperation = 'destination-out';
-    drawScaled(rim, visible, Math.max(0, extent - 2 * rimWidth) / extent, centre);
-  }
-  const blurred = createContext(size, 'Failed to get 2D context for Liquid Glass mask generation');
-  blurred.filter = `blur(${rimBlur}px)`;
-  blurred.drawImage(rim.canvas, 0, 0);
-  return blurred;
-}
-
-function drawGradientMask(rim: Context, size: number, kind: GradientMaskName): Context {
-  const pattern = createContext(size, `Failed to get Liquid Glass ${kind} gradient context`);
-  for (const fill of GRADIENT_MASKS[kind]) {
-    pattern.fillStyle = createGradient(pattern, size, fill);
-    pattern.fillRect(0, 0, size, size);
-    pattern.globalCompositeOperation = 'screen';
-  }
-  const mask = createContext(size, `Failed to get Liquid Glass ${kind} mask context`);
-  mask.drawImage(rim.canvas, 0, 0);
-  mask.globalCompositeOperation = 'destination-in';
-  mask.drawImage(pattern.canvas, 0, 0);
-  return mask;
-}
-
-function createGradient(context: Context, size: number, fill: GradientFill): CanvasGradient {
-  const gradient =
-    fill.kind === 'radial'
-      ? context.createRadialGradient(fill.x * size, fill.y * size, 0, fill.x * size, fill.y * size, fill.radius * size)
-      : context.createLinearGradient(fill.from[0] * size, fill.from[1] * size, fill.to[0] * size, fill.to[1] * size);
-  for (const [position, alpha] of fill.stops) gradient.addColorStop(position, `rgba(255, 255, 255, ${alpha})`);
-  return gradient;
-}
-
-function drawFrosted(visible: Context, size: number, { q, frostBlur }: Measures, centre: readonly [number, number]) {
-  const frosted = createContext(size, 'Failed to get frosted Liquid Glass context');
-  const [saturation, brightness] = [(0.9 - 0.04 * q).toFixed(3), (1.02 + 0.025 * q).toFixed(3)];
-  frosted.filter = `blur(${frostBlur}px) saturate(${saturation}) brightness(${brightness}) contrast(0.96)`;
-  drawScaled(frosted, visible, 1.012 + 0.014 * q, centre);
-  return frosted;
-}
-
-function drawRefracted(
-  visible: Context,
-  size: number,
-  { q, refractionBlur: blur, shift: [x, y] }: Measures,
-  centre: readonly [number, number],
-) {
-  const refracted = createContext(size, 'Failed to get refracted Liquid Glass context');
-  const [saturation, brightness] = [(0.98 + 0.04 * q).toFixed(3), (1.03 + 0.03 * q).toFixed(3)];
-  refracted.filter = `blur(${blur}px) saturate(${saturation}) brightness(${brightness}) contrast(0.98)`;
-  refracted.globalAlpha = 0.84;
-  drawScaled(refracted, visible, 1.018 + 0.016 * q, centre, [x, y]);
-  refracted.filter = `blur(${Math.max(0.6, 0.5 * blur)}px) brightness(${(1.015 + 0.015 * q).toFixed(3)})`;
-  refracted.globalAlpha = 0.3;
-  drawScaled(refracted, visible, 1.004 + 0.008 * q, centre, [0.35 * x, 0.35 * y]);
-  return refracted;
-}
-
-/** Draws one canvas on another, scaled about a point and then moved. */
-function drawScaled(
-  target: Context,
-  source: Context,
-  scale: number,
-  [x, y]: readonly [number, number],
-  [dx, dy]: readonly [number, number] = [0, 0],
-): void {
-  target.setTransform(scale, 0, 0, scale, x - x * scale + dx, y - y * scale + dy);
-  target.drawImage(source.canvas, 0, 0);
-  target.resetTransform();
-}
-
-function createContext(size: number, message: string): Context {
-  const context = new OffscreenCanvas(size, size).getContext('2d');
-  if (!context) throw new Error(message);
-  return context;
-}
-
-async function writeDataUrl(canvas: OffscreenCanvas): Promise<string> {
-  return readAsDataUrl(await canvas.convertToBlob());
 }

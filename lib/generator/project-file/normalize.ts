@@ -23,7 +23,10 @@ export function normalizeMeta(value: unknown): ProjectFileMeta {
 
 export function normalizeData(value: unknown): ProjectFileData {
   const data = isRecord(value) ? value : {};
-  if (!isText(data.imageDataUrl) || !data.imageDataUrl) throw new Error('Invalid file: image data missing');
+  // Any other address would have whoever opens the file call somebody's server.
+  if (!isText(data.imageDataUrl) || !/^data:/i.test(data.imageDataUrl)) {
+    throw new Error('Invalid file: image data missing');
+  }
   return {
     processingOptions: normalizeProcessingOptions(isRecord(data.processingOptions) ? data.processingOptions : null),
     selectedPresets: Array.isArray(data.selectedPresets) ? data.selectedPresets.filter(isText) : [],

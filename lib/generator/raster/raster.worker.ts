@@ -1,18 +1,24 @@
 // One worker of the pool. It makes images as recipes say, keeps them for the next step, and answers with files.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { paintGlassImages } from '../apple-icon/glass-images';
+import { paintIcon } from '../scene/paint-icon';
 import { findAlphaBounds } from './alpha-bounds';
 import { ImageKernels, type IndexedImage } from './kernels/kernels';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
 import { expandPalette, quantizeImage } from './quantize';
 import {
+  describeImage,
   type FileBytes,
+  type GlassFiles,
   type ImageRecipe,
-  keepDrawing,
+  type KeptImage,
+  keepRecent,
   type PixelImage,
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
-  type SentDrawing,
+  type SharedImage,
 } from './recipes';
 import { getSharpening } from './sharpening';
 
@@ -24,6 +30,7 @@ type MadeImage = PixelImage | IndexedImage;
 
 const kernels = ImageKernels.load();
 let drawings: readonly { readonly id: number; readonly image: PixelImage; readonly bytes: number }[] = [];
+let pictures: readonly { readonly id: number; readonly image: ImageBitmap; readonly bytes: number }[] = [];
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
@@ -43,10 +50,12 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
   switch (recipe.step) {
     case 'take':
       return getDrawing(recipe.drawing);
+    case 'paint':
+      return paint(recipe);
     case 'scale':
       return scaleDrawing(recipe);
     case 'decode':
-      return decode(recipe.file);
+      return decode(recipe.file, recipe.side);
     case 'place':
       return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
     case 'cover':
@@ -58,7 +67,9 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
   }
 }
 
-const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise<RasterOutputs[Name]> } = {
+const outputs: {
+  [Name in keyof RasterOutputs]: (recipe: ImageRecipe, keepAs?: KeptImage) => Promise<RasterOutputs[Name]>;
+} = {
   nothing: async (recipe) => {
     await makeImage(recipe);
     return undefined;
@@ -72,6 +83,16 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
     // A copy, as it leaves the worker for good.
     return { width, height, data: data.slice() };
   },
+  shared: async (recipe, keepAs) => {
+    const made = await followRecipe(recipe);
+    const image = 'palette' in made ? expandPalette(made) : made;
+    if (keepAs) await (recipe.step === 'paint' ? keepDrawing : keepPicture)(keepAs, image);
+    return { width: image.width, height: image.height, pixels: new Blob([image.data]) };
+  },
+  glass: async (recipe) => {
+    if (recipe.step !== 'paint') throw new Error('No icon to paint');
+    return writeGlassFiles(recipe);
+  },
   bounds: async (recipe) => findAlphaBounds(await makePixels(recipe)),
   png: async (recipe) => {
     const made = await makeImage(recipe);
@@ -82,9 +103,44 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
-function keep({ id, image: sent }: SentDrawing): void {
-  const image = sent instanceof ImageBitmap ? readPixels(sent) : sent;
-  drawings = keepDrawing(drawings, { id, image, bytes: image.data.length });
+type PaintRecipe = Extract<ImageRecipe, { step: 'paint' }>;
+
+function paint({ picture, style, size }: PaintRecipe): PixelImage {
+  return paintIcon(getPicture(picture), style, size).getImageData(0, 0, size, size);
+}
+
+async function writeGlassFiles({ picture, style, size }: PaintRecipe): Promise<GlassFiles> {
+  const images = paintGlassImages(getPicture(picture), style, size);
+  const write = async (canvas: OffscreenCanvas) => readAsDataUrl(await canvas.convertToBlob());
+  return {
+    'glass-source': await write(images['glass-source']),
+    rim: await write(images.rim),
+    'top-rim': await write(images['top-rim']),
+    specular: await write(images.specular),
+    undershine: await write(images.undershine),
+    ambient: await write(images.ambient),
+    frosted: await write(images.frosted),
+    refracted: await write(images.refracted),
+  };
+}
+
+async function readShared({ width, height, pixels }: SharedImage): Promise<PixelImage> {
+  return { width, height, data: new Uint8ClampedArray(await pixels.arrayBuffer()) };
+}
+
+function keepDrawing(kept: KeptImage, image: PixelImage): void {
+  drawings = keepRecent(drawings, { ...kept, image });
+}
+
+async function keepPicture(kept: KeptImage, { width, height, data }: PixelImage): Promise<void> {
+  const image = await createImageBitmap(new ImageData(data, width, height));
+  pictures = keepRecent(pictures, { ...kept, image });
+}
+
+function getPicture(id: number): ImageBitmap {
+  const picture = pictures.find((one) => one.id === id);
+  if (!picture) throw new Error(`Picture ${id} is missing`);
+  return picture.image;
 }
 
 function getDrawing(id: number): PixelImage {
@@ -97,8 +153,18 @@ async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { s
   return (await kernels).scale(getDrawing(drawing), size, sharpen ? getSharpening(size) : undefined);
 }
 
-async function decode(file: Blob): Promise<PixelImage> {
-  return readPixels(await createImageBitmap(file));
+async function decode(file: Blob | ImageBitmap, side?: number): Promise<PixelImage> {
+  const whole = await createImageBitmap(file);
+  const scale = side ? side / Math.max(whole.width, whole.height) : 1;
+  if (scale >= 1) return readPixels(whole);
+  // In a second step: a photo may say that it is to be turned.
+  const shrunk = await createImageBitmap(whole, {
+    resizeWidth: Math.max(1, Math.round(whole.width * scale)),
+    resizeHeight: Math.max(1, Math.round(whole.height * scale)),
+    resizeQuality: 'high',
+  });
+  whole.close();
+  return readPixels(shrunk);
 }
 
 function readPixels(bitmap: ImageBitmap): PixelImage {
@@ -142,16 +208,17 @@ async function encode({ data, width, height }: PixelImage, options: ImageEncodeO
 
 /** What can be handed over instead of copied. */
 function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[] {
-  if (!result) return [];
+  if (!result || result instanceof Blob) return [];
   if ('bytes' in result) return [result.bytes.buffer];
   return 'data' in result ? [result.data.buffer] : [];
 }
 
-async function answer({ id, recipe, output, drawing }: RasterRequest): Promise<void> {
+async function answer({ id, recipe, output, keepAs, drawing, picture }: RasterRequest): Promise<void> {
   const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
-    if (drawing) keep(drawing);
-    const result = await outputs[output](recipe);
+    if (drawing) keepDrawing(describeImage(drawing), await readShared(drawing));
+    if (picture) await keepPicture(describeImage(picture), await readShared(picture));
+    const result = await outputs[output](recipe, keepAs);
     reply({ id, output: result }, findBuffers(result));
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });

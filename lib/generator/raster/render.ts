@@ -32,8 +32,8 @@ export async function renderSquare(
   sharpen: boolean,
 ): Promise<IconRaster> {
   pool.prepare(1);
-  const drawing = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
-  const { id, width, rasters } = drawing;
+  const { image: drawing, rasters } = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
+  const { id, width } = drawing;
   // A WebP passes the filter even at the size of the drawing, without sharpening.
   const isDrawing = width === size && format === 'png';
   const key = isDrawing ? `${id}` : `${id}:${size}:${sharpen && width !== size}`;

@@ -2,7 +2,8 @@
 // lines smooth.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { measurePicture, type Picture } from '../scene/fitted-picture';
+import { pool } from './icon-raster';
+import type { SharedImage } from './recipes';
 
 export interface Source {
   readonly id: number;
@@ -13,8 +14,12 @@ export interface Source {
 const sources: Source[] = [];
 const MAX_SOURCES = 8;
 let lastId = 0;
+let lastPictureId = 0;
 
-const pictures = new BoundedCache<Promise<Picture>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
+/** Vector drawings would grow with any enlargement. */
+const MAX_SIDE = 8192;
+
+const pictures = new BoundedCache<Promise<SharedImage>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
 
 export function identifySource(text: string): Source {
   const known = sources.find((source) => source.text === text);
@@ -26,9 +31,9 @@ export function identifySource(text: string): Source {
 }
 
 /** The source for drawings that show it at up to `side` pixels. Fails for a picture that can't be shown. */
-export function getSourcePicture({ id, text }: Source, side: number): Promise<Picture> {
+export function getSourcePicture({ id, text }: Source, side: number): Promise<SharedImage> {
   // Few steps: each is another picture to make and to keep.
-  const pixels = 1024 * 2 ** Math.max(0, Math.ceil(Math.log2(side / 1024)));
+  const pixels = Math.min(MAX_SIDE, 1024 * 2 ** Math.max(0, Math.ceil(Math.log2(side / 1024))));
   const key = `${id}:${pixels}`;
   const known = pictures.get(key);
   if (known) return known;
@@ -38,19 +43,34 @@ export function getSourcePicture({ id, text }: Source, side: number): Promise<Pi
   return picture;
 }
 
-async function decode(text: string, pixels: number): Promise<Picture> {
-  const element = await loadPicture(text, 'Failed to load image');
-  const file = await (await fetch(text)).blob();
-  // Vector drawings stay sharp at any size.
-  if (file.type.startsWith('image/svg')) return element;
-  const { width, height } = measurePicture(element);
-  const scale = Math.min(1, pixels / Math.max(width, height));
-  return createImageBitmap(file, {
-    resizeWidth: Math.max(1, Math.round(width * scale)),
-    resizeHeight: Math.max(1, Math.round(height * scale)),
-    resizeQuality: 'high',
-  }).catch(() => {
-    // Pictures beyond the page engine's limits can be shown, but not drawn.
+async function decode(text: string, pixels: number): Promise<SharedImage> {
+  const file = await fetch(text).then(
+    (response) => response.blob(),
+    () => null, // other sites may let their pictures be shown, but not be read
+  );
+  // Vector drawings are drawn sharp at any size.
+  const isVector = file?.type.startsWith('image/svg') ?? false;
+  const picture = file && !isVector ? file : await drawElement(text, pixels, isVector);
+  const id = ++lastPictureId;
+  const recipe = { key: `picture-${id}`, step: 'decode', file: picture, side: pixels } as const;
+  const image = await pool.run({ pixels: pixels * pixels, shareAs: id }, recipe, 'shared').catch(() => {
+    // It is none, or beyond the page engine's limits.
     throw new Error('Failed to load image');
   });
+  return { id, ...image };
+}
+
+/** Only pages can load vector drawings. */
+async function drawElement(text: string, pixels: number, isVector: boolean): Promise<ImageBitmap> {
+  const element = await loadPicture(text, 'Failed to load image');
+  const { naturalWidth, naturalHeight } = element;
+  if (naturalWidth === 0 || naturalHeight === 0) throw new Error('Failed to load image');
+  const scale = pixels / Math.max(naturalWidth, naturalHeight);
+  const measure = (length: number) => Math.max(1, Math.round(length * (isVector ? scale : Math.min(1, scale))));
+  const [width, height] = [measure(naturalWidth), measure(naturalHeight)];
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get 2D context');
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(element, 0, 0, width, height);
+  return context.canvas.transferToImageBitmap();
 }

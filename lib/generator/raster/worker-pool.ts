@@ -1,25 +1,23 @@
 // Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
 import {
+  describeImage,
   type ImageRecipe,
-  keepDrawing,
+  type KeptImage,
+  keepRecent,
   LARGE_PIXELS,
   type RasterOutputs,
   type RasterRequest,
-  type SentDrawing,
-  type Size,
+  type SharedImage,
 } from './recipes';
-
-/** A drawing as the page knows it. */
-export interface DrawingSource extends Size {
-  readonly id: number;
-  /** Gives the image away for good: each worker gets its own. */
-  readonly take: () => SentDrawing['image'] | Promise<SentDrawing['image']>;
-}
 
 /** An image and all that is made from it: one worker's work, so that pixels need not travel. */
 export interface ImageFamily {
   /** The drawing at its root. */
-  readonly drawing?: DrawingSource;
+  readonly drawing?: SharedImage;
+  /** What a drawing is painted from. */
+  readonly picture?: SharedImage;
+  /** The number that its first image gets when it is shared. */
+  readonly shareAs?: number;
   /** The pixels of its first image, as a measure of the work. */
   readonly pixels: number;
   worker?: PoolWorker;
@@ -28,10 +26,10 @@ export interface ImageFamily {
 interface PoolWorker {
   readonly worker: Worker;
   /** The drawings that it keeps, oldest first. */
-  drawings: readonly { readonly id: number; readonly bytes: number }[];
+  drawings: readonly KeptImage[];
+  /** The pictures that it keeps. */
+  pictures: readonly KeptImage[];
   readonly jobs: Map<number, Job>;
-  /** Resolves when all that was asked so far has been sent: a drawing may take a while, and the order counts. */
-  sent: Promise<void>;
 }
 
 interface Job {
@@ -70,10 +68,15 @@ export class RasterWorkerPool {
     const chosen = family.worker && this.workers.includes(family.worker) ? family.worker : this.choose(family);
     family.worker = chosen;
     const id = ++this.lastId;
-    const drawing = family.drawing && !hasDrawing(chosen, family.drawing) ? family.drawing : null;
-    if (drawing) {
-      const bytes = 4 * drawing.width * drawing.height;
-      chosen.drawings = keepDrawing(chosen.drawings, { id: drawing.id, bytes });
+    const drawing = findMissing(chosen.drawings, family.drawing);
+    if (drawing) chosen.drawings = keepRecent(chosen.drawings, describeImage(drawing));
+    const picture = findMissing(chosen.pictures, family.picture);
+    if (picture) chosen.pictures = keepRecent(chosen.pictures, describeImage(picture));
+    const isNew = output === 'shared' && family.shareAs !== undefined;
+    const keepAs = isNew ? { id: family.shareAs, bytes: 4 * family.pixels } : undefined;
+    if (keepAs) {
+      const list = recipe.step === 'paint' ? 'drawings' : 'pictures';
+      chosen[list] = keepRecent(chosen[list], keepAs);
     }
     return new Promise((resolve, reject) => {
       chosen.jobs.set(id, {
@@ -81,24 +84,20 @@ export class RasterWorkerPool {
         settle: ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.output)),
         fail: reject,
       });
-      chosen.sent = chosen.sent
-        .then(() => send(chosen.worker, { id, recipe, output }, drawing))
-        .catch((error) => {
-          chosen.jobs.delete(id);
-          chosen.drawings = chosen.drawings.filter((kept) => kept.id !== drawing?.id);
-          reject(error);
-          this.rest();
-        });
+      const request: RasterRequest = { id, recipe, output, keepAs, drawing, picture };
+      const isBitmap = recipe.step === 'decode' && recipe.file instanceof ImageBitmap;
+      chosen.worker.postMessage(request, isBitmap ? [recipe.file] : []);
     });
   }
 
   /** The worker that will be done first, or a new one when all have much to do. */
-  private choose({ drawing, pixels }: ImageFamily): PoolWorker {
+  private choose({ drawing, picture, pixels }: ImageFamily): PoolWorker {
     const [first] = this.workers;
     // One worker makes all that take so much memory.
     if (first && pixels > LARGE_PIXELS) return first;
     const rate = (worker: PoolWorker) => {
-      const send = drawing && !hasDrawing(worker, drawing) ? SEND_COST : 0;
+      const isMissing = findMissing(worker.drawings, drawing) ?? findMissing(worker.pictures, picture);
+      const send = isMissing ? SEND_COST : 0;
       return worker.jobs.values().reduce((sum, { cost }) => sum + cost, send);
     };
     const [best] = this.workers.toSorted((first, second) => rate(first) - rate(second));
@@ -108,7 +107,12 @@ export class RasterWorkerPool {
 
   private hire(): PoolWorker {
     const worker = new Worker(new URL('./raster.worker.ts', import.meta.url), { type: 'module' });
-    const hired: PoolWorker = { worker, drawings: [], jobs: new Map(), sent: Promise.resolve() };
+    const hired: PoolWorker = {
+      worker,
+      drawings: [],
+      pictures: [],
+      jobs: new Map(),
+    };
     worker.onmessage = (answer) => {
       const job = hired.jobs.get(answer.data.id);
       hired.jobs.delete(answer.data.id);
@@ -136,15 +140,6 @@ export class RasterWorkerPool {
   }
 }
 
-function hasDrawing({ drawings }: PoolWorker, { id }: DrawingSource): boolean {
-  return drawings.some((drawing) => drawing.id === id);
-}
-
-async function send(worker: Worker, request: RasterRequest, drawing: DrawingSource | null): Promise<void> {
-  if (!drawing) return worker.postMessage(request);
-  const taken = drawing.take();
-  // Reading pixels takes a while: the first worker starts before the next one's are read.
-  const image = taken instanceof Promise ? await taken : taken;
-  const transfer = image instanceof ImageBitmap ? image : image.data.buffer;
-  worker.postMessage({ ...request, drawing: { id: drawing.id, image } }, [transfer]);
+function findMissing(kept: readonly KeptImage[], image: SharedImage | undefined): SharedImage | undefined {
+  return kept.some(({ id }) => id === image?.id) ? undefined : image;
 }

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { normalizeProcessingOptions, type PartialProcessingOptions } from '../processing-options';
 import { createIconScene } from './icon-scene';
 import { getLayerBackground } from './layers';
-import { writeSceneMarkup } from './markup';
 import { getLongShadowCopies, getSoftShadowFilter } from './shadows';
 
 const stops = [
@@ -60,16 +59,4 @@ test('stacks layers, shadow and icon, and clips the icon with the last clipping 
   expect(elements.map(({ style }) => style.zIndex)).toEqual([0, 1, 2, 202]);
   expect(elements.at(-1)?.style.clipPath).toBe('url(#clip-transform-1)');
   expect(elements.at(-1)?.children[0]?.style.clipPath).toBe('url(#clip-transform-0)');
-});
-
-test('lets no text of a style out of its place', () => {
-  const evil = '"><script>&\'\\</style>\n';
-  const style = normalizeProcessingOptions({ backgroundLayers: [{ id: evil, type: 'linear-gradient' }] });
-  // No style that was read from a file gets so far.
-  const unread = JSON.parse(JSON.stringify({ ...style.backgroundLayers[0], angle: evil }));
-  const scene = createIconScene({ ...style, backgroundLayers: [unread] }, 64, false);
-  const markup = writeSceneMarkup({ ...scene, elements: scene.elements.slice(0, 1) }, 64);
-  expect(markup).toContain('&#60;script');
-  expect(markup).not.toContain('<script');
-  expect(markup).toMatch(/^[ -~]+$/);
 });

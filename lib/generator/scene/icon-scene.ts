@@ -97,9 +97,9 @@ function createLayerClipPaths(layer: BackgroundLayer, index: number): SceneClipP
   return [{ id: `clip-layer-${index}`, path }, ...(layer.clipIcon ? [clip] : [])];
 }
 
-function createGlass(size: number, intensity: number): SceneElement {
+export function createGlass(size: number, intensity: number): SceneElement {
   const sheets = getLiquidGlassOverlayLayers(size, intensity).map(createGlassSheet);
-  return box('glass', { isolation: 'isolate' }, sheets);
+  return { ...box('glass', { isolation: 'isolate' }, sheets), flat: 'glass' };
 }
 
 function createGlassSheet(layer: LiquidGlassOverlayLayer): SceneElement {

@@ -53,8 +53,10 @@ function drawSilhouette(
   context.translate(-size / 2, -size / 2);
   const outline = new Path2D();
   outline.addPath(new Path2D(getShapePath(iconShape, iconBorderRadius)), new DOMMatrix().scale(size));
-  context.clip(outline);
   drawFitted(context, picture, size);
+  // Not by clipping: canvases of workers clip without smooth edges.
+  context.globalCompositeOperation = 'destination-in';
+  context.fill(outline);
   context.globalCompositeOperation = 'source-in';
   context.fillStyle = color;
   context.fillRect(0, 0, size, size);

@@ -1,53 +1,53 @@
-// Paints the boxes of a scene that show pictures. In markup, a picture would have to be written out, read and decoded
-// anew for each drawing, which takes longer than all the rest.
+// Paints the boxes of a scene on a canvas, in a worker: the page engine would take longer, and hold up the page.
 import { getIconAdjustmentsFilter } from '../icon-adjustments';
+import { getShapePath } from '../shapes';
 import { drawFitted, type Picture } from './fitted-picture';
+import { paintBackground } from './paint-background';
 import type { SceneClipPath, SceneElement, SceneImageName } from './types';
 
 type Context = OffscreenCanvasRenderingContext2D;
 
 export interface PaintedScene {
-  /** Of the canvas, in pixels. */
+  /** Of the square in which boxes lie, in pixels. */
   readonly size: number;
   readonly clipPaths: readonly SceneClipPath[];
   readonly pictures: Readonly<Partial<Record<SceneImageName, Picture>>>;
-  /** What the CSS backgrounds of the boxes look like, by their texts. */
-  readonly backgrounds: ReadonlyMap<string, CanvasImageSource>;
 }
 
-/** Whether a box can do without pictures, and so be drawn from markup. */
-export function isPlain({ kind, mask, fill, children }: SceneElement): boolean {
-  return kind === 'box' && !mask && !fill && children.every(isPlain);
-}
-
-/** The CSS backgrounds of these elements and all below them. */
-export function listBackgrounds(elements: readonly SceneElement[]): string[] {
-  return elements.flatMap(({ style, children }) => [
-    ...(typeof style.background === 'string' ? [style.background] : []),
-    ...listBackgrounds(children),
-  ]);
-}
-
-export function paintElement(context: Context, element: SceneElement, scene: PaintedScene): void {
-  const { style, kind } = element;
+export function paintElement(context: Context, element: SceneElement, box: PaintedScene): void {
+  const { style, kind, flat } = element;
+  const inset = (Number.parseFloat(String(style.inset ?? 0)) / 100) * box.size;
+  const scene = { ...box, size: box.size - 2 * inset };
+  if (scene.size <= 0) return;
   context.save();
+  context.translate(inset, inset);
   if (style.transform) transformAboutCentre(context, style.transform, scene.size);
-  if (style.clipPath) context.clip(findOutline(String(style.clipPath), scene));
-  if (kind === 'image') {
+  // Not by clipping: canvases of workers clip without smooth edges.
+  const outline = findOutline(String(style.clipPath), scene);
+  if (flat && scene.pictures[flat]) {
+    paintPicture(context, flat, scene);
+  } else if (kind === 'image') {
     setEffects(context, element);
     paintPicture(context, 'source', scene);
-  } else if (hasEffects(element)) {
-    paintGroup(context, element, scene);
+  } else if (isFilling(element)) {
+    paintBackground(context, String(style.background), scene.size, outline);
   } else {
-    paintContents(context, element, scene);
+    const shadow = readShadow(style.filter);
+    if (shadow) paintShadow(context, element, scene, shadow);
+    if (outline || hasEffects(element)) paintGroup(context, element, scene, outline);
+    else paintContents(context, element, scene);
   }
   context.restore();
 }
 
+/** Whether there is nothing but a background to paint. */
+function isFilling(element: SceneElement): boolean {
+  return Boolean(element.style.background) && element.children.length === 0 && !element.fill && !hasEffects(element);
+}
+
 function paintContents(context: Context, { style, fill, children }: SceneElement, scene: PaintedScene): void {
   if (fill) paintPicture(context, fill, scene);
-  const background = scene.backgrounds.get(String(style.background));
-  if (background) context.drawImage(background, 0, 0, scene.size, scene.size);
+  if (style.background) paintBackground(context, String(style.background), scene.size);
   for (const child of children) paintElement(context, child, scene);
 }
 
@@ -59,28 +59,66 @@ function paintPicture(context: Context, name: SceneImageName, { pictures, size }
 function hasEffects({ style, mask, children }: SceneElement): boolean {
   const { opacity = 1, filter, mixBlendMode = 'normal' } = style;
   const holdsBlending = children.some((child) => (child.style.mixBlendMode ?? 'normal') !== 'normal');
-  return Boolean(mask || filter) || opacity !== 1 || mixBlendMode !== 'normal' || holdsBlending;
+  const isFiltered = filter && !readShadow(filter);
+  return Boolean(mask || isFiltered) || opacity !== 1 || mixBlendMode !== 'normal' || holdsBlending;
 }
 
-/** Paints the contents on a canvas of their own, so that the effects apply to them as a whole. */
-function paintGroup(context: Context, element: SceneElement, scene: PaintedScene): void {
-  const bleed = measureBleed(String(element.style.filter));
-  const group = new OffscreenCanvas(scene.size + 2 * bleed, scene.size + 2 * bleed).getContext('2d');
-  if (!group) throw new Error('Failed to get 2D context');
-  group.translate(bleed, bleed);
+/**
+ * Paints the contents on a canvas of their own, so that the effects apply to them as a whole. It lies exactly on the
+ * other one: what a transform brings into sight is painted where it comes to lie.
+ */
+function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Path2D | undefined): void {
+  const group = createContext(context.canvas.width, context.canvas.height);
+  group.setTransform(context.getTransform());
   paintContents(group, element, scene);
   if (element.mask) {
     group.globalCompositeOperation = 'destination-in';
     paintPicture(group, element.mask, scene);
   }
+  if (outline) {
+    group.globalCompositeOperation = 'destination-in';
+    group.fillStyle = '#000';
+    group.fill(outline);
+  }
   setEffects(context, element);
-  context.drawImage(group.canvas, -bleed, -bleed);
+  context.resetTransform();
+  context.drawImage(group.canvas, 0, 0);
 }
 
-/** From how far outside the canvas a shadow may fall into it. */
-function measureBleed(filter: string): number {
-  const [, x, y, blur] = /drop-shadow\((\S+)px (\S+)px (\S+)px/.exec(filter)?.map(Number) ?? [];
-  return Math.ceil(Math.max(Math.abs(x ?? 0), Math.abs(y ?? 0)) + 3 * (blur ?? 0));
+interface SoftShadow {
+  readonly x: number;
+  readonly y: number;
+  readonly blur: number;
+  readonly color: string;
+}
+
+function readShadow(filter: string | undefined): SoftShadow | null {
+  const [, x, y, blur, color] = /^drop-shadow\((\S+)px (\S+)px (\S+)px (.+)\)$/.exec(filter ?? '') ?? [];
+  return color ? { x: Number(x), y: Number(y), blur: Math.max(0, Number(blur)), color } : null;
+}
+
+/** Blurs of so many pixels are drawn as they are; wider ones small, as nobody sees the pixels of what is so soft. */
+const EXACT_BLUR = 12;
+
+/** The page engine's own filter gets slow with the width, and sharp beyond some hundred pixels. */
+function paintShadow(context: Context, element: SceneElement, scene: PaintedScene, shadow: SoftShadow): void {
+  const scale = Math.min(1, EXACT_BLUR / shadow.blur);
+  // What lies outside of the canvas casts its shadow into it, too.
+  const room = Math.ceil(3 * shadow.blur);
+  const pixels = Math.ceil((scene.size + 2 * room) * scale);
+  const shape = createContext(pixels, pixels);
+  shape.scale(scale, scale);
+  shape.translate(room + shadow.x, room + shadow.y);
+  paintContents(shape, element, scene);
+  shape.resetTransform();
+  shape.globalCompositeOperation = 'source-in';
+  shape.fillStyle = shadow.color;
+  shape.fillRect(0, 0, pixels, pixels);
+
+  const soft = createContext(pixels, pixels);
+  soft.filter = `blur(${shadow.blur * scale}px)`;
+  soft.drawImage(shape.canvas, 0, 0);
+  context.drawImage(soft.canvas, -room, -room, pixels / scale, pixels / scale);
 }
 
 const NO_ADJUSTMENT = getIconAdjustmentsFilter();
@@ -88,23 +126,43 @@ const NO_ADJUSTMENT = getIconAdjustmentsFilter();
 function setEffects(context: Context, { style }: SceneElement): void {
   const { opacity = 1, filter, mixBlendMode = 'normal' } = style;
   context.globalAlpha = Number(opacity);
-  if (filter && filter !== NO_ADJUSTMENT) context.filter = filter;
+  if (filter && filter !== NO_ADJUSTMENT && !readShadow(filter)) context.filter = filter;
   if (mixBlendMode === 'screen' || mixBlendMode === 'multiply') context.globalCompositeOperation = mixBlendMode;
 }
 
 function transformAboutCentre(context: Context, transform: string, size: number): void {
-  const inPixels = transform.replace(/([-\d.e]+)%/g, (_, percent) => `${(percent * size) / 100}px`);
-  const { a, b, c, d, e, f } = new DOMMatrix(inPixels);
   context.translate(size / 2, size / 2);
+  const { a, b, c, d, e, f } = readTransform(transform, size);
   context.transform(a, b, c, d, e, f);
   context.translate(-size / 2, -size / 2);
 }
 
-function findOutline(reference: string, { clipPaths, size }: PaintedScene): Path2D {
+/** Workers have no parser for transforms. */
+function readTransform(text: string, size: number): DOMMatrix {
+  const matrix = new DOMMatrix();
+  for (const [, name, values = ''] of text.matchAll(/(\w+)\(([^)]*)\)/g)) {
+    const numbers = values.split(/[ ,]+/).map(Number.parseFloat);
+    const [x = 0, y = 0] = numbers;
+    if (name === 'matrix') matrix.multiplySelf(new DOMMatrix(numbers));
+    if (name === 'scale') matrix.scaleSelf(x);
+    if (name === 'rotate') matrix.rotateSelf(x);
+    if (name === 'translate') matrix.translateSelf((x * size) / 100, (y * size) / 100);
+  }
+  return matrix;
+}
+
+/** Nothing when the whole square shows. */
+function findOutline(reference: string, { clipPaths, size }: PaintedScene): Path2D | undefined {
   const clip = clipPaths.find(({ id }) => reference === `url(#${id})`);
+  if (!clip || (clip.path === getShapePath('square') && !clip.transform)) return undefined;
   const outline = new Path2D();
-  // SVG parts the numbers of a matrix by blanks, CSS by commas.
-  const inUnitSquare = new DOMMatrix(clip?.transform?.replaceAll(' ', ','));
-  if (clip) outline.addPath(new Path2D(clip.path), new DOMMatrix().scale(size).multiply(inUnitSquare));
+  const inUnitSquare = readTransform(clip.transform ?? '', size);
+  outline.addPath(new Path2D(clip.path), new DOMMatrix().scale(size).multiply(inUnitSquare));
   return outline;
+}
+
+function createContext(width: number, height: number): Context {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get 2D context');
+  return context;
 }

@@ -7,7 +7,7 @@ export type GlassImageName =
   'glass-source' | 'rim' | 'top-rim' | 'specular' | 'undershine' | 'ambient' | 'frosted' | 'refracted';
 
 /** The images that a scene refers to. */
-export type SceneImageName = 'source' | GlassImageName | 'long-shadow';
+export type SceneImageName = 'source' | GlassImageName | 'glass' | 'long-shadow';
 
 /** An outline in the unit square of the element that it clips. */
 export interface SceneClipPath {
@@ -26,6 +26,8 @@ export interface SceneElement {
   readonly mask?: SceneImageName;
   /** The image that fills the element, fitted inside and centred. */
   readonly fill?: SceneImageName;
+  /** The image that shows the same as all the children, for painters that have it. */
+  readonly flat?: SceneImageName;
   readonly children: readonly SceneElement[];
 }
 

@@ -3,7 +3,9 @@ import type { ShellWindow } from '@/desktop/shell/types';
 import { DESKTOP_APP_NAME, getDesktopAppIconPath, shouldEnableDesktopDevTools } from '../../configuration';
 import { registerDesktopExternalNavigation } from '../../external-navigation';
 import { registerDesktopWindowLogging } from '../../logging';
-import { quitDesktopApp, requestGracefulQuit } from '../graceful-quit';
+import { shouldStartWithMainWindow } from '../../settings';
+import { explain } from '../failed-start';
+import { endHostWithMessage, quitDesktopApp, requestGracefulQuit } from '../graceful-quit';
 import { type DesktopHost, getMainWindow } from '../host';
 import { showAuthRevokedNotice } from '../page-notices';
 import { registerDevToolsShortcuts } from './devtools-shortcut';
@@ -82,6 +84,13 @@ function createMainWindow(host: DesktopHost, { showOnReady = true }: MainWindowO
   return window;
 }
 
+function tellOfLostWindow({ shell }: DesktopHost, error: unknown): void {
+  const message = 'Glimbra could not open its window';
+  shell.dialogs
+    .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message, detail: explain(error) })
+    .catch((failure: unknown) => console.warn('Nobody could be told:', failure));
+}
+
 function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   const { page } = window;
   window.on('close', (event) => {
@@ -89,6 +98,15 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     event.preventDefault();
     if (canKeepRunningInTray(host)) hideWindowToTray(host, window);
     else quitDesktopApp(host);
+  });
+  window.on('ready-to-show', () => {
+    host.hasShownPage = true;
+  });
+  window.on('failed', (error) => {
+    if (!window.isVisible) return; // nobody waits for it but an agent, who is told
+    const mayGoOn = host.hasShownPage || !shouldStartWithMainWindow();
+    if (mayGoOn && canKeepRunningInTray(host)) tellOfLostWindow(host, error);
+    else endHostWithMessage(host, error);
   });
   watchForSilence(host, window, () => {
     if (canKeepRunningInTray(host)) window.destroy();
@@ -120,6 +138,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     scheduleHiddenMainWindowCleanup(host);
   });
   window.on('reopen', () => carryEditorState(host, window));
+  page.on('process-gone', () => host.rendererTools.markRendererDiedById(page.id));
   page.on('navigated', ({ isSameDocument }) => {
     if (isSameDocument) return;
     host.isMainPageListening = false;

@@ -4,10 +4,12 @@ import {
   openSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
   utimesSync,
+  writeFileSync,
   writeSync,
 } from 'node:fs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -125,4 +127,14 @@ it('never replaces a sound copy by a damaged one, and copies once in an hour at 
   expect(readdirSync(userDataPath).filter((name) => name.includes('.new'))).toEqual([]);
   store.close();
   expect(imagesOf(await openTestStore(userDataPath))).toEqual(['late', 'early']);
+});
+
+it('goes on where a repair was killed, and mixes no journal of the old file with the new one', async () => {
+  const { userDataPath, databasePath } = await createLibrary();
+  renameSync(databasePath, databasePath.replace('.sqlite', '-repaired.sqlite'));
+  writeFileSync(`${databasePath}-wal`, 'of the damaged file');
+  const store = await openTestStore(userDataPath);
+  expect(imagesOf(store)).toEqual(['late', 'early']);
+  const [aside = ''] = damagedFiles(store);
+  expect(readFileSync(`${userDataPath}/${aside}-wal`, 'utf8')).toBe('of the damaged file');
 });

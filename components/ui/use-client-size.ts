@@ -1,5 +1,9 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
-import type { AreaSize } from './stage-size';
+
+export interface AreaSize {
+  readonly width: number;
+  readonly height: number;
+}
 
 const UNKNOWN: AreaSize = { width: 0, height: 0 };
 

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
-import { usePointerDrag } from '../use-pointer-drag';
-import { useStableCallback } from '../use-stable-callback';
+import { usePointerDrag } from './use-pointer-drag';
+import { useStableCallback } from './use-stable-callback';
 
 /** How far the pointer moves before a press on a row becomes a drag. */
 const THRESHOLD = 4;

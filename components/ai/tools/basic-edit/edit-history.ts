@@ -1,0 +1,52 @@
+import { type BasicEditAdjustments, isAdjusted } from '@/lib/image-tools/adjustments';
+import { measureStrips, type StripImage } from '@/lib/image-tools/strip-image';
+
+export interface BasicEditHistoryEntry {
+  readonly imageData: StripImage;
+  readonly adjustments: BasicEditAdjustments;
+}
+
+/** Never empty once an image is there. */
+export interface EditHistory {
+  readonly entries: readonly BasicEditHistoryEntry[];
+  /** -1 when empty. */
+  readonly index: number;
+}
+
+export const NO_HISTORY: EditHistory = { entries: [], index: -1 };
+
+const MAX_ENTRIES = 50;
+const MAX_BYTES = 536_870_912;
+
+/**
+ * Adds an entry after the current one, in place of all that followed. The oldest go when there are too many or when they
+ * take too much memory, besides what `initial` and the new entry hold anyway.
+ */
+export function recordEntry(
+  { entries, index }: EditHistory,
+  entry: BasicEditHistoryEntry,
+  initial: StripImage,
+  maxBytes = MAX_BYTES,
+): EditHistory {
+  const kept = [...entries.slice(0, index + 1), entry].slice(-MAX_ENTRIES);
+  const held = [initial, entry.imageData];
+  while (
+    measureStrips(
+      kept.map(({ imageData }) => imageData),
+      held,
+    ) > maxBytes
+  )
+    kept.shift();
+  return { entries: kept, index: kept.length - 1 };
+}
+
+/** The history one step further back (-1) or forward (1), or null at its end. */
+export function stepThrough({ entries, index }: EditHistory, step: -1 | 1): EditHistory | null {
+  return entries[index + step] ? { entries, index: index + step } : null;
+}
+
+/** Whether the current entry is the image as it was loaded. The first entry may be an edited one: older ones were dropped. */
+export function isAtStart({ entries, index }: EditHistory, initial: StripImage): boolean {
+  const first = entries[0];
+  return index === 0 && first?.imageData === initial && !isAdjusted(first.adjustments);
+}

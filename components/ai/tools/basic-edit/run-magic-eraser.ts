@@ -1,0 +1,52 @@
+import type { EraserOperation, Point } from '@/lib/image-tools/magic-eraser';
+import type { MagicEraserRequest, MagicEraserResult } from '@/lib/image-tools/magic-eraser-messages';
+import { readRows, replaceRows, STRIP_ROWS, type StripImage } from '@/lib/image-tools/strip-image';
+
+export const createMagicEraserWorker = () =>
+  new Worker(new URL('../../../../lib/image-tools/magic-eraser.worker.ts', import.meta.url), { type: 'module' });
+
+/** The erased image; null when nothing has changed. One request at a time: the first answer counts. */
+export async function runMagicEraser(
+  worker: Worker,
+  image: StripImage,
+  operation: EraserOperation,
+): Promise<StripImage | null> {
+  const [from, to] = findRows(image, operation);
+  const answer = await ask(worker, { ...moveUp(operation, from), imageData: readRows(image, from, to) });
+  if (answer.type === 'error') throw new Error(answer.message);
+  return answer.hasChanges ? replaceRows(image, from, answer.imageData) : null;
+}
+
+function ask(worker: Worker, request: MagicEraserRequest): Promise<MagicEraserResult> {
+  const { promise, resolve, reject } = Promise.withResolvers<MagicEraserResult>();
+  worker.onmessage = ({ data }: MessageEvent<MagicEraserResult>) => resolve(data);
+  worker.onerror = ({ message }) => reject(new Error(message || 'Worker error'));
+  worker.postMessage(request, [request.imageData.data.buffer]);
+  return promise;
+}
+
+/** The strips that an operation can reach: only they travel. A fill may reach all. */
+function findRows({ height }: StripImage, operation: EraserOperation): [from: number, to: number] {
+  if (operation.type === 'floodFill') return [0, height];
+  const rows = operation.type === 'lasso' ? operation.points.map(({ y }) => y) : [operation.y1, operation.y2];
+  // Rows beside the erased ones show where its edge is, and fade.
+  const reach = (operation.featherRadius ?? 2) + 2;
+  const top = rows.reduce((a, b) => Math.min(a, b)) - reach;
+  const bottom = rows.reduce((a, b) => Math.max(a, b)) + reach;
+  const last = Math.ceil(height / STRIP_ROWS) - 1;
+  const first = Math.min(last, Math.max(0, Math.floor(top / STRIP_ROWS)));
+  const end = Math.min(last, Math.max(first, Math.floor(bottom / STRIP_ROWS)));
+  return [first * STRIP_ROWS, Math.min(height, (end + 1) * STRIP_ROWS)];
+}
+
+function moveUp(operation: EraserOperation, rows: number): EraserOperation {
+  const move = ({ x, y }: Point) => ({ x, y: y - rows });
+  switch (operation.type) {
+    case 'floodFill':
+      return { ...operation, startY: operation.startY - rows };
+    case 'rectangle':
+      return { ...operation, y1: operation.y1 - rows, y2: operation.y2 - rows };
+    case 'lasso':
+      return { ...operation, points: operation.points.map(move) };
+  }
+}

@@ -1,0 +1,31 @@
+// An application that can't start, or loses its window for good, says why before it goes.
+import { BrowserFailure, NoBrowser } from '@/desktop/shell/engine/browser-failure';
+import type { Shell } from '@/desktop/shell/types';
+import { DESKTOP_APP_NAME } from '../configuration';
+import { isDiskFull } from '../store/disk-reserve';
+
+const NO_ACCESS = /^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN|SQLITE_PERM)/;
+
+/** Resolves when the user has seen it; the process then ends with exit code 1. A signal ends it at once. */
+export async function endFailedStart({ app, dialogs }: Pick<Shell, 'app' | 'dialogs'>, error: unknown): Promise<void> {
+  console.error('Failed to start Glimbra:', error);
+  await dialogs
+    .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message: 'Glimbra could not start', detail: explain(error) })
+    .catch((failure: unknown) => console.warn('Nobody could be told:', failure));
+  app.exit(1);
+}
+
+/** The reason, and a way out. */
+export function explain(error: unknown): string {
+  const reason = error instanceof Error ? error.message : String(error);
+  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+  if (isDiskFull(error)) return 'The disk is full. Make some room, then start Glimbra again.';
+  if (error instanceof NoBrowser) return reason;
+  if (error instanceof BrowserFailure) {
+    return `${reason}\n\nGlimbra shows its window by a browser. Update yours, or install another one: Chromium, Chrome or Edge.`;
+  }
+  if (NO_ACCESS.test(code)) {
+    return `Glimbra may not write to its own folder. Give yourself access to it, then start Glimbra again.\n\n${reason}`;
+  }
+  return `${reason}\n\nIf it happens again, restart the computer, or install Glimbra anew. Your images stay where they are.`;
+}

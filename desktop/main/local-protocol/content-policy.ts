@@ -1,0 +1,22 @@
+// What our pages may load and run. It holds for everything that they are served, also for a picture that is opened as a
+// page: nothing that came in with a file may reach the host or somebody's server.
+
+/** A feature that needs more adds it here, by its name and with its reason. */
+const SOURCES: Readonly<Record<string, readonly string[]>> = {
+  'default-src': ["'self'", 'data:', 'blob:'],
+  'script-src': ["'self'", "'wasm-unsafe-eval'"], // engines for images are WebAssembly
+  'worker-src': ["'self'"],
+  'style-src': ["'self'", 'data:', 'blob:', "'unsafe-inline'"], // components set their sizes and colours
+  'object-src': ["'none'"],
+  'base-uri': ["'none'"],
+};
+
+/** The development server puts scripts into its pages. */
+export function createContentPolicy(isDevelopmentRun: boolean): string {
+  return Object.entries(SOURCES)
+    .map(([name, sources]) => {
+      const extra = isDevelopmentRun && name === 'script-src' ? ["'unsafe-inline'"] : [];
+      return [name, ...sources, ...extra].join(' ');
+    })
+    .join('; ');
+}

@@ -1,0 +1,30 @@
+// An application that updates itself, in a process of its own that a test kills in the middle. Each step is one line.
+import { writeSync } from 'node:fs';
+import { setTimeout } from 'node:timers/promises';
+import { FakeShell } from '@/desktop/shell/testing/fake-shell';
+import { Installation } from '../installation';
+import { UpdateClient } from '../update-client';
+
+const tell = (step: string) => () => {
+  writeSync(1, `${step}\n`);
+};
+
+export async function update(folder: string, updateKey: string, feedUrl: string): Promise<void> {
+  const installation = new Installation(folder, { version: '1.0.0', updateKey });
+  const client = new UpdateClient(
+    { app: new FakeShell().app, installation, feedUrl, channel: null, autoDownload: true },
+    {
+      checking: tell('checking'),
+      available: tell('available'),
+      notAvailable: tell('not available'),
+      progress: ({ percent }) => percent === 100 && tell('loaded')(),
+      downloaded: tell('downloaded'),
+      failed: (error) => console.error(error),
+    },
+  );
+  const { download } = await client.check();
+  await download;
+  await client.quitAndInstall(false);
+  tell('installed')();
+  await setTimeout(10_000); // it is to be killed
+}

@@ -1,0 +1,8 @@
+/** The browser is to blame, and another one might do. */
+export class BrowserFailure extends Error {}
+
+export class NoBrowser extends BrowserFailure {
+  constructor() {
+    super('No Chromium, Chrome or Edge found. Install one, or set GLIMBRA_DESKTOP_BROWSER.');
+  }
+}

@@ -1,0 +1,61 @@
+// What comes into a page with a file or an answer can neither run there nor call anybody.
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, expect, test } from 'vitest';
+import { endApps, startApp } from './app';
+
+afterAll(endApps);
+
+test('pages run their own scripts and engines alone, and load nothing from elsewhere', async () => {
+  const calls: (string | undefined)[] = [];
+  const stranger = createServer(({ url }, answer) => {
+    calls.push(url);
+    answer.writeHead(200, { 'access-control-allow-origin': '*' }).end();
+  });
+  stranger.listen(0, '127.0.0.1');
+  await once(stranger, 'listening');
+  const { port } = stranger.address() as AddressInfo;
+  const page = await startApp().page();
+
+  const happened = await page.evaluate(async (origin) => {
+    const load = (element: HTMLElement) =>
+      new Promise((resolve) => {
+        element.onload = () => resolve('loaded');
+        element.onerror = () => resolve('refused');
+        document.body.append(element);
+      });
+    const create = <Name extends keyof HTMLElementTagNameMap>(name: Name, properties: object) =>
+      Object.assign(document.createElement(name), properties);
+    const blob = URL.createObjectURL(new Blob(['postMessage("runs")'], { type: 'text/javascript' }));
+    const module = Uint8Array.of(0, 97, 115, 109, 1, 0, 0, 0);
+    document.body.append(create('script', { textContent: 'window.isForeign = true' }));
+    return {
+      fetch: await fetch(`${origin}/fetch`).then(
+        () => 'loaded',
+        () => 'refused',
+      ),
+      image: await load(create('img', { src: `${origin}/image` })),
+      script: await load(create('script', { src: `${origin}/script` })),
+      inlineScript: 'isForeign' in window ? 'runs' : 'refused',
+      worker: await new Promise((resolve) => {
+        const worker = new Worker(blob);
+        worker.onmessage = () => resolve('runs');
+        worker.onerror = () => resolve('refused');
+      }),
+      dataImage: await load(create('img', { src: 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>' })),
+      engine: await WebAssembly.compile(module).then(() => 'runs'),
+    };
+  }, `http://127.0.0.1:${port}`);
+  stranger.close();
+  expect(calls).toEqual([]);
+  expect(happened).toEqual({
+    fetch: 'refused',
+    image: 'refused',
+    script: 'refused',
+    inlineScript: 'refused',
+    worker: 'refused',
+    dataImage: 'loaded',
+    engine: 'runs',
+  });
+});

@@ -1,0 +1,33 @@
+/** Whole percent, 0 to 200. */
+export interface BasicEditAdjustments {
+  readonly brightness: number;
+  readonly contrast: number;
+  readonly saturation: number;
+}
+
+export const NO_ADJUSTMENTS: BasicEditAdjustments = { brightness: 100, contrast: 100, saturation: 100 };
+
+export function isAdjusted({ brightness, contrast, saturation }: BasicEditAdjustments): boolean {
+  return brightness !== 100 || contrast !== 100 || saturation !== 100;
+}
+
+/** Writes the adjusted colours of `source` to `target`, which may be the same. Alpha stays. */
+export function applyBasicAdjustments(
+  source: Uint8ClampedArray,
+  { brightness, contrast, saturation }: BasicEditAdjustments,
+  target = source,
+): void {
+  const [b, c, s] = [brightness / 100, contrast / 100, saturation / 100];
+  // The first two steps look at one channel only, which has few values.
+  const levels = Float64Array.from({ length: 256 }, (_, level) => c * (level * b) + 128 * (1 - c));
+  for (let at = 0; at < source.length; at += 4) {
+    const red = levels[source[at] ?? 0] ?? 0;
+    const green = levels[source[at + 1] ?? 0] ?? 0;
+    const blue = levels[source[at + 2] ?? 0] ?? 0;
+    const luminance = 0.2989 * red + 0.587 * green + 0.114 * blue;
+    target[at] = luminance + s * (red - luminance);
+    target[at + 1] = luminance + s * (green - luminance);
+    target[at + 2] = luminance + s * (blue - luminance);
+    target[at + 3] = source[at + 3] ?? 0;
+  }
+}

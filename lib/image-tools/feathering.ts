@@ -1,0 +1,51 @@
+import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
+
+/** A pixel near an edge may have at most this alpha. */
+interface Cap {
+  readonly x: number;
+  readonly y: number;
+  readonly alpha: number;
+}
+
+/**
+ * Limits the alpha around what was erased by the distance to its edge: nothing at the edge, all of it at `radius` pixels.
+ * The image's own border is no edge. Tells whether a pixel has changed.
+ */
+export function softenEdges(image: PixelImage, erased: Uint8Array, radius: number): boolean {
+  if (radius <= 0) return false;
+  const { data, width, height } = image;
+  const caps = listCaps(radius);
+  let hasChanged = false;
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      if (!erased[y * width + x] || !isEdge(image, erased, x, y)) continue;
+      for (const cap of caps) {
+        const [atX, atY] = [x + cap.x, y + cap.y];
+        if (atX < 0 || atX >= width || atY < 0 || atY >= height) continue;
+        const alpha = 4 * (atY * width + atX) + 3;
+        if ((data[alpha] ?? 0) <= cap.alpha) continue;
+        data[alpha] = cap.alpha;
+        hasChanged = true;
+      }
+    }
+  }
+  return hasChanged;
+}
+
+function isEdge({ width, height }: Size, erased: Uint8Array, x: number, y: number): boolean {
+  const at = y * width + x;
+  return (
+    (x > 0 && !erased[at - 1]) ||
+    (x < width - 1 && !erased[at + 1]) ||
+    (y > 0 && !erased[at - width]) ||
+    (y < height - 1 && !erased[at + width])
+  );
+}
+
+/** Only those that can change something. */
+function listCaps(radius: number): Cap[] {
+  const steps = Array.from({ length: 2 * radius + 1 }, (_, step) => step - radius);
+  return steps
+    .flatMap((y) => steps.map((x) => ({ x, y, alpha: Math.round((255 * Math.hypot(x, y)) / radius) })))
+    .filter(({ alpha }) => alpha < 255);
+}

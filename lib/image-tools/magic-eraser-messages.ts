@@ -1,0 +1,23 @@
+// What a page and its eraser worker tell each other.
+import type { PixelImage } from '@/lib/generator/raster/recipes';
+import { type EraserOperation, eraseInPlace } from './magic-eraser';
+
+export type MagicEraserRequest = EraserOperation & {
+  /** Handed over for good: the answer may come in the same memory. */
+  readonly imageData: PixelImage;
+};
+
+export type MagicEraserResult =
+  | { readonly type: 'complete'; readonly imageData: PixelImage; readonly hasChanges: boolean }
+  | { readonly type: 'error'; readonly message: string };
+
+const TYPES: readonly string[] = ['floodFill', 'rectangle', 'lasso'] satisfies EraserOperation['type'][];
+
+export function answerMagicEraserRequest(request: MagicEraserRequest): MagicEraserResult {
+  try {
+    if (!TYPES.includes(request.type)) throw new Error('Unknown request type');
+    return { type: 'complete', imageData: request.imageData, hasChanges: eraseInPlace(request.imageData, request) };
+  } catch (error) {
+    return { type: 'error', message: error instanceof Error ? error.message : 'Unknown error occurred' };
+  }
+}

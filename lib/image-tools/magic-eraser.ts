@@ -1,0 +1,194 @@
+// Makes parts of an image clear: an area of one colour, a rectangle, or what a drawn line surrounds. Only alpha changes;
+// colours stay, also below what was erased.
+import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
+import { softenEdges } from './feathering';
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export type EraserOperation =
+  | {
+      readonly type: 'floodFill';
+      readonly startX: number;
+      readonly startY: number;
+      /** 0 to 255, for each of the three colour channels on average. */
+      readonly tolerance: number;
+      /** Whole pixels, as in the others. */
+      readonly featherRadius?: number;
+    }
+  | {
+      readonly type: 'rectangle';
+      readonly x1: number;
+      readonly y1: number;
+      readonly x2: number;
+      readonly y2: number;
+      readonly featherRadius?: number;
+    }
+  | { readonly type: 'lasso'; readonly points: readonly Point[]; readonly featherRadius?: number };
+
+/** A byte for each pixel, 1 where it was erased. */
+export type ErasedSet = Uint8Array;
+
+/** The connected area whose colours are close to that of the pixel at the start. */
+export function floodFillErase(
+  image: PixelImage,
+  startX: number,
+  startY: number,
+  tolerance: number,
+  featherRadius = 0,
+): PixelImage {
+  return eraseInCopy(image, { type: 'floodFill', startX, startY, tolerance, featherRadius });
+}
+
+/** Two opposite corners, in any order. */
+export function rectangleErase(
+  image: PixelImage,
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+  featherRadius = 2,
+): PixelImage {
+  return eraseInCopy(image, { type: 'rectangle', x1, y1, x2, y2, featherRadius });
+}
+
+/** The inside of a polygon, which may cross itself. */
+export function lassoErase(image: PixelImage, points: readonly Point[], featherRadius = 2): PixelImage {
+  return eraseInCopy(image, { type: 'lasso', points, featherRadius });
+}
+
+/** Lets what stayed fade out towards what was erased. */
+export function featherErasedEdges(image: PixelImage, erased: ErasedSet, radius: number): PixelImage {
+  const copy = copyImage(image);
+  softenEdges(copy, erased, radius);
+  return copy;
+}
+
+export function imageDataDiffers(one: PixelImage, other: PixelImage): boolean {
+  return bytesDiffer(one.data, other.data);
+}
+
+export function bytesDiffer(one: Uint8ClampedArray, other: Uint8ClampedArray): boolean {
+  if (one.length !== other.length) return true;
+  const [words, otherWords] = [toWords(one), toWords(other)];
+  for (let index = 0; index < words.length; index++) {
+    if (words[index] !== otherWords[index]) return true;
+  }
+  return false;
+}
+
+/** Erases in the image itself. Tells whether there is something new to show; for a rectangle that always counts as so. */
+export function eraseInPlace(image: PixelImage, operation: EraserOperation): boolean {
+  const { type, featherRadius = type === 'floodFill' ? 0 : 2 } = operation;
+  if (type === 'lasso' && operation.points.length < 3) return false;
+  const erased = new Uint8Array(image.width * image.height);
+  if (type === 'floodFill') markSimilarColors(image, operation, erased);
+  else if (type === 'rectangle') markRectangle(image, operation, erased);
+  else markPolygon(image, operation.points, erased);
+
+  const hasCleared = clearMarked(image, erased);
+  const hasSoftened = softenEdges(image, erased, featherRadius);
+  return hasCleared || hasSoftened || type === 'rectangle';
+}
+
+function eraseInCopy(image: PixelImage, operation: EraserOperation): PixelImage {
+  const copy = copyImage(image);
+  eraseInPlace(copy, operation);
+  return copy;
+}
+
+const copyImage = ({ data, width, height }: PixelImage): PixelImage => ({ data: data.slice(), width, height });
+
+/** One number for each pixel. */
+const toWords = ({ buffer, byteOffset, length }: Uint8ClampedArray) => new Uint32Array(buffer, byteOffset, length >> 2);
+
+function clearMarked({ data }: PixelImage, erased: ErasedSet): boolean {
+  let hasChanged = false;
+  for (let index = 0; index < erased.length; index++) {
+    const alpha = 4 * index + 3;
+    if (!erased[index] || !data[alpha]) continue;
+    data[alpha] = 0;
+    hasChanged = true;
+  }
+  return hasChanged;
+}
+
+/** Goes from run to run: each row's pixels side by side are marked at once, their neighbours above and below wait. */
+function markSimilarColors(
+  { data, width, height }: PixelImage,
+  { startX, startY, tolerance }: Extract<EraserOperation, { type: 'floodFill' }>,
+  erased: ErasedSet,
+): void {
+  if (!(startX >= 0 && startX < width && startY >= 0 && startY < height)) return;
+  const start = startY * width + startX;
+  const [red = 0, green = 0, blue = 0] = data.subarray(4 * start);
+  const limit = 3 * tolerance;
+  const isWanted = (pixel: number) => {
+    if (erased[pixel]) return false;
+    const at = 4 * pixel;
+    const [r, g, b] = [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0];
+    return Math.abs(r - red) + Math.abs(g - green) + Math.abs(b - blue) <= limit;
+  };
+
+  const waiting = [start];
+  for (let pixel = waiting.pop(); pixel !== undefined; pixel = waiting.pop()) {
+    if (!isWanted(pixel)) continue;
+    const row = pixel - (pixel % width);
+    let from = pixel;
+    while (from > row && isWanted(from - 1)) from--;
+    let to = pixel + 1;
+    while (to < row + width && isWanted(to)) to++;
+    erased.fill(1, from, to);
+    for (const neighbours of [from - width, from + width]) {
+      if (neighbours < 0 || neighbours >= erased.length) continue;
+      let wasWanted = false;
+      for (let next = neighbours; next < neighbours + to - from; next++) {
+        const wanted = isWanted(next);
+        if (wanted && !wasWanted) waiting.push(next);
+        wasWanted = wanted;
+      }
+    }
+  }
+}
+
+function markRectangle(
+  { width, height }: Size,
+  { x1, y1, x2, y2 }: Extract<EraserOperation, { type: 'rectangle' }>,
+  erased: ErasedSet,
+): void {
+  const left = Math.max(0, Math.floor(Math.min(x1, x2)));
+  const right = Math.min(width - 1, Math.floor(Math.max(x1, x2)));
+  const bottom = Math.min(height - 1, Math.floor(Math.max(y1, y2)));
+  for (let y = Math.max(0, Math.floor(Math.min(y1, y2))); y <= bottom && left <= right; y++) {
+    erased.fill(1, y * width + left, y * width + right + 1);
+  }
+}
+
+/** A pixel counts by its top left corner, and is inside when an odd number of edges lies to its right. */
+function markPolygon({ width, height }: Size, points: readonly Point[], erased: ErasedSet): void {
+  const rows = points.map(({ y }) => y);
+  const bottom = Math.min(height - 1, Math.ceil(rows.reduce((a, b) => Math.max(a, b))));
+  for (let y = Math.max(0, Math.floor(rows.reduce((a, b) => Math.min(a, b)))); y <= bottom; y++) {
+    const crossings = findCrossings(points, y);
+    for (let pair = 0; pair < crossings.length; pair += 2) {
+      const from = Math.max(0, Math.ceil(crossings[pair] ?? 0));
+      const to = Math.min(width, Math.ceil(crossings[pair + 1] ?? 0));
+      if (from < to) erased.fill(1, y * width + from, y * width + to);
+    }
+  }
+}
+
+/** Where the polygon's edges meet a row, from left to right. There is always an even number of them. */
+function findCrossings(points: readonly Point[], y: number): number[] {
+  const crossings: number[] = [];
+  let last = points.at(-1);
+  for (const point of points) {
+    if (last && point.y > y !== last.y > y) {
+      crossings.push(((last.x - point.x) * (y - point.y)) / (last.y - point.y) + point.x);
+    }
+    last = point;
+  }
+  return crossings.sort((a, b) => a - b);
+}

@@ -1,0 +1,73 @@
+// Brings pictures into strips and out again. Large ones take seconds: the page stays free between two strips.
+import { loadPicture } from '@/lib/utils/image/load-picture';
+import { applyBasicAdjustments, type BasicEditAdjustments, isAdjusted } from './adjustments';
+import { createStripImage, STRIP_ROWS, type StripImage } from './strip-image';
+
+/** Vector drawings have no pixels of their own. Their longer side gets at least as many as an icon needs. */
+const VECTOR_SIDE = 1024;
+
+interface DecodedPicture {
+  readonly source: ImageBitmap | HTMLImageElement;
+  readonly width: number;
+  readonly height: number;
+  readonly release: () => void;
+}
+
+export async function readPicture(file: Blob, signal?: AbortSignal): Promise<StripImage> {
+  const { source, width, height, release } = await decode(file);
+  try {
+    const context = createContext(width, Math.min(height, STRIP_ROWS));
+    return await createStripImage({ width, height }, async (from, to) => {
+      await makeRoom();
+      signal?.throwIfAborted();
+      context.clearRect(0, 0, width, STRIP_ROWS);
+      context.drawImage(source, 0, -from, width, height);
+      return context.getImageData(0, 0, width, to - from).data;
+    });
+  } finally {
+    release();
+  }
+}
+
+/** The image as a PNG, in its adjusted colours. */
+export async function writePng(image: StripImage, adjustments: BasicEditAdjustments): Promise<Blob> {
+  const context = createContext(image.width, image.height);
+  for (const [index, strip] of image.strips.entries()) {
+    await makeRoom();
+    const pixels = isAdjusted(adjustments) ? strip.slice() : strip;
+    if (pixels !== strip) applyBasicAdjustments(pixels, adjustments);
+    context.putImageData(new ImageData(pixels, image.width), 0, index * STRIP_ROWS);
+  }
+  try {
+    return await context.canvas.convertToBlob({ type: 'image/png' });
+  } catch (error) {
+    throw new Error('Failed to create blob', { cause: error });
+  } finally {
+    // The memory would stay until the next clean-up.
+    context.canvas.width = 1;
+    context.canvas.height = 1;
+  }
+}
+
+export function createContext(width: number, height: number): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to get temp canvas context');
+  return context;
+}
+
+async function decode(file: Blob): Promise<DecodedPicture> {
+  if (!file.type.startsWith('image/svg')) {
+    const source = await createImageBitmap(file);
+    return { source, width: source.width, height: source.height, release: () => source.close() };
+  }
+  const url = URL.createObjectURL(file);
+  const source = await loadPicture(url, 'Failed to load image').finally(() => URL.revokeObjectURL(url));
+  const scale = Math.max(1, VECTOR_SIDE / Math.max(source.naturalWidth, source.naturalHeight));
+  const [width, height] = [source.naturalWidth, source.naturalHeight].map((side) => Math.round(side * scale));
+  return { source, width: width || VECTOR_SIDE, height: height || VECTOR_SIDE, release: () => {} };
+}
+
+/** Lets the page answer its user. */
+async function makeRoom(): Promise<void> {
+  await globalThis.scheduler?.yield?.();
+}
