@@ -268,7 +268,10 @@ test('dropped images are imported, other files are not, and nothing ever opens i
   // Or the engine turns away files that are let go right after it.
   expect(drag('dragenter')).toBe(true);
   drag('dragleave');
+  drag('dragover');
   await expect.element(overlay).toBeVisible();
+  drag('dragleave');
+  await expect.element(overlay).not.toBeInTheDocument();
   expect([drag('dragover'), drag('drop', carry(picture('a.txt', 'text/plain'), picture('b.png')))]).toEqual([
     true,
     true,
