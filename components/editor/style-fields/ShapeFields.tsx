@@ -47,7 +47,7 @@ const MARKS: Readonly<Record<IconShape, string>> = {
   square: getShapePath('square'),
   rounded: getShapePath('rounded', 16),
   circle: getShapePath('circle'),
-  squircle: 'M 0 0.5 C 0 0.14 0.14 0 0.5 0 S 1 0.14 1 0.5 S 0.86 1 0.5 1 S 0 0.86 0 0.5 Z',
+  squircle: 'M 0 0.5 C 0 0.1 0.1 0 0.5 0 S 1 0.1 1 0.5 S 0.9 1 0.5 1 S 0 0.9 0 0.5 Z',
 };
 
 function ShapeMark({ shape }: { shape: IconShape }) {
