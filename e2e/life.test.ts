@@ -1,6 +1,6 @@
 // The host's life as a user sees it: on a real screen with a window manager and a panel, and without any of it.
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { startBus, type TestBus } from '@/desktop/shell/testing/bus';
@@ -105,6 +105,24 @@ it('gives up a hidden window after a while, but not with unsaved work in it', as
   await clickInTray('Open Glimbra');
   await app.page();
   await countWindows(1);
+});
+
+it('opens on the desktop from which it is started again, though it came up without one', async () => {
+  const app = startApp({ args: ['--background'], env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: undefined } });
+  await eventually('it runs', () => existsSync(join(app.folder, 'glimbra-desktop.sqlite')));
+  await startAgain(app);
+  await countWindows(1);
+  await eventually('there is an icon in the tray', () => panel.items[0]);
+});
+
+it('offers to end an instance that hangs', async () => {
+  const hanging = startApp();
+  await hanging.page();
+  hanging.signal('SIGSTOP');
+  const next = startApp({ folder: hanging.folder });
+  // "Cancel" has the focus.
+  await answerDialog('', hanging.exited, 'Right', 'Return');
+  await next.page();
 });
 
 it('serves its page without a display, and ends when it is told to', async () => {

@@ -237,6 +237,13 @@ export const useUiStore = create<UiState & UiActions>()(
   })),
 );
 
+/** One of the dialogs that edit an image stands over the editor. */
+export const useIsEditingImage = () =>
+  useUiStore(
+    ({ aiEditDialog, basicEditDialog, vectorizeDialog, segmentDialog, upscaleDialog }) =>
+      aiEditDialog.open || basicEditDialog.open || vectorizeDialog.open || segmentDialog.open || upscaleDialog.open,
+  );
+
 // Only a change of these two is written: another page may have saved newer ones meanwhile.
 useUiStore.subscribe(
   ({ styleEditorPosition, previewBackground }) => JSON.stringify({ styleEditorPosition, previewBackground }),

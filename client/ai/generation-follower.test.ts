@@ -57,7 +57,6 @@ const inputs: GenerationInputs = {
   model,
   numImages: 2,
   references: [],
-  referenceImageMegapixels: 0,
   realtimeSearching: false,
 };
 const generate = (change: Partial<GenerationInputs> = {}) => follower.queueGeneration({ ...inputs, ...change }, TEXTS);

@@ -17,6 +17,7 @@ import type { AiJobUpdate } from './job-updates';
 import { type AiPredictionRecord, parsePredictions, requestPredictions } from './prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from './queue-job';
 import { readReferenceImages } from './reference-images';
+import { measureReferenceMegapixels } from './reference-size';
 
 const GENERATION_TOOL = 'glimbra_ai_generate';
 
@@ -68,9 +69,12 @@ export class GenerationFollower {
 
   async #queue(inputs: GenerationInputs, skeletonIds: readonly string[], account: AccountScope): Promise<void> {
     const { expectedNamespace } = account;
-    const references = await readReferenceImages(inputs.references, expectedNamespace);
+    const [references, megapixels] = await Promise.all([
+      readReferenceImages(inputs.references, expectedNamespace),
+      inputs.model.hasDynamicPricing ? measureReferenceMegapixels(inputs.references) : 0,
+    ]);
     if (!account.isCurrent()) return;
-    const request = buildAiQueueRequest(inputs, references);
+    const request = buildAiQueueRequest(inputs, references, megapixels);
     const { jobId, predictionIds, creditsRemaining } = await queueAiJob('/api/ai/queue', request, expectedNamespace);
     if (!account.isCurrent()) return;
     if (creditsRemaining !== undefined) useCreditsStore.getState().setBalance(creditsRemaining);

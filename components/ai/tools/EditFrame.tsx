@@ -10,6 +10,8 @@ export interface EditFrameProps {
   readonly onOpenChange: (open: boolean) => void;
   /** The cross in the head; as `onOpenChange(false)` when absent. */
   readonly onClose?: () => void;
+  /** Nothing gets the focus at first, unless this gives it to something. */
+  readonly onOpenAutoFocus?: (event: Event) => void;
   readonly icon: ReactNode;
   readonly title: string;
   /** Behind the title: a badge. */
@@ -28,6 +30,7 @@ export function EditFrame({
   open,
   onOpenChange,
   onClose = () => onOpenChange(false),
+  onOpenAutoFocus = (event) => event.preventDefault(),
   icon,
   title,
   badge,
@@ -42,6 +45,7 @@ export function EditFrame({
       <DialogContent
         plain
         hideCloseButton
+        onOpenAutoFocus={onOpenAutoFocus}
         className="flex h-[85dvh] max-h-none w-[calc(85dvh+400px)] max-w-[calc(100vw-32px)] flex-col gap-0 overflow-hidden p-0 sm:p-0"
       >
         <header className="flex h-14 shrink-0 items-center border-line border-b">

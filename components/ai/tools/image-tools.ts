@@ -11,6 +11,7 @@
 import { Brush, ImageUpscale, type LucideIcon, Pencil, Scissors, Spline } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { AiJobImage } from '@/client/materials/cloud-images';
+import { onDemand } from '@/components/ui';
 import type { UiDictionary } from '@/i18n';
 import { useUiStore } from '@/stores/ui';
 import type {
@@ -47,7 +48,7 @@ export const imageTools = {
     label: (t) => t.basicEdit.contextMenu.basicEdit,
     shortLabel: (t) => t.basicEdit.shortTitle,
     needs: 'nothing',
-    dialog: null,
+    dialog: onDemand(async () => (await import('./basic-edit/BasicEditDialog')).BasicEditDialog),
     open: ({ imageUrl, imageId, displayName }) => ui.openBasicEditDialog(imageUrl, imageId, displayName),
   }),
   repaint: tool<AIEditDialogProps>({

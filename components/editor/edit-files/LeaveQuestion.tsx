@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react';
-import { onDemand, useMountOnFirstOpen } from '@/components/ui';
+import { UnsavedWorkDialog } from '@/components/frame';
+import { useMountOnFirstOpen } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { LeaveAnswer } from '@/desktop/shared/leaving';
 import { useEditorStore } from '@/stores/editor';
 import { useEditFiles } from './use-edit-files';
 import { holdsUnsavedWork, useUnsavedChanges } from './use-unsaved-changes';
-
-const UnsavedWorkDialog = onDemand(async () => (await import('./UnsavedWorkDialog')).UnsavedWorkDialog);
 
 type Settle = (answer: LeaveAnswer) => void;
 

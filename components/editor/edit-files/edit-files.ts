@@ -9,7 +9,8 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
 import type { UiDictionary } from '@/i18n';
-import { generateIconPNG, loadImageAsDataUrl } from '@/lib/generator/compositor';
+import { generateIconPNG } from '@/lib/generator/compositor';
+import { loadImageAsDataUrl, loadRenderSource } from '@/lib/generator/load-image';
 import {
   generateGlimbraFilename,
   loadGlimbraFile,
@@ -91,7 +92,7 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   if (!image) return editor.setError('No image to export');
   editor.setError(null);
   try {
-    const source = await loadImageAsDataUrl(image.preview);
+    const source = await loadRenderSource(image.preview);
     const { naturalWidth, naturalHeight } = await loadPicture(source, 'Failed to load image');
     const size = Math.max(naturalWidth, naturalHeight);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);

@@ -1,9 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { carriesFiles, getDraggedImages, markOwnDrag } from '@/lib/utils/dragged-files';
 import { isEditableText } from '../editable-text';
 import { importImageFiles } from './import-images';
-
-/** Marks what is dragged from within the page: its pictures travel as files too, and must not be imported again. */
-const OWN_DRAG = 'application/x-glimbra';
 
 /** The page hears `dragover` again at once when the pointer has only gone on to another element. */
 const AFTER_LEAVE_MS = 150;
@@ -37,9 +35,7 @@ export function useImageDrop(isActive: boolean): boolean {
     // A drop area of its own, such as the strip of recent materials, has taken the files.
     if (event.defaultPrevented) return;
     keepPage(event);
-    const images = [...(carriesFiles(event.dataTransfer) ? event.dataTransfer.files : [])].filter(({ type }) =>
-      type.startsWith('image/'),
-    );
+    const images = getDraggedImages(event.dataTransfer);
     if (isActive && images.length > 0) importImageFiles(images);
   });
 
@@ -51,7 +47,7 @@ export function useImageDrop(isActive: boolean): boolean {
     const dropOnRemoved = (event: Event) => {
       if (event instanceof DragEvent && event.target instanceof Node && !event.target.isConnected) drop(event);
     };
-    document.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(OWN_DRAG, '1'), { signal });
+    document.addEventListener('dragstart', ({ dataTransfer }) => markOwnDrag(dataTransfer), { signal });
     document.addEventListener('dragenter', (event) => move(event), { signal });
     document.addEventListener('dragleave', () => leave(), { signal });
     document.addEventListener(
@@ -75,8 +71,4 @@ export function useImageDrop(isActive: boolean): boolean {
 /** Text that is dragged into a text field is left to the field. */
 function keepPage(event: DragEvent): void {
   if (carriesFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
-}
-
-function carriesFiles(data: DataTransfer | null): data is DataTransfer {
-  return data?.types.includes('Files') === true && !data.types.includes(OWN_DRAG);
 }

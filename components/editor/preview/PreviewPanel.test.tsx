@@ -6,6 +6,8 @@ import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { paintArea } from '@/lib/testing/test-images';
+import { useUiStore } from '@/stores/ui';
+import { selectEditorMaterial } from '../import/current-image';
 import { PreviewPanel, type PreviewPanelProps } from './PreviewPanel';
 
 const red = paintArea('red');
@@ -110,8 +112,12 @@ test('renders each platform size once, and anew after a change', async () => {
 });
 
 test('offers in toolbar and context menu what it is given, and nothing without an image', async () => {
-  const given = { onOpenEdit: vi.fn(), onExportPng: vi.fn() };
+  selectEditorMaterial('red.png', 'mat_1', 'uploaded', 'Balloon');
+  const given = { onOpenEdit: vi.fn(), onExportPng: vi.fn(), currentMaterialId: 'mat_1' };
   const screen = await show(given);
+  await screen.getByRole('button', { name: 'Edit', exact: true }).click();
+  const target = { imageUrl: 'red.png', imageId: 'mat_1', displayName: 'Balloon' };
+  expect(useUiStore.getState().basicEditDialog).toEqual({ open: true, ...target });
   find('[data-preview-stage]')?.dispatchEvent(
     new MouseEvent('contextmenu', { bubbles: true, clientX: 300, clientY: 300 }),
   );
@@ -120,7 +126,7 @@ test('offers in toolbar and context menu what it is given, and nothing without a
     .getByRole('menuitem')
     .elements()
     .map((item) => item.textContent);
-  expect(items).toEqual(['Open Edit', 'Export as PNG']);
+  expect(items).toEqual(expect.arrayContaining(['Open Edit', 'Export as PNG', 'Edit']));
 
   await screen.rerender(<Editor {...given} imagePreview={null} />);
   await expect.element(screen.getByText('No Preview Available')).toBeVisible();

@@ -19,11 +19,16 @@ export function drawCropOverlay(
   { x, y, size }: BasicEditCropBox,
   picture: Frame,
 ): void {
-  const shade = new Path2D();
-  shade.rect(0, 0, picture.width, picture.height);
-  shade.rect(x, y, size, size);
+  const around = new Path2D();
+  around.rect(0, 0, picture.width, picture.height);
+  around.rect(x, y, size, size);
+  context.save();
+  context.beginPath();
+  context.rect(0, 0, picture.width, picture.height);
+  context.clip();
   context.fillStyle = 'rgba(0, 0, 0, 0.6)';
-  context.fill(shade, 'evenodd');
+  context.fill(around, 'evenodd');
+  context.restore();
 
   context.lineWidth = 1;
   context.strokeStyle = 'rgba(255, 255, 255, 0.4)';

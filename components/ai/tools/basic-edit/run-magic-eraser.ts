@@ -31,7 +31,8 @@ function findRows({ height }: StripImage, operation: EraserOperation): [from: nu
   const rows = operation.type === 'lasso' ? operation.points.map(({ y }) => y) : [operation.y1, operation.y2];
   // Rows beside the erased ones show where its edge is, and fade.
   const reach = (operation.featherRadius ?? 2) + 2;
-  const [top, bottom] = [Math.min(...rows) - reach, Math.max(...rows) + reach];
+  const top = rows.reduce((a, b) => Math.min(a, b)) - reach;
+  const bottom = rows.reduce((a, b) => Math.max(a, b)) + reach;
   const last = Math.ceil(height / STRIP_ROWS) - 1;
   const first = Math.min(last, Math.max(0, Math.floor(top / STRIP_ROWS)));
   const end = Math.min(last, Math.max(first, Math.floor(bottom / STRIP_ROWS)));

@@ -1,0 +1,31 @@
+import { Toaster } from '@/app/layout/Toaster';
+import { imageTools } from '@/components/ai';
+import { ImageDialogs } from '@/components/editor/screen/ImageDialogs';
+import { useEditorAccount } from '@/components/editor/screen/use-editor-account';
+
+import picture from '@/components/ui/logo.svg';
+import { showPage } from './show-page';
+
+// For developers: the dialogs that edit an image, at /gallery/image-tools.html. `tool=segment` opens another one than
+// "edit", `image=` takes the address of a picture, `language=ja` shows another language.
+
+const asked = new URLSearchParams(location.search);
+
+function Dialogs() {
+  return (
+    <>
+      <ImageDialogs account={useEditorAccount(null)} onOpenTopup={() => console.info('Credits are asked for')} />
+      <Toaster />
+    </>
+  );
+}
+
+const tool = Object.entries(imageTools).find(([id]) => id === asked.get('tool'))?.[1] ?? imageTools.edit;
+tool.open({
+  imageUrl: asked.get('image') ?? picture,
+  imageId: 'sample',
+  sourceType: 'uploaded',
+  displayName: 'Sample',
+  editSetId: null,
+});
+await showPage(Dialogs);

@@ -1,0 +1,57 @@
+import type { ReactNode } from 'react';
+import { Collapsible, CollapsibleContent, Ellipsis } from '@/components/ui';
+import { cn } from '@/lib/utils/cn';
+
+export interface ActionRowProps {
+  readonly icon: ReactNode;
+  readonly label: string;
+  readonly isOn?: boolean;
+  /** In percent: the row fills with it, and can't be pressed meanwhile. */
+  readonly progress?: number;
+  /** Without a ground of its own. */
+  readonly isPlain?: boolean;
+  readonly disabled?: boolean;
+  readonly onClick?: () => void;
+  /** The tool's options: they unfold in the row while it is on. */
+  readonly children?: ReactNode;
+}
+
+export function ActionRow({ icon, label, isOn, progress, isPlain, disabled, onClick, children }: ActionRowProps) {
+  const isBusy = progress !== undefined;
+  return (
+    <Collapsible
+      open={isOn ?? false}
+      className={cn(
+        'relative shrink-0 overflow-hidden rounded-card border border-transparent transition-colors',
+        !isPlain && 'bg-well',
+        isOn && 'border-primary-line bg-primary-soft',
+        disabled && 'opacity-50',
+      )}
+    >
+      {isBusy && (
+        <span
+          aria-hidden="true"
+          className="absolute inset-y-0 left-0 bg-primary-soft-press transition-[width]"
+          style={{ width: `${progress}%` }}
+        />
+      )}
+      <button
+        type="button"
+        aria-pressed={isBusy || isPlain ? undefined : (isOn ?? false)}
+        aria-busy={isBusy || undefined}
+        aria-disabled={isBusy || undefined}
+        disabled={disabled}
+        onClick={onClick}
+        className={cn(
+          'relative flex h-9.5 w-full items-center gap-2.5 rounded-card px-3 font-medium text-fg text-ui transition-colors [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-fg-muted',
+          isOn ? '[&_svg]:text-primary' : 'hover:bg-control-hover disabled:pointer-events-none',
+          isPlain && 'text-fg-muted hover:text-fg',
+        )}
+      >
+        {icon}
+        <Ellipsis>{label}</Ellipsis>
+      </button>
+      {children && <CollapsibleContent>{children}</CollapsibleContent>}
+    </Collapsible>
+  );
+}

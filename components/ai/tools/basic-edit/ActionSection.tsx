@@ -1,0 +1,64 @@
+import { Crop, Eraser, ImageMinus, RotateCcw } from 'lucide-react';
+import { useStore } from 'zustand';
+import { Section, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { ActionRow } from './ActionRow';
+import { EraserOptions } from './EraserOptions';
+import type { ImageEdit } from './image-edit';
+
+/** The tools that take the picture over while they are on, and those that act at once. */
+export function ActionSection({ edit }: { readonly edit: ImageEdit }) {
+  const t = useLanguage().t.basicEdit;
+  const { isLoading, image, mode, removal, hasChanges } = useStore(edit.store);
+  const isUnready = isLoading || !image;
+  const [isCropping, isErasing] = [mode === 'crop', mode === 'erase'];
+  return (
+    <Section title={t.actions}>
+      <div className="flex flex-col gap-1.5">
+        <ActionRow
+          icon={<Crop />}
+          label={isCropping ? t.cropMode : t.crop}
+          isOn={isCropping}
+          disabled={isUnready || removal !== null || isErasing}
+          onClick={() => edit.setMode(isCropping ? null : 'crop')}
+        />
+        <ActionRow
+          icon={<Eraser />}
+          label={isErasing ? t.magicEraserMode : t.magicEraser}
+          isOn={isErasing}
+          disabled={isUnready || removal !== null || isCropping}
+          onClick={() => edit.setMode(isErasing ? null : 'erase')}
+        >
+          <EraserOptions edit={edit} />
+        </ActionRow>
+        <RemovalRow edit={edit} disabled={isUnready || mode !== null} />
+        <ActionRow
+          icon={<RotateCcw />}
+          label={t.reset}
+          isPlain
+          disabled={isUnready || mode !== null || !hasChanges}
+          onClick={() => edit.reset()}
+        />
+      </div>
+    </Section>
+  );
+}
+
+/** While it works, its row fills from left to right. */
+function RemovalRow({ edit, disabled }: { readonly edit: ImageEdit; readonly disabled: boolean }) {
+  const t = useLanguage().t.basicEdit;
+  const removal = useStore(edit.store, (state) => state.removal);
+  if (!removal) {
+    return (
+      <ActionRow
+        icon={<ImageMinus />}
+        label={t.removeBackground}
+        disabled={disabled}
+        onClick={() => void edit.removeBackground()}
+      />
+    );
+  }
+  const { phase, progress } = removal;
+  const work = phase === 'downloading' ? t.downloadingModel : t.processingImage;
+  return <ActionRow icon={<Spinner />} label={`${work}... ${progress}%`} isOn progress={progress} />;
+}

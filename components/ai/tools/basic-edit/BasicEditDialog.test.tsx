@@ -1,0 +1,204 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { paintPicture, readPixels } from '@/lib/testing/test-images';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { useToast } from '@/stores/toast';
+import { BasicEditDialog } from './BasicEditDialog';
+
+/** Red at the left, blue at the right. */
+const flag = paintPicture(400, 200, (context) => {
+  context.fillStyle = 'red';
+  context.fillRect(0, 0, 200, 200);
+  context.fillStyle = 'blue';
+  context.fillRect(200, 0, 200, 200);
+});
+const [red, blue, clear] = [
+  [255, 0, 0, 255],
+  [0, 0, 255, 255],
+  [0, 0, 0, 0],
+];
+
+/** Real ones would take the Escape key. */
+const Toasts = () => useToast().toasts.map(({ id, title }) => <p key={id}>{title}</p>);
+
+const onOpenChange = vi.fn();
+const onSaveComplete = vi.fn();
+const log = vi.fn();
+const never = () => new Promise<never>(() => {});
+
+beforeEach(() => {
+  for (const spy of [onOpenChange, onSaveComplete, log]) spy.mockReset();
+  vi.spyOn(console, 'error').mockImplementation(log);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  useSessionStore.getState().reset();
+});
+
+async function open(answers: FakeAnswers = {}, sourceImageUrl = flag) {
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'materials.list': [],
+    'materials.importBytes': sampleMaterial({
+      id: 'mat_2',
+      namespace: 'user:ada',
+      assetUrl: 'glimbra-local://material/mat_2',
+    }),
+    ...answers,
+  });
+  await render(
+    <>
+      <BasicEditDialog open {...{ onOpenChange, onSaveComplete, sourceImageUrl }} canSyncToCloud />
+      <Toasts />
+    </>,
+    { wrapper: TestLanguage },
+  );
+  await expect.element(page.getByText('Loading...')).not.toBeInTheDocument();
+  const readSaved = async () => {
+    const [[saved] = []] = host.calls('materials.importBytes');
+    return readPixels(new Blob([new Uint8Array(saved?.data ?? [])]));
+  };
+  return { host, readSaved };
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('spinbutton', { name });
+const picture = () => document.querySelectorAll('canvas');
+/** A place in the picture, in its pixels: it is shown as large as it is. */
+const at = (x: number, y: number) => {
+  const { left = 0, top = 0 } = picture()[0]?.getBoundingClientRect() ?? {};
+  return { bubbles: true, clientX: left + x, clientY: top + y };
+};
+const shownAt = (x: number, y: number) => [...(picture()[0]?.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])];
+
+test('what was cropped, erased and adjusted is saved as a new material, without waiting for the cloud', async () => {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const { host, readSaved } = await open({ 'api.request': never, 'materials.list': never });
+  await expect.element(button('Save as New Material')).toBeDisabled();
+
+  await button('Crop').click();
+  await expect.element(field('Brightness')).toBeDisabled();
+  await button('Apply Crop').click();
+  await expect.element(page.getByText('Crop applied')).toBeVisible();
+
+  // 160 pixels a side now, half of them red.
+  await button('Magic Eraser').click();
+  picture()[1]?.dispatchEvent(new MouseEvent('click', at(20, 20)));
+  await expect.poll(() => shownAt(20, 20)).toEqual(clear);
+  await button('Done').click();
+
+  await field('Brightness').fill('50');
+  await userEvent.keyboard('{Enter}');
+  await button('Save as New Material').click();
+  await vi.waitFor(() => expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false));
+  expect(onSaveComplete).toHaveBeenCalledExactlyOnceWith('glimbra-local://material/mat_2', 'mat_2');
+  const saved = await readSaved();
+  expect([saved.width, saved.height, saved.at(20, 20), saved.at(120, 20)]).toEqual([160, 160, clear, [0, 0, 128, 255]]);
+  expect(host.calls('materials.importBytes')).toMatchObject([
+    [{ fileName: expect.stringMatching(/^edited-\d+\.png$/), mimeType: 'image/png' }],
+  ]);
+});
+
+test('saving out of the crop leaves its frame out', async () => {
+  const { readSaved } = await open();
+  await field('Saturation').fill('99');
+  await button('Crop').click();
+  await button('Close').click();
+  await button('Save').click();
+  await vi.waitFor(() => expect(onSaveComplete).toHaveBeenCalled());
+  const saved = await readSaved();
+  expect([saved.width, saved.at(1, 1)[0], saved.at(120, 20)[0]]).toEqual([400, 253, 253]);
+});
+
+test('selections are drawn with the pointer, wherever it goes, and slips count for nothing', async () => {
+  await open();
+  await button('Magic Eraser').click();
+  await page.getByRole('radio', { name: 'Rect' }).click();
+  const draw = (...[first, ...path]: readonly (readonly [number, number])[]) => {
+    if (first) picture()[1]?.dispatchEvent(new PointerEvent('pointerdown', at(...first)));
+    for (const point of path) window.dispatchEvent(new PointerEvent('pointermove', at(...point)));
+    window.dispatchEvent(new PointerEvent('pointerup'));
+  };
+  draw([300, 50], [340, 51]);
+  draw([300, 50], [9999, 9999]);
+  await expect.poll(() => shownAt(399, 199)).toEqual(clear);
+  expect([shownAt(299, 199)[3], shownAt(290, 199), shownAt(399, 40)]).toEqual([128, blue, blue]);
+
+  await page.getByRole('radio', { name: 'Lasso' }).click();
+  draw([20, 20], [100, 20]);
+  draw([20, 20], [100, 20], [20, 100]);
+  await expect.poll(() => shownAt(30, 30)).toEqual(clear);
+  expect(shownAt(95, 95)).toEqual(red);
+  for (const _ of [1, 2]) await button('Undo (Ctrl+Z)').click();
+  await expect.element(button('Undo (Ctrl+Z)')).toBeDisabled();
+  expect(shownAt(30, 30)).toEqual(red);
+});
+
+test('closing asks only while there is something to lose', async () => {
+  await open();
+  await field('Contrast').fill('0');
+  expect(shownAt(5, 5)).toEqual([128, 128, 128, 255]);
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.element(page.getByText('Unsaved Changes', { exact: true })).toBeVisible();
+  await button('Cancel').click();
+  expect(onOpenChange).not.toHaveBeenCalled();
+
+  // The keys count in a text field, too.
+  await field('Contrast').click();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(field('Contrast')).toHaveValue('100');
+  await expect.element(button('Save as New Material')).toBeDisabled();
+  await userEvent.keyboard('{Control>}{Shift>}Z{/Shift}{/Control}');
+  await expect.element(field('Contrast')).toHaveValue('0');
+  await button('Reset All Changes').click();
+  await button('Close').click();
+  expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+test('a background that is being removed ends with the dialog or with an undo, without a word', async () => {
+  await open({ 'models.ensure': never });
+  await button('Remove Background').click();
+  await expect.element(page.getByText('Loading model... 0%')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  expect(onOpenChange).not.toHaveBeenCalled();
+  await button('Close').click();
+  expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
+  expect(log).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['an image that cannot be loaded', {}, 'Failed to load image', async () => {}],
+  [
+    'a background that stays',
+    {
+      'models.ensure': () => {
+        throw new Error('Offline');
+      },
+    },
+    'Failed to remove background',
+    () => button('Remove Background').click(),
+  ],
+  [
+    'a full disk',
+    {
+      'materials.importBytes': () => {
+        throw new Error('Disk full');
+      },
+    },
+    'Failed to save image',
+    async () => {
+      await field('Contrast').fill('90');
+      await button('Save as New Material').click();
+    },
+  ],
+] as const)('%s is told, and the dialog stays', async (_, answers, message, act) => {
+  await open(answers, message === 'Failed to load image' ? 'data:image/png,broken' : flag);
+  await act();
+  await expect.element(page.getByText(message)).toBeVisible();
+  expect(onOpenChange).not.toHaveBeenCalled();
+});

@@ -1,0 +1,102 @@
+import { Pencil, Save } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { UnsavedWorkDialog } from '@/components/frame';
+import { Button, useStableCallback } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { BasicEditDialogProps } from '../dialog-props';
+import { EditFrame, EditStage, EditTools } from '../EditFrame';
+import { ActionSection } from './ActionSection';
+import { AdjustmentSection } from './AdjustmentSection';
+import { ImageEdit } from './image-edit';
+import { Picture } from './Picture';
+import { StageFoot } from './StageFoot';
+import { getUndoAction } from './undo-key';
+
+/** Edits an image on this device and saves the result as a new material. */
+export function BasicEditDialog({
+  open,
+  onOpenChange,
+  sourceImageUrl,
+  canSyncToCloud = false,
+  onSaveComplete,
+}: BasicEditDialogProps) {
+  const t = useLanguage().t.basicEdit;
+  const [edit] = useState(() => new ImageEdit(t));
+  const [isAsking, setIsAsking] = useState(false);
+  const isRemoving = useStore(edit.store, ({ removal }) => removal !== null);
+
+  useEffect(() => (open ? edit.open(sourceImageUrl) : undefined), [edit, open, sourceImageUrl]);
+  useUndoKeys(edit, open && !isAsking);
+
+  const close = () => {
+    setIsAsking(false);
+    onOpenChange(false);
+  };
+  const requestClose = () => (edit.store.getState().hasChanges ? setIsAsking(true) : close());
+  const save = async () => {
+    const saved = await edit.save(canSyncToCloud);
+    if (!saved) return;
+    onSaveComplete?.(saved.url, saved.id);
+    close();
+  };
+  return (
+    <>
+      <EditFrame
+        open={open}
+        onOpenChange={(isOpen) => !isOpen && !isRemoving && requestClose()}
+        onClose={requestClose}
+        icon={<Pencil />}
+        title={t.title}
+        description={t.description}
+      >
+        <EditStage foot={<StageFoot edit={edit} />}>
+          <Picture edit={edit} />
+        </EditStage>
+        <EditTools foot={<SaveButton edit={edit} onClick={save} />}>
+          <AdjustmentSection edit={edit} />
+          <ActionSection edit={edit} />
+        </EditTools>
+      </EditFrame>
+      <UnsavedWorkDialog open={open && isAsking} onSave={save} onDiscard={close} onCancel={() => setIsAsking(false)} />
+    </>
+  );
+}
+
+interface SaveButtonProps {
+  readonly edit: ImageEdit;
+  readonly onClick: () => void;
+}
+
+function SaveButton({ edit, onClick }: SaveButtonProps) {
+  const t = useLanguage().t.basicEdit;
+  const { isLoading, mode, hasChanges, isSaving } = useStore(edit.store);
+  return (
+    <Button
+      variant="primary"
+      size="action"
+      icon={<Save />}
+      busy={isSaving}
+      disabled={isLoading || mode !== null || !hasChanges}
+      onClick={onClick}
+    >
+      {isSaving ? t.saving : t.saveAsNew}
+    </Button>
+  );
+}
+
+function useUndoKeys(edit: ImageEdit, isActive: boolean): void {
+  const press = useStableCallback((event: KeyboardEvent) => {
+    const action = getUndoAction(event);
+    if (!action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    edit[action]();
+  });
+  useEffect(() => {
+    if (!isActive) return;
+    // Before any field sees the key.
+    window.addEventListener('keydown', press, { capture: true });
+    return () => window.removeEventListener('keydown', press, { capture: true });
+  }, [press, isActive]);
+}

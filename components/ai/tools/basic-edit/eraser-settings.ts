@@ -1,0 +1,12 @@
+export const MAGIC_ERASER_TOLERANCE_PRESETS = { low: 10, medium: 32, high: 64 } as const;
+
+export interface EraserSettings {
+  readonly tool: 'wand' | 'rectangle' | 'lasso';
+  /** Of the wand; so is `antiAlias`. */
+  readonly tolerance: keyof typeof MAGIC_ERASER_TOLERANCE_PRESETS;
+  readonly antiAlias: boolean;
+  /** Of rectangle and lasso: 0 to 10 pixels. */
+  readonly featherRadius: number;
+}
+
+export const START_ERASER: EraserSettings = { tool: 'wand', tolerance: 'medium', antiAlias: true, featherRadius: 2 };

@@ -1,0 +1,252 @@
+import { createStore } from 'zustand/vanilla';
+import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import type { UiDictionary } from '@/i18n';
+import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
+import { type BasicEditAdjustments, isAdjusted, NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
+import type { EraserOperation } from '@/lib/image-tools/magic-eraser';
+import { readPicture } from '@/lib/image-tools/strip-canvas';
+import { cutSquare, type StripImage } from '@/lib/image-tools/strip-image';
+import { toast } from '@/stores/toast';
+import { type BasicEditCropBox, createCropBox, MIN_CROP_SIDE } from './crop-box';
+import { type EditHistory, isAtStart, NO_HISTORY, recordEntry, stepThrough } from './edit-history';
+import { type EraserSettings, START_ERASER } from './eraser-settings';
+import { removeBackgroundInDialog } from './remove-background';
+import { createMagicEraserWorker, runMagicEraser } from './run-magic-eraser';
+import { type SavedImage, saveEditedImage } from './save-edited-image';
+
+export interface ImageEditState {
+  readonly isLoading: boolean;
+  /** The pixels that are worked on, before they are adjusted; null until there are some. */
+  readonly image: StripImage | null;
+  readonly adjustments: BasicEditAdjustments;
+  readonly history: EditHistory;
+  /** What saving would keep, and closing would lose. */
+  readonly hasChanges: boolean;
+  readonly mode: 'crop' | 'erase' | null;
+  readonly cropBox: BasicEditCropBox | null;
+  readonly eraser: EraserSettings;
+  readonly isErasing: boolean;
+  /** Null while no background is being removed. */
+  readonly removal: BackgroundRemovalProgress | null;
+  readonly isSaving: boolean;
+}
+
+const START: ImageEditState = {
+  isLoading: true,
+  image: null,
+  adjustments: NO_ADJUSTMENTS,
+  history: NO_HISTORY,
+  hasChanges: false,
+  mode: null,
+  cropBox: null,
+  eraser: START_ERASER,
+  isErasing: false,
+  removal: null,
+  isSaving: false,
+};
+
+const ERASER_NAMES = { floodFill: 'Magic', rectangle: 'Rectangle', lasso: 'Lasso' } as const;
+
+/** One image on its way from the material it was to the one it becomes. */
+export class ImageEdit {
+  readonly store = createStore<ImageEditState>(() => START);
+  private initial: StripImage | null = null;
+  private life = new AbortController();
+  private removal: AbortController | null = null;
+  private worker: Worker | null = null;
+
+  constructor(private readonly texts: UiDictionary['basicEdit']) {}
+
+  /** Begins anew with another image. Gives what ends the work on it, and all that still runs. */
+  open(url: string): () => void {
+    const life = new AbortController();
+    this.life = life;
+    this.initial = null;
+    this.store.setState(START);
+    void this.load(url, life.signal);
+    return () => {
+      life.abort();
+      this.endRemoval();
+      this.worker?.terminate();
+      this.worker = null;
+    };
+  }
+
+  private async load(url: string, signal: AbortSignal): Promise<void> {
+    const { url: address, objectUrl } = await resolveDesktopDisplayImage(url);
+    try {
+      const response = await fetch(address, { signal });
+      if (!response.ok) throw new Error(`HTTP ${response.status}`);
+      const image = await readPicture(await response.blob(), signal);
+      signal.throwIfAborted();
+      this.initial = image;
+      this.begin(image);
+    } catch (error) {
+      if (signal.aborted) return;
+      console.error('Failed to load image:', error);
+      toast({ title: this.texts.errors.loadFailed, variant: 'destructive' });
+    } finally {
+      if (objectUrl) URL.revokeObjectURL(objectUrl);
+      if (!signal.aborted) this.store.setState({ isLoading: false });
+    }
+  }
+
+  private begin(image: StripImage): void {
+    const adjustments = NO_ADJUSTMENTS;
+    const history = recordEntry(NO_HISTORY, { imageData: image, adjustments }, image);
+    this.store.setState({ image, adjustments, history, hasChanges: false, mode: null, cropBox: null });
+  }
+
+  adjust(change: Partial<BasicEditAdjustments>): void {
+    const { adjustments: old, hasChanges } = this.store.getState();
+    const adjustments = { ...old, ...change };
+    this.store.setState({ adjustments, hasChanges: hasChanges || isAdjusted(adjustments) });
+  }
+
+  /** Makes a finished adjustment a step of the history, unless it ended where it began. */
+  commitAdjustments(): void {
+    const { image, adjustments, history } = this.store.getState();
+    const last = history.entries[history.index]?.adjustments;
+    if (image && last && !areEqual(last, adjustments)) this.record(image);
+  }
+
+  private record(image: StripImage): void {
+    const { adjustments, history } = this.store.getState();
+    const entry = { imageData: image, adjustments };
+    this.store.setState({ history: recordEntry(history, entry, this.initial ?? image) });
+  }
+
+  private change(image: StripImage): void {
+    this.record(image);
+    this.store.setState({ image, hasChanges: true });
+  }
+
+  undo(): void {
+    this.step(-1);
+  }
+
+  redo(): void {
+    this.step(1);
+  }
+
+  private step(direction: -1 | 1): void {
+    const { history: old, image, mode, cropBox } = this.store.getState();
+    const history = stepThrough(old, direction);
+    const entry = history?.entries[history.index];
+    if (!history || !entry || !image) return;
+    const { imageData, adjustments } = entry;
+    // A background that is being removed belongs to the other image.
+    if (imageData !== image) this.endRemoval();
+    const hasSameSize = imageData.width === image.width && imageData.height === image.height;
+    this.store.setState({
+      history,
+      image: imageData,
+      adjustments,
+      cropBox: mode !== 'crop' || hasSameSize ? cropBox : createCropBox(imageData),
+      hasChanges: !this.initial || !isAtStart(history, this.initial),
+    });
+  }
+
+  reset(): void {
+    if (!this.initial) return;
+    this.endRemoval();
+    this.begin(this.initial);
+  }
+
+  setMode(mode: ImageEditState['mode']): void {
+    const { image } = this.store.getState();
+    if (image) this.store.setState({ mode, cropBox: mode === 'crop' ? createCropBox(image) : null });
+  }
+
+  setCropBox(cropBox: BasicEditCropBox): void {
+    this.store.setState({ cropBox });
+  }
+
+  applyCrop(): void {
+    const { image, cropBox } = this.store.getState();
+    if (!image || !cropBox) return;
+    if (cropBox.size < MIN_CROP_SIDE) {
+      toast({ title: this.texts.errors.cropTooSmall, variant: 'destructive' });
+      return;
+    }
+    this.change(cutSquare(image, cropBox));
+    this.setMode(null);
+    toast({ title: this.texts.cropApplied, variant: 'success' });
+  }
+
+  setEraser(change: Partial<EraserSettings>): void {
+    this.store.setState(({ eraser }) => ({ eraser: { ...eraser, ...change } }));
+  }
+
+  /** One after the other: what is asked for meanwhile counts for nothing. */
+  async erase(operation: EraserOperation): Promise<void> {
+    const { image, isErasing } = this.store.getState();
+    if (!image || isErasing) return;
+    this.store.setState({ isErasing: true });
+    try {
+      this.worker ??= createMagicEraserWorker();
+      const erased = await runMagicEraser(this.worker, image, operation);
+      // Undone meanwhile, the image isn't the one any more from which something was erased.
+      if (erased && this.store.getState().image === image) this.change(erased);
+    } catch (error) {
+      console.error(`${ERASER_NAMES[operation.type]} eraser error:`, error);
+    } finally {
+      this.store.setState({ isErasing: false });
+    }
+  }
+
+  async removeBackground(): Promise<void> {
+    const { image } = this.store.getState();
+    if (!image) return;
+    this.endRemoval();
+    const removal = new AbortController();
+    this.removal = removal;
+    const show = (progress: BackgroundRemovalProgress) =>
+      requestAnimationFrame(() => {
+        if (this.removal === removal) this.store.setState({ removal: progress });
+      });
+    this.store.setState({ removal: { phase: 'downloading', progress: 0, detail: 'Initializing...' } });
+    try {
+      const cutout = await removeBackgroundInDialog(image, removal.signal, show);
+      removal.signal.throwIfAborted();
+      this.change(cutout);
+      toast({ title: this.texts.backgroundRemoved, variant: 'success' });
+    } catch (error) {
+      if (removal.signal.aborted) return;
+      console.error('Background removal error:', error);
+      toast({ title: this.texts.errors.backgroundRemovalFailed, variant: 'destructive' });
+    } finally {
+      if (this.removal === removal) this.endRemoval();
+    }
+  }
+
+  private endRemoval(): void {
+    this.removal?.abort();
+    this.removal = null;
+    this.store.setState({ removal: null });
+  }
+
+  /** Null when it failed, or when the dialog was closed meanwhile: then the image lies among the materials only. */
+  async save(canSyncToCloud: boolean): Promise<SavedImage | null> {
+    const { image, adjustments, isSaving } = this.store.getState();
+    if (!image || isSaving) return null;
+    const { signal } = this.life;
+    this.store.setState({ isSaving: true });
+    try {
+      const saved = await saveEditedImage(image, adjustments, canSyncToCloud);
+      toast({ title: this.texts.saved, variant: 'success' });
+      if (signal.aborted) return null;
+      this.store.setState({ hasChanges: false });
+      return saved;
+    } catch (error) {
+      console.error('Save error:', error);
+      toast({ title: this.texts.errors.saveFailed, variant: 'destructive' });
+      return null;
+    } finally {
+      if (!signal.aborted) this.store.setState({ isSaving: false });
+    }
+  }
+}
+
+const areEqual = (one: BasicEditAdjustments, other: BasicEditAdjustments) =>
+  one.brightness === other.brightness && one.contrast === other.contrast && one.saturation === other.saturation;

@@ -1,0 +1,24 @@
+import { removeImageBackground } from '@/client/background-removal/remove-image-background';
+import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
+import { NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
+import { readPicture, writePng } from '@/lib/image-tools/strip-canvas';
+import type { StripImage } from '@/lib/image-tools/strip-image';
+
+/** The image without its background, in its own colours. */
+export async function removeBackgroundInDialog(
+  image: StripImage,
+  signal: AbortSignal,
+  onProgress: (progress: BackgroundRemovalProgress) => void,
+): Promise<StripImage> {
+  onProgress({ phase: 'downloading', progress: 0, detail: 'Initializing...' });
+  const file = await writePng(image, NO_ADJUSTMENTS);
+  const cutout = await removeImageBackground(file, { signal, onProgress });
+  signal.throwIfAborted();
+  onProgress({ phase: 'processing', progress: 100, detail: 'Finalizing...' });
+  try {
+    return await readPicture(cutout, signal);
+  } catch (error) {
+    signal.throwIfAborted();
+    throw new Error('Failed to load result', { cause: error });
+  }
+}
