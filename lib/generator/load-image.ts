@@ -26,6 +26,21 @@ export function loadImageAsDataUrl(input: string | File): Promise<string> {
   return input.startsWith('data:') ? Promise.resolve(input) : loadUrl(input);
 }
 
+/**
+ * The image as renders take it, from an address. Unlike above, photos stay as they are: to write one anew takes seconds.
+ */
+export async function loadRenderSource(url: string): Promise<string> {
+  if (url.startsWith('data:')) return url;
+  const { url: address, objectUrl } = await resolveDisplayImage(url);
+  try {
+    const file = isSvgAddress(url) ? null : await fetchPicture(address);
+    if (file && !file.type.startsWith(SVG)) return await readAsDataUrl(file);
+  } finally {
+    if (objectUrl) URL.revokeObjectURL(objectUrl);
+  }
+  return loadUrl(url);
+}
+
 async function readFile(file: File): Promise<string> {
   if (file.type !== SVG && !/\.svg$/i.test(file.name)) {
     return readAsDataUrl(file).catch(() => {
