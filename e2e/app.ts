@@ -94,6 +94,12 @@ export class App {
     return browser !== null;
   }
 
+  /** As when the terminal closes from which it was started. */
+  closeOutput(): void {
+    this.#host.stdout?.destroy();
+    this.#host.stderr?.destroy();
+  }
+
   signal(signal: NodeJS.Signals): void {
     this.#host.kill(signal);
   }
