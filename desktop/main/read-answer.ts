@@ -23,8 +23,8 @@ export async function* readPieces({ body }: Response, signal: AbortSignal): Asyn
   }
 }
 
-/** For documents whose greatest length is known. */
-export async function readText(answer: Response, signal: AbortSignal, maxBytes = 1_000_000): Promise<string> {
+/** For answers whose greatest length is known. */
+export async function readBytes(answer: Response, signal: AbortSignal, maxBytes: number): Promise<Buffer<ArrayBuffer>> {
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of readPieces(answer, signal)) {
@@ -32,5 +32,8 @@ export async function readText(answer: Response, signal: AbortSignal, maxBytes =
     if (size > maxBytes) throw new Error('The answer is too long.');
     pieces.push(piece);
   }
-  return Buffer.concat(pieces).toString('utf8');
+  return Buffer.concat(pieces);
 }
+
+export const readText = async (answer: Response, signal: AbortSignal, maxBytes = 1_000_000): Promise<string> =>
+  (await readBytes(answer, signal, maxBytes)).toString('utf8');

@@ -31,6 +31,7 @@ export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu']
 export async function openEditFile(texts: EditFileTexts): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return;
+  useEditorStore.getState().setError(null);
   try {
     const opened = await bridge.files.readBinary();
     if (opened.canceled || !opened.data) return;
@@ -59,6 +60,7 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   const editor = useEditorStore.getState();
   const image = getCurrentImage(editor);
   if (!image) return editor.setError('No image to save');
+  editor.setError(null);
   try {
     const name = image.displayName || 'icon';
     const snapshot = toDesktopSnapshot(editor, editor.currentSourceImageUrl || image.preview);
@@ -88,6 +90,7 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   const editor = useEditorStore.getState();
   const image = getCurrentImage(editor);
   if (!image) return editor.setError('No image to export');
+  editor.setError(null);
   try {
     const source = await loadRenderSource(image.preview);
     const { naturalWidth, naturalHeight } = await loadPicture(source, 'Failed to load image');
