@@ -29,7 +29,10 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
       {start}
       <input
         aria-invalid={invalid || undefined}
-        className={cn('h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-fg-faint', inputClassName)}
+        className={cn(
+          '-my-1 min-w-0 flex-1 bg-transparent py-1 outline-none placeholder:text-fg-faint',
+          inputClassName,
+        )}
         {...props}
       />
       {end}
