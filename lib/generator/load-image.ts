@@ -27,18 +27,33 @@ export function loadImageAsDataUrl(input: string | File): Promise<string> {
 }
 
 /**
- * The image as renders take it, from an address. Unlike above, photos stay as they are: to write one anew takes seconds.
+ * The image at an address as renders take it. Unlike above, photos stay in their files: to write one anew, and to read it
+ * from a text, takes seconds.
  */
 export async function loadRenderSource(url: string): Promise<string> {
   if (url.startsWith('data:')) return url;
   const { url: address, objectUrl } = await resolveDisplayImage(url);
   try {
     const file = isSvgAddress(url) ? null : await fetchPicture(address);
-    if (file && !file.type.startsWith(SVG)) return await readAsDataUrl(file);
+    if (file && !file.type.startsWith(SVG)) return nameFile(url, file);
   } finally {
     if (objectUrl) URL.revokeObjectURL(objectUrl);
   }
   return loadUrl(url);
+}
+
+const MAX_NAMED_FILES = 8;
+let namedFiles: readonly { readonly url: string; readonly file: Blob; readonly source: string }[] = [];
+
+/** An address that the renders' caches know again. */
+function nameFile(url: string, file: Blob): string {
+  const known = namedFiles.find((one) => one.url === url && one.file.size === file.size && one.file.type === file.type);
+  if (known) return known.source;
+  const source = URL.createObjectURL(file);
+  namedFiles = [...namedFiles, { url, file, source }];
+  for (const old of namedFiles.slice(0, -MAX_NAMED_FILES)) URL.revokeObjectURL(old.source);
+  namedFiles = namedFiles.slice(-MAX_NAMED_FILES);
+  return source;
 }
 
 async function readFile(file: File): Promise<string> {

@@ -1,4 +1,5 @@
 import { Sparkles, TriangleAlert } from 'lucide-react';
+import { useRef, useState } from 'react';
 import { generateIcons, getImageCount } from '@/client/ai/generate-icons';
 import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
@@ -38,12 +39,16 @@ export function GenerateButton({
     const texts = { ...ai.errors, concurrentJobLimitMessage: errors.concurrentJobLimitMessage };
     await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
   };
+  const trigger = useRef<HTMLSpanElement>(null);
+  const [promptHeight, setPromptHeight] = useState(0);
+  // The card stands above the whole prompt: nobody wants to lose sight of the text now.
+  const measurePrompt = () => setPromptHeight(trigger.current?.offsetTop ?? 0);
   return (
     <>
       <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
-      <HoverCard openDelay={200}>
+      <HoverCard openDelay={200} onOpenChange={measurePrompt}>
         <HoverCardTrigger asChild>
-          <span className="ml-auto shrink-0">
+          <span ref={trigger} className="ml-auto shrink-0">
             <Button
               variant={isBroke ? 'secondary' : 'tonal'}
               aria-label={ai.generate}
@@ -57,7 +62,7 @@ export function GenerateButton({
             </Button>
           </span>
         </HoverCardTrigger>
-        <HoverCardContent side="top" align="end">
+        <HoverCardContent side="top" align="end" sideOffset={promptHeight + 4}>
           <GenerationCostCard isEmailVerified={isEmailVerified} model={model} imageCount={imageCount} price={price} />
         </HoverCardContent>
       </HoverCard>
@@ -76,11 +81,11 @@ function Hint({ isBroke, isStyleMissing, imageCount }: HintProps) {
   if (isBroke) {
     return (
       <>
-        <TriangleAlert className="size-4 shrink-0 text-warning" />
+        <TriangleAlert className="ml-0.5 size-4 shrink-0 text-warning" />
         <Ellipsis className="text-warning">{upscale.errors.insufficientCredits}</Ellipsis>
       </>
     );
   }
-  if (isStyleMissing) return <Ellipsis className="text-fg">{ai.errors.selectStyle}</Ellipsis>;
+  if (isStyleMissing) return <Ellipsis className="pl-0.5 text-fg">{ai.errors.selectStyle}</Ellipsis>;
   return <Ellipsis className="pl-0.5 text-fg-muted">{describeImageCount(imageCount, ai.hoverCard.images)}</Ellipsis>;
 }

@@ -183,7 +183,9 @@ class SignInCanceled extends Error {
 /** Fails when the user cancels. */
 function whenCanceled({ cancellation: { signal } }: ActiveBrowserSignIn): Promise<never> {
   const canceled = new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(new SignInCanceled()), { once: true });
+    const fail = () => reject(new SignInCanceled());
+    if (signal.aborted) fail();
+    else signal.addEventListener('abort', fail, { once: true });
   });
   canceled.catch(() => {}); // it may come when nobody waits any more
   return canceled;
