@@ -22,7 +22,10 @@ type Answer = RemoteApiResponse | Promise<RemoteApiResponse>;
 
 async function open(userId: string | null, settings: Answer, models: Answer = sampleAnswer(catalog)) {
   const answer = ({ url }: RemoteApiRequest) => Promise.resolve(url.includes('/models') ? models : settings);
-  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: userId ?? undefined }), 'api.request': answer });
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: userId ?? undefined }),
+    'api.request': answer,
+  });
   const hook = await renderHook(
     ({ user }: { user: string | null } = { user: userId }) => {
       useGenerationSettings(user);
