@@ -36,17 +36,23 @@ export function GenerateButton({
   const price = model && generationCostText(model, imageCount, megapixels);
   const generate = async () => {
     if (!model) return;
-    const texts = { ...ai.errors, concurrentJobLimitMessage: errors.concurrentJobLimitMessage };
+    const texts = { ...errors, ...ai.errors };
     await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
   };
   const trigger = useRef<HTMLSpanElement>(null);
+  const [isHovered, setIsHovered] = useState(false);
   const [promptHeight, setPromptHeight] = useState(0);
-  // The card stands above the whole prompt: nobody wants to lose sight of the text now.
-  const measurePrompt = () => setPromptHeight(trigger.current?.offsetTop ?? 0);
+  const hover = (isOver: boolean) => {
+    setIsHovered(isOver);
+    // The card stands above the whole prompt: nobody wants to lose sight of the text now.
+    setPromptHeight(trigger.current?.offsetTop ?? 0);
+  };
+  // What went wrong is said in the same place.
+  const hasError = useGeneratorStore((state) => state.error !== null);
   return (
     <>
       <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
-      <HoverCard openDelay={200} onOpenChange={measurePrompt}>
+      <HoverCard openDelay={200} open={isHovered && !hasError} onOpenChange={hover}>
         <HoverCardTrigger asChild>
           <span ref={trigger} className="ml-auto shrink-0">
             <Button
