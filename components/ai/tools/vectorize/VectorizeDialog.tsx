@@ -91,6 +91,7 @@ function useAiVectorization(): AiVectorization {
         censored: vectorize.ai.errors.censored,
         balanceUnavailable: credits.dialog.balanceUnavailable,
         concurrentJobLimitMessage: errors.concurrentJobLimitMessage,
+        network: errors.network,
       }),
   );
   const isFollowing = useStore(vectorization.store, ({ job }) => job !== null);

@@ -3,6 +3,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from '@/client/ai/queue-job';
+import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
 import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
@@ -10,7 +11,6 @@ import type { AiVectorizeModel } from '@/lib/ai/model-types';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadImageAsDataUrl } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
-import { describeError } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 
@@ -135,14 +135,15 @@ export class AiVectorization {
     else if (status === 'censored') end({ error: this.#texts.censored });
     else if (status === 'completed' && url) {
       end({ resultUrl: url });
-      window.dispatchEvent(new Event('ai-results-updated'));
+      dispatchAiResultsUpdated();
       if (id) void keepResult(job, id, url);
     }
   }
 
   #describe(error: unknown): string {
-    if (!(error instanceof AiQueueRefusal)) return describeError(error) || this.#texts.failed;
-    if (error.maxConcurrentJobs !== null) return describeQueueError(error, this.#texts);
+    if (!(error instanceof AiQueueRefusal) || error.maxConcurrentJobs !== null) {
+      return describeQueueError(error, this.#texts) || this.#texts.failed;
+    }
     const { error: reason } = error.data;
     return typeof reason === 'string' && reason ? reason : 'Failed to queue AI vectorization';
   }
