@@ -4,6 +4,7 @@ import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
+import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
@@ -155,10 +156,7 @@ async function uploadIcon(
 ): Promise<string> {
   const source = await loadImageAsDataUrl(sourceImageUrl);
   const icon = await generateIconPNG(source, SIZE, processingOptions, 1, 'png', false);
-  const body = new FormData();
-  body.append('file', icon, 'source.png');
-  body.append('temporary', 'true');
-  const response = await universalFetch('/api/upload', { method: 'POST', body, expectedNamespace });
+  const response = await sendTemporaryFile(icon, 'source.png', expectedNamespace);
   const answer: unknown = response.ok ? await response.json() : null;
   if (!isRecord(answer) || typeof answer.r2Key !== 'string')
     throw new Error('Failed to upload image for AI processing');
