@@ -59,8 +59,6 @@ it('writes PNG files that libvips reads, in the colours that each platform takes
   expect(apple.filter(({ hasAlpha }) => hasAlpha).every(({ file }) => /\/icon_[^/]+$/.test(file))).toBe(true);
   expect(apple.filter(({ hasAlpha }) => hasAlpha)).toHaveLength(20);
   const tauri = images.filter(({ file }) => file.includes('/src-tauri/'));
-  expect(tauri.map(({ channels, isPalette }) => [channels, isPalette])).toEqual(
-    tauri.map(() => [4, false]),
-  );
+  expect(tauri.map(({ channels, isPalette }) => [channels, isPalette])).toEqual(tauri.map(() => [4, false]));
   expect(files).toContain('./ios/Größe/Images.xcassets/AppIcon.appiconset/Contents.json');
 });
