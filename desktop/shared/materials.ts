@@ -54,6 +54,8 @@ export interface DesktopMaterialSelection {
   readonly id?: string;
   /** At most so many, the newest. */
   readonly limit?: number;
+  /** Only the sheets of icon sets. */
+  readonly iconSets?: boolean;
 }
 
 export interface DesktopMaterialBytesRequest {
