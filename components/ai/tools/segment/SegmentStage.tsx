@@ -1,13 +1,13 @@
 import { Redo2, Undo2 } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { useStore } from 'zustand';
-import { useDesktopDisplayImage } from '@/components/materials';
 import { type AreaSize, IconButton, Spinner, useClientSize } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { EditStage } from '../EditFrame';
 import type { LayerPictures } from './composite';
 import type { Segmentation } from './segmentation';
 import { useComposite } from './use-composite';
+import { useSourcePicture } from './use-source-picture';
 
 interface SegmentStageProps {
   readonly segmentation: Segmentation;
@@ -24,34 +24,21 @@ export function SegmentStage({ segmentation, pictures, sourceImageUrl }: Segment
   const canvas = useRef<HTMLCanvasElement>(null);
   const step = useStore(segmentation.store, (state) => state.step);
   const isHistoryLoading = useStore(segmentation.store, (state) => state.isHistoryLoading);
-  const [sourceSize, setSourceSize] = useState<AreaSize | null>(null);
-  const [isSourceLoading, setIsSourceLoading] = useState(true);
-  const sourceAddress = useDesktopDisplayImage(sourceImageUrl);
+  const source = useSourcePicture(sourceImageUrl);
   const composite = useComposite(segmentation, pictures, canvas);
-  const size = fitFrame(useClientSize(area), composite.size ?? sourceSize);
+  const size = fitFrame(useClientSize(area), composite.size ?? source.size);
   const hasLayers = step === 'layers';
 
   const busyText = () => {
     if (step === 'processing') return t.segmenting;
     if (isHistoryLoading) return t.loadingHistory;
-    return (hasLayers ? composite.isDrawing : isSourceLoading) ? t.loadingPreview : null;
+    return (hasLayers ? composite.isDrawing : source.isLoading) ? t.loadingPreview : null;
   };
   return (
     <EditStage foot={hasLayers && <UndoButtons segmentation={segmentation} />}>
       <div ref={area} className="absolute inset-8 flex items-center justify-center">
         <div className="checkered-large relative shrink-0 shadow-stage" style={size}>
-          {!hasLayers && (
-            <img
-              src={sourceAddress}
-              alt=""
-              className="size-full"
-              onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) => {
-                setSourceSize({ width, height });
-                setIsSourceLoading(false);
-              }}
-              onError={() => setIsSourceLoading(false)}
-            />
-          )}
+          {!hasLayers && source.address && <img src={source.address} alt="" className="size-full" />}
           <canvas ref={canvas} hidden={!hasLayers} className="size-full" />
           <BusyVeil text={busyText()} />
         </div>
