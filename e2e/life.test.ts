@@ -1,8 +1,10 @@
 // The host's life as a user sees it: on a real screen with a window manager and a panel, and without any of it.
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { startBus, type TestBus } from '@/desktop/shell/testing/bus';
 import { click, openMenu, startPanel } from '@/desktop/shell/testing/panel';
 import { answerDialog, windowsOnScreen } from '@/desktop/shell/testing/screen';
@@ -123,7 +125,7 @@ it('offers to end an instance that hangs', async () => {
   // "Cancel" has the focus.
   await answerDialog('', hanging.exited, 'Right', 'Return');
   await next.page();
-});
+}, 120_000); // the hanging one gets 20 s to answer
 
 it('serves its page without a display, and ends when it is told to', async () => {
   const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
@@ -142,6 +144,17 @@ it.each<[name: string, env: AppOptions['env'], reason: string]>([
   expect(await answerDialog('', app.exited, 'Return')).toBe(1);
   expect(app.output).toContain('Failed to start Glimbra:');
   expect(app.output).toContain(reason);
+});
+
+it('says so when its browser dies again and again, also before the window is there', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'glimbra-dying-'));
+  const browser = join(folder, 'browser');
+  writeFileSync(browser, `#!/bin/sh\nexec timeout -s KILL 2 '${findBrowser()}' "$@"\n`, { mode: 0o755 });
+  // With a tray it would go on without a window, once that has shown its page.
+  const env = { GLIMBRA_DESKTOP_BROWSER: browser, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' };
+  const app = startApp({ env });
+  expect(await answerDialog('', app.exited, 'Return')).toBe(1);
+  rmSync(folder, { recursive: true });
 });
 
 /** The host has one at the first signal, and more at the second. */

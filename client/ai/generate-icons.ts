@@ -3,10 +3,10 @@ import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { captureAccount } from '../account/account-scope';
 import type { GenerationFollower } from './generation-follower';
-import type { QueueErrorTexts } from './queue-job';
+import { describeQueueError, type QueueErrorTexts } from './queue-job';
 
 export interface GenerateOptions {
-  readonly follower: GenerationFollower;
+  readonly follower: Pick<GenerationFollower, 'queueGeneration'>;
   readonly model: AiGenerationModel;
   readonly realtimeSearching: boolean;
   readonly onOpenCreditsDialog: () => void;
@@ -26,7 +26,7 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
   if (useCreditsStore.getState().balance === null) await useCreditsStore.getState().fetchBalance();
   if (!account.isCurrent()) return;
   const { balance, error } = useCreditsStore.getState();
-  if (balance === null && error) return setError(error);
+  if (balance === null && error) return setError(describeQueueError(error, texts));
   if (balance === null || balance <= 0 || maxBatchSize === 0) return onOpenCreditsDialog();
 
   const { selectedUsage, selectedSubUsage, selectedReferences } = useGeneratorStore.getState();

@@ -1,4 +1,5 @@
 import { Sparkles, TriangleAlert } from 'lucide-react';
+import { useRef, useState } from 'react';
 import { generateIcons, getImageCount } from '@/client/ai/generate-icons';
 import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
@@ -35,15 +36,25 @@ export function GenerateButton({
   const price = model && generationCostText(model, imageCount, megapixels);
   const generate = async () => {
     if (!model) return;
-    const texts = { ...ai.errors, concurrentJobLimitMessage: errors.concurrentJobLimitMessage };
+    const texts = { ...errors, ...ai.errors };
     await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
   };
+  const trigger = useRef<HTMLSpanElement>(null);
+  const [isHovered, setIsHovered] = useState(false);
+  const [promptHeight, setPromptHeight] = useState(0);
+  const hover = (isOver: boolean) => {
+    setIsHovered(isOver);
+    // The card stands above the whole prompt: nobody wants to lose sight of the text now.
+    setPromptHeight(trigger.current?.offsetTop ?? 0);
+  };
+  // What went wrong is said in the same place.
+  const hasError = useGeneratorStore((state) => state.error !== null);
   return (
     <>
       <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
-      <HoverCard openDelay={200}>
+      <HoverCard openDelay={200} open={isHovered && !hasError} onOpenChange={hover}>
         <HoverCardTrigger asChild>
-          <span className="ml-auto shrink-0">
+          <span ref={trigger} className="ml-auto shrink-0">
             <Button
               variant={isBroke ? 'secondary' : 'tonal'}
               aria-label={ai.generate}
@@ -57,7 +68,7 @@ export function GenerateButton({
             </Button>
           </span>
         </HoverCardTrigger>
-        <HoverCardContent side="top" align="end">
+        <HoverCardContent side="top" align="end" sideOffset={promptHeight + 4}>
           <GenerationCostCard isEmailVerified={isEmailVerified} model={model} imageCount={imageCount} price={price} />
         </HoverCardContent>
       </HoverCard>
@@ -76,11 +87,11 @@ function Hint({ isBroke, isStyleMissing, imageCount }: HintProps) {
   if (isBroke) {
     return (
       <>
-        <TriangleAlert className="size-4 shrink-0 text-warning" />
+        <TriangleAlert className="ml-0.5 size-4 shrink-0 text-warning" />
         <Ellipsis className="text-warning">{upscale.errors.insufficientCredits}</Ellipsis>
       </>
     );
   }
-  if (isStyleMissing) return <Ellipsis className="text-fg">{ai.errors.selectStyle}</Ellipsis>;
+  if (isStyleMissing) return <Ellipsis className="pl-0.5 text-fg">{ai.errors.selectStyle}</Ellipsis>;
   return <Ellipsis className="pl-0.5 text-fg-muted">{describeImageCount(imageCount, ai.hoverCard.images)}</Ellipsis>;
 }

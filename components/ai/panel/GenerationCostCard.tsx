@@ -20,7 +20,7 @@ export function GenerationCostCard({ isEmailVerified, model, imageCount, price }
   const style = useGeneratorStore((state) => state.selectedStyle);
   if (!isEmailVerified) return <EmailNotice />;
   return (
-    <div className="w-60">
+    <div className="w-66">
       <div className="flex items-center justify-between gap-3 font-semibold text-fg">
         {t.title}
         <span className="flex items-center gap-1.5 tabular-nums">
@@ -50,7 +50,7 @@ const Line = ({ name, children }: { readonly name: string; readonly children: Re
 function EmailNotice() {
   const t = useLanguage().t.ai.hoverCard;
   return (
-    <div className="flex w-60 gap-2.5">
+    <div className="flex w-66 gap-2.5">
       <Mail className="size-4 shrink-0 text-warning" />
       <div>
         <div className="font-semibold text-fg">{t.emailNotVerified}</div>

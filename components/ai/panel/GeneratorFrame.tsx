@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, Palette, SlidersHorizontal, Sparkles } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useRef } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import {
   Badge,
   Button,
@@ -101,6 +101,7 @@ function Columns({ title, split, style, settings, renderPrompt, results }: Colum
   const isNarrow = isSplit && columnWidth <= NARROW_COLUMN_WIDTH;
   const chosenTab = useGeneratorStore(({ activeTab }) => activeTab);
   const tab = isSplit && chosenTab === 'results' ? 'style' : chosenTab;
+  useResultsWhileGenerating(!isSplit);
   const t = useLanguage().t.ai;
   const size: CSSProperties = isSplit ? { width: columnWidth } : { flex: 1 };
   return (
@@ -142,6 +143,14 @@ function Columns({ title, split, style, settings, renderPrompt, results }: Colum
       )}
     </>
   );
+}
+
+/** Who has just asked for images wants to see them come. */
+function useResultsWhileGenerating(areResultsATab: boolean) {
+  const isGenerating = useGeneratorStore((state) => state.isGenerating);
+  useEffect(() => {
+    if (isGenerating && areResultsATab) useGeneratorStore.getState().setActiveTab('results');
+  }, [isGenerating, areResultsATab]);
 }
 
 function changeTab(tab: string): void {

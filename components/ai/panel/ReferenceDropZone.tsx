@@ -59,7 +59,9 @@ function DropInvitation({ isFull }: { readonly isFull: boolean }) {
     <div
       className={cn(
         'pointer-events-none absolute inset-0 flex animate-fade-in items-center justify-center gap-1.5 rounded-card border border-dashed bg-float [&_svg]:size-4',
-        isFull ? 'border-line-strong text-fg-muted' : 'border-primary text-primary',
+        isFull
+          ? 'border-line-strong text-fg-muted'
+          : 'border-primary bg-linear-to-b from-primary-soft to-primary-soft text-primary',
       )}
     >
       {isFull ? <Ban /> : <ImagePlus />}

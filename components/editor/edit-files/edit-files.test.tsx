@@ -166,7 +166,7 @@ test.each([
 });
 
 test('the page asks before it goes away with unsaved work', async () => {
-  await renderHook(() => useUnsavedChanges());
+  await renderHook(() => useUnsavedChanges(), { wrapper: TestLanguage });
   const leave = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   editor().updateExportOptions({ scales: [2] });
   expect([editor().hasUnsavedChanges, leave()]).toEqual([false, false]);

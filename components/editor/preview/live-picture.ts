@@ -1,6 +1,6 @@
 // Loads the picture that the live preview shows, and makes smaller copies of it: the page engine draws only few of the
 // pixels of a picture that it shows much smaller than it is, and takes long over a large one.
-import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 
@@ -35,12 +35,12 @@ export async function loadWithRetries(
   return null;
 }
 
+/** From where renders have it, so that both show the same. */
 async function load(address: string): Promise<LivePicture | null> {
-  const { url, objectUrl } = await resolveDesktopDisplayImage(address);
   try {
-    return { address, url, objectUrl, element: await loadPicture(url, 'Failed to load image') };
+    const url = await loadRenderSource(address);
+    return { address, url, objectUrl: null, element: await loadPicture(url, 'Failed to load image') };
   } catch {
-    if (objectUrl) URL.revokeObjectURL(objectUrl);
     return null;
   }
 }

@@ -1,6 +1,7 @@
 // Decodes sources. A picture much larger than a drawing is brought near its size once, which is also what keeps fine
 // lines smooth.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { pool } from './icon-raster';
 import type { SharedImage } from './recipes';
@@ -44,10 +45,8 @@ export function getSourcePicture({ id, text }: Source, side: number): Promise<Sh
 }
 
 async function decode(text: string, pixels: number): Promise<SharedImage> {
-  const file = await fetch(text).then(
-    (response) => response.blob(),
-    () => null, // other sites may let their pictures be shown, but not be read
-  );
+  // Other sites may let their pictures be shown, but not be read.
+  const file = await fetchFile(text).catch(() => null);
   // Vector drawings are drawn sharp at any size.
   const isVector = file?.type.startsWith('image/svg') ?? false;
   const picture = file && !isVector ? file : await drawElement(text, pixels, isVector);
