@@ -3,6 +3,7 @@
  * holes for black. So they are prepared for it: what is less than half opaque is clear, and the rest is solid.
  */
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
+import { sharpenEdges } from './crisp-edges';
 
 export interface VectorizeOptions {
   /** Black and white. */
@@ -40,7 +41,7 @@ export function traceImage(tracer: Tracer, image: PixelImage, options: Vectorize
   const { width, height } = image;
   const settings = toTracerOptions(options);
   const trace = (pixels: Uint8Array, { width, height }: Size) => tracer(pixels, width, height, settings);
-  return { svg: traceOpaquePart(trace, image, settings), originalSize: { width, height } };
+  return { svg: traceOpaquePart(trace, sharpenEdges(image), settings), originalSize: { width, height } };
 }
 
 type Trace = (pixels: Uint8Array, size: Size) => string;
