@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect } from 'react';
+import { type RefObject, useLayoutEffect, useState } from 'react';
 import { useClientSize, usePointerDrag } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
 import { clampColumnWidth, fitColumnWidth, hasTwoColumns } from './dock-layout';
@@ -8,7 +8,7 @@ export function useColumnSplit(dock: RefObject<HTMLElement | null>) {
   const columnWidth = useGeneratorStore((state) => state.leftColumnWidth);
   const isCollapsed = useGeneratorStore((state) => state.isCollapsed);
   const setColumnWidth = useGeneratorStore((state) => state.setLeftColumnWidth);
-  const { width } = useClientSize(dock);
+  const width = useShownWidth(dock);
   const followPointer = usePointerDrag();
   useLayoutEffect(() => {
     if (!isCollapsed) setColumnWidth((current) => fitColumnWidth(current, width));
@@ -18,4 +18,12 @@ export function useColumnSplit(dock: RefObject<HTMLElement | null>) {
     followPointer(({ clientX }) => setColumnWidth(clampColumnWidth(columnWidth + clientX - startX)));
 
   return { columnWidth, isSplit: hasTwoColumns(width), startDrag };
+}
+
+/** While another workspace is shown, the dock has no width. It stays as it was. */
+function useShownWidth(dock: RefObject<HTMLElement | null>): number {
+  const { width } = useClientSize(dock);
+  const [shownWidth, setShownWidth] = useState(width);
+  if (width > 0 && width !== shownWidth) setShownWidth(width);
+  return shownWidth;
 }
