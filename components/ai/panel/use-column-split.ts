@@ -1,7 +1,8 @@
-import { type RefObject, useLayoutEffect, useState } from 'react';
-import { useClientSize, usePointerDrag } from '@/components/ui';
+import { type RefObject, useLayoutEffect } from 'react';
+import { usePointerDrag } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
 import { clampColumnWidth, fitColumnWidth, hasTwoColumns } from './dock-layout';
+import { useShownWidth } from './use-shown-width';
 
 /** How the dock's width is shared between inputs and results. */
 export function useColumnSplit(dock: RefObject<HTMLElement | null>) {
@@ -18,12 +19,4 @@ export function useColumnSplit(dock: RefObject<HTMLElement | null>) {
     followPointer(({ clientX }) => setColumnWidth(clampColumnWidth(columnWidth + clientX - startX)));
 
   return { columnWidth, isSplit: hasTwoColumns(width), startDrag };
-}
-
-/** While another workspace is shown, the dock has no width. It stays as it was. */
-function useShownWidth(dock: RefObject<HTMLElement | null>): number {
-  const { width } = useClientSize(dock);
-  const [shownWidth, setShownWidth] = useState(width);
-  if (width > 0 && width !== shownWidth) setShownWidth(width);
-  return shownWidth;
 }
