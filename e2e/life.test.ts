@@ -125,7 +125,7 @@ it('offers to end an instance that hangs', async () => {
   // "Cancel" has the focus.
   await answerDialog('', hanging.exited, 'Right', 'Return');
   await next.page();
-});
+}, 120_000); // the hanging one gets 20 s to answer
 
 it('serves its page without a display, and ends when it is told to', async () => {
   const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });

@@ -6,6 +6,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join, resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 import { build } from 'vite';
 import { WebSocket } from 'ws';
 import { type App, endApps, eventually, startApp } from '../../e2e/app';
@@ -13,6 +14,13 @@ import startScreen from '../../e2e/screen';
 
 const SMALL = '{"credits":1250}';
 const LARGE = Buffer.alloc(20_000_000, 1);
+
+const LIMIT_MS = 180_000;
+
+interface Target {
+  readonly url: string;
+  readonly webSocketDebuggerUrl: string;
+}
 
 interface Times {
   readonly road: number;
@@ -34,8 +42,12 @@ export async function run(): Promise<void> {
     const reported = new Promise<string>((done) => {
       report = done;
     });
-    await evaluate(app, `${await buildRoad()}; void (${measure})(road.universalFetch, ${JSON.stringify(origin)})`);
-    const { small, large }: { small: Times; large: Times } = JSON.parse(await reported);
+    const script = `${await buildRoad()}; void (${measure})(road.universalFetch, ${JSON.stringify(origin)})`;
+    const disconnect = await runInPage(app, script);
+    const { small, large }: { small: Times; large: Times } = JSON.parse(
+      await Promise.race([reported, failAfter(LIMIT_MS)]),
+    );
+    disconnect();
     console.log(`  small answer     ${small.road.toFixed(1)} ms, by fetch ${small.own.toFixed(1)} ms`);
     console.log(`  difference       ${(small.road - small.own).toFixed(1)} ms (goal 3)`);
     console.log(`  20 MB            ${large.road.toFixed(0)} ms, by fetch ${large.own.toFixed(0)} ms`);
@@ -47,18 +59,29 @@ export async function run(): Promise<void> {
   }
 }
 
-/** Without a driver, which would get a copy of all that the page receives. */
-async function evaluate(app: App, expression: string): Promise<void> {
-  const target = await eventually('the page has loaded', async () => {
+/**
+ * Runs a script in the application's page, freed from the rule that it may ask its own server alone. Without a driver,
+ * which would get a copy of all that the page receives. Gives what ends the connection, and with it that freedom.
+ */
+async function runInPage(app: App, script: string): Promise<() => void> {
+  const address = await eventually('the page has loaded', async () => {
     const [port] = readFileSync(join(app.folder, 'engine/main/DevToolsActivePort'), 'utf8').split('\n');
-    const targets: unknown = await (await fetch(`http://127.0.0.1:${port}/json`)).json();
-    return Array.isArray(targets) && targets.find(({ type, url }) => type === 'page' && /index\.html/.test(url));
+    const targets = (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as Target[];
+    return targets.find(({ url }) => url.endsWith('/index.html'))?.webSocketDebuggerUrl;
   });
-  const socket = new WebSocket(target.webSocketDebuggerUrl);
+  const socket = new WebSocket(address);
   await once(socket, 'open');
-  socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression } }));
-  await once(socket, 'message');
-  socket.close();
+  const send = async (method: string, params: object = {}) => {
+    socket.send(JSON.stringify({ id: 1, method, params }));
+    const [answer] = await once(socket, 'message');
+    return JSON.parse(String(answer)).result?.result?.value as unknown;
+  };
+  await send('Page.setBypassCSP', { enabled: true });
+  await send('Page.reload');
+  const isReady = `'glimbra' in window && document.readyState === 'complete'`;
+  await eventually('the page has loaded anew', () => send('Runtime.evaluate', { expression: isReady }));
+  await send('Runtime.evaluate', { expression: script });
+  return () => socket.close();
 }
 
 /**
@@ -84,6 +107,11 @@ const measure = `async (universalFetch, origin) => {
   const body = JSON.stringify({ small: await compare('/api/small', 300), large: await compare('/api/large', 15) });
   await fetch(origin + '/report', { method: 'POST', body });
 }`;
+
+async function failAfter(milliseconds: number): Promise<never> {
+  await wait(milliseconds);
+  throw new Error('The page reports nothing.');
+}
 
 /** The pages' own module, under the name `road`. */
 async function buildRoad(): Promise<string> {
