@@ -20,7 +20,7 @@ const toNamespace = (userId: string | null): StorageNamespace => (userId ? `user
 
 export async function listLocalIconSetSheets(userId: string | null, signal: AbortSignal): Promise<IconSetSheet[]> {
   signal.throwIfAborted();
-  const materials = (await getDesktopBridge()?.materials.list({ iconSets: true })) ?? [];
+  const materials = (await getDesktopBridge()?.materials.list({ onlyIconSets: true })) ?? [];
   signal.throwIfAborted();
   return materials.flatMap((material) => {
     const sheet = material.namespace === toNamespace(userId) ? toIconSetSheet(material) : undefined;
