@@ -1,5 +1,5 @@
 import { createContext } from './strip-canvas';
-import { readRows, STRIP_ROWS, type StripImage } from './strip-image';
+import { STRIP_ROWS, type StripImage } from './strip-image';
 
 /** Sides grow in steps of as many pixels, so that a window that is being resized doesn't redraw it with each frame. */
 const STEP = 256;
@@ -41,8 +41,14 @@ export class Overview {
     const bottom = Math.min(height, Math.ceil((first + STRIP_ROWS) * scale));
     const from = Math.max(0, Math.floor(top / scale));
     const to = Math.min(image.height, Math.ceil(bottom / scale));
-    const { data } = readRows(image, from, to);
-    rows.putImageData(new ImageData(data, image.width), 0, 0);
+    for (let at = Math.floor(from / STRIP_ROWS); at * STRIP_ROWS < to; at++) {
+      const strip = image.strips[at];
+      if (!strip) break;
+      const start = at * STRIP_ROWS;
+      const skipped = Math.max(0, from - start);
+      const count = to - start - skipped;
+      rows.putImageData(new ImageData(strip, image.width), 0, start - from, 0, skipped, image.width, count);
+    }
     this.context.clearRect(0, top, width, bottom - top);
     const rowCount = (bottom - top) / scale;
     this.context.drawImage(rows.canvas, 0, top / scale - from, image.width, rowCount, 0, top, width, bottom - top);

@@ -44,7 +44,7 @@ export function readRows({ width, height, strips }: StripImage, from = 0, to = h
   return { width, height: to - from, data };
 }
 
-/** The image with other rows from a strip's first row on. What is equal stays shared. */
+/** The image with other rows in whole strips, from row `from` on. What is equal stays shared. */
 export function replaceRows(image: StripImage, from: number, { data }: PixelImage): StripImage {
   const strips = [...image.strips];
   let start = 0;
