@@ -1,8 +1,10 @@
-import { createContext } from './strip-canvas';
+import { createContext } from './context';
 import { STRIP_ROWS, type StripImage } from './strip-image';
 
 /** Sides grow in steps of as many pixels, so that a window that is being resized doesn't redraw it with each frame. */
 const STEP = 256;
+/** Of a much larger image, as many pixels on each side make one of the overview. */
+const SAMPLES = 2.5;
 
 /** An image about as large as it is shown: small enough to change with every frame. */
 export class Overview {
@@ -24,8 +26,10 @@ export class Overview {
     }
     const changed = image.strips.flatMap((strip, index) => (strip === this.image?.strips[index] ? [] : [index]));
     if (!this.drawn || changed.length > 0) {
-      const rows = createContext(image.width, STRIP_ROWS + 2 * Math.ceil(1 / scale));
-      for (const index of changed) this.drawStrip(image, index, rows);
+      // A power of two, at most a strip's rows: so strips stay whole.
+      const step = Math.min(STRIP_ROWS, 2 ** Math.max(0, Math.floor(Math.log2(1 / scale / SAMPLES))));
+      const rows = createContext(Math.ceil(image.width / step), 3 * STRIP_ROWS);
+      for (const index of changed) this.drawStrip(image, index, step, rows);
       this.drawn = this.context.getImageData(0, 0, width, height);
     }
     this.image = image;
@@ -33,24 +37,32 @@ export class Overview {
   }
 
   /** Draws whole rows only. What a row needs of the strips beside comes along, so that no seam shows. */
-  private drawStrip(image: StripImage, index: number, rows: OffscreenCanvasRenderingContext2D): void {
+  private drawStrip(image: StripImage, index: number, step: number, rows: OffscreenCanvasRenderingContext2D): void {
     const { width, height } = this.context.canvas;
     const scale = height / image.height;
     const first = index * STRIP_ROWS;
     const top = Math.floor(first * scale);
     const bottom = Math.min(height, Math.ceil((first + STRIP_ROWS) * scale));
-    const from = Math.max(0, Math.floor(top / scale));
-    const to = Math.min(image.height, Math.ceil(bottom / scale));
-    for (let at = Math.floor(from / STRIP_ROWS); at * STRIP_ROWS < to; at++) {
-      const strip = image.strips[at];
-      if (!strip) break;
-      const start = at * STRIP_ROWS;
-      const skipped = Math.max(0, from - start);
-      const count = to - start - skipped;
-      rows.putImageData(new ImageData(strip, image.width), 0, start - from, 0, skipped, image.width, count);
+    const above = Math.max(0, index - 1);
+    for (const [place, strip] of image.strips.slice(above, index + 2).entries()) {
+      rows.putImageData(thinOut(strip, image.width, step), 0, (place * STRIP_ROWS) / step);
     }
     this.context.clearRect(0, top, width, bottom - top);
-    const rowCount = (bottom - top) / scale;
-    this.context.drawImage(rows.canvas, 0, top / scale - from, image.width, rowCount, 0, top, width, bottom - top);
+    const start = (top / scale - above * STRIP_ROWS) / step;
+    const [columns, count] = [image.width / step, (bottom - top) / scale / step];
+    this.context.drawImage(rows.canvas, 0, start, columns, count, 0, top, width, bottom - top);
   }
+}
+
+/** Every so many pixels of a strip, in both directions. */
+function thinOut(strip: Uint8ClampedArray<ArrayBuffer>, width: number, step: number): ImageData {
+  if (step === 1) return new ImageData(strip, width);
+  const pixels = new Uint32Array(strip.buffer, strip.byteOffset, strip.length / 4);
+  const columns = Math.ceil(width / step);
+  const kept = new Uint32Array(columns * Math.ceil(pixels.length / width / step));
+  let at = 0;
+  for (let row = 0; row < pixels.length; row += step * width) {
+    for (let x = 0; x < width; x += step) kept[at++] = pixels[row + x] ?? 0;
+  }
+  return new ImageData(new Uint8ClampedArray(kept.buffer), columns);
 }

@@ -3,7 +3,7 @@ import { paintPicture, readPixels } from '@/lib/testing/test-images';
 import { NO_ADJUSTMENTS } from './adjustments';
 import { Overview } from './overview';
 import { readPicture, writePng } from './strip-canvas';
-import { readRows, replaceRows, type StripImage } from './strip-image';
+import { joinStrips, replaceStrips, type StripImage } from './strip-image';
 
 const load = async (url: string) => readPicture(await (await fetch(url)).blob());
 
@@ -30,7 +30,7 @@ test('a small vector drawing gets the pixels that an icon needs', async () => {
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H12V24H0z"/></svg>`)}`;
   const image = await load(draw('width="24" height="12"'));
   expect([image.width, image.height]).toEqual([1024, 512]);
-  const { data } = readRows(image, 300, 301);
+  const { data } = await joinStrips(image, 4, 5);
   expect([511, 512].map((x) => data[4 * x + 3])).toEqual([255, 0]);
   expect((await load(draw('width="2000" height="1000"'))).width).toBe(2000);
 });
@@ -51,7 +51,7 @@ function createSlope(width: number, height: number): StripImage {
 const measureDifference = (one: Uint8ClampedArray, other: Uint8ClampedArray) =>
   one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - (other[at] ?? 0))), 0);
 
-test('the overview has no seams, also where only a part is drawn anew', () => {
+test('the overview has no seams, also where only a part is drawn anew', async () => {
   const image = createSlope(1300, 1111);
   const overview = new Overview();
   const drawn = overview.draw(image, 500);
@@ -59,11 +59,11 @@ test('the overview has no seams, also where only a part is drawn anew', () => {
   const row = 4 * 512;
   expect(measureDifference(drawn.data.subarray(row), drawn.data.subarray(0, -row))).toBeLessThan(4);
 
-  const rows = readRows(image, 512, 576);
+  const rows = await joinStrips(image, 8, 9);
   rows.data.fill(0, 0, 4 * 1300);
-  const edited = replaceRows(image, 512, rows);
+  const edited = await replaceStrips(image, 8, rows);
   const whole = new Overview().draw(edited, 500);
   expect(measureDifference(overview.draw(edited, 500).data, whole.data)).toBeLessThan(3);
   // As large as it is, only the canvas rounds what is see-through.
-  expect(measureDifference(overview.draw(edited, 5000).data, readRows(edited).data)).toBeLessThan(3);
+  expect(measureDifference(overview.draw(edited, 5000).data, (await joinStrips(edited)).data)).toBeLessThan(3);
 });
