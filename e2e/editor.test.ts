@@ -7,6 +7,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { answerDialog } from '@/desktop/shell/testing/screen';
 import { type App, endApps, eventually, startApp } from './app';
+import { dropFile, enterAsGuest } from './user';
 
 const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 /** The user's home, so that all dialogs open here. */
@@ -33,16 +34,6 @@ afterAll(async () => {
 
 const click = (name: string | RegExp) => page.getByRole('button', { name }).click();
 
-/** As from a file manager: the engine itself hears of the files. */
-async function drop(path: string): Promise<void> {
-  const input = await page.context().newCDPSession(page);
-  const data = { items: [], files: [path], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await input.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
-  }
-  await input.detach();
-}
-
 async function setBackground(color: string): Promise<void> {
   await click(/^Color: /);
   await page.getByRole('textbox', { name: 'Color Code' }).fill(`${color}ff`);
@@ -66,12 +57,10 @@ const previewShows = (color: string) =>
 const findEdit = () => readdirSync(project).find((name) => /^Kite.*\.glimbra$/.test(name));
 
 test('a guest styles a dropped image, takes a mistake back, and finds the icons in the project', async () => {
-  for (const step of ['Continue as Guest', 'Explore Features', 'Continue', 'Continue', 'Create your icon now']) {
-    await click(step);
-  }
+  await enterAsGuest(page);
   await page.getByText('No Preview Available').waitFor();
 
-  await drop(join(pictures, 'Kite.png'));
+  await dropFile(page, join(pictures, 'Kite.png'));
   await setBackground(RED);
   await previewShows(RED);
   await setBackground(GREEN);

@@ -44,7 +44,7 @@ it.each([
   run(program, args, found);
 });
 
-it('writes PNG files that libvips reads, those for Apple without an alpha channel', async () => {
+it('writes PNG files that libvips reads, in the colours that each platform takes', async () => {
   const images = await Promise.all(
     ending('.png').map(async (file) => ({
       file,
@@ -53,8 +53,12 @@ it('writes PNG files that libvips reads, those for Apple without an alpha channe
     })),
   );
   expect(images).toHaveLength(287);
-  const opaque = images.filter(({ file }) => file.includes('.appiconset/'));
-  expect(opaque).toHaveLength(104);
-  expect(opaque.filter(({ hasAlpha }) => hasAlpha)).toEqual([]);
+  // Phones and tablets from Apple refuse an alpha channel; in the Mac's dock, icons stand in a clear frame.
+  const apple = images.filter(({ file }) => file.includes('.appiconset/'));
+  expect(apple).toHaveLength(104);
+  expect(apple.filter(({ hasAlpha }) => hasAlpha).every(({ file }) => /\/icon_[^/]+$/.test(file))).toBe(true);
+  expect(apple.filter(({ hasAlpha }) => hasAlpha)).toHaveLength(20);
+  const tauri = images.filter(({ file }) => file.includes('/src-tauri/'));
+  expect(tauri.map(({ channels, isPalette }) => [channels, isPalette])).toEqual(tauri.map(() => [4, false]));
   expect(files).toContain('./ios/Größe/Images.xcassets/AppIcon.appiconset/Contents.json');
 });

@@ -1,8 +1,10 @@
 // The host's life as a user sees it: on a real screen with a window manager and a panel, and without any of it.
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { startBus, type TestBus } from '@/desktop/shell/testing/bus';
 import { click, openMenu, startPanel } from '@/desktop/shell/testing/panel';
 import { answerDialog, windowsOnScreen } from '@/desktop/shell/testing/screen';
@@ -107,6 +109,24 @@ it('gives up a hidden window after a while, but not with unsaved work in it', as
   await countWindows(1);
 });
 
+it('opens on the desktop from which it is started again, though it came up without one', async () => {
+  const app = startApp({ args: ['--background'], env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: undefined } });
+  await eventually('it runs', () => existsSync(join(app.folder, 'glimbra-desktop.sqlite')));
+  await startAgain(app);
+  await countWindows(1);
+  await eventually('there is an icon in the tray', () => panel.items[0]);
+});
+
+it('offers to end an instance that hangs', async () => {
+  const hanging = startApp();
+  await hanging.page();
+  hanging.signal('SIGSTOP');
+  const next = startApp({ folder: hanging.folder });
+  // "Cancel" has the focus.
+  await answerDialog('', hanging.exited, 'Right', 'Return');
+  await next.page();
+}, 120_000); // the hanging one gets 20 s to answer
+
 it('serves its page without a display, and ends when it is told to', async () => {
   const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
   const page = await app.page();
@@ -126,14 +146,42 @@ it.each<[name: string, env: AppOptions['env'], reason: string]>([
   expect(app.output).toContain(reason);
 });
 
-it('survives a promise that nobody caught, and ends in order after an exception', async () => {
-  const trouble = `let first = true;
+it('says so when its browser dies again and again, also before the window is there', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'glimbra-dying-'));
+  const browser = join(folder, 'browser');
+  writeFileSync(browser, `#!/bin/sh\nexec timeout -s KILL 2 '${findBrowser()}' "$@"\n`, { mode: 0o755 });
+  // With a tray it would go on without a window, once that has shown its page.
+  const env = { GLIMBRA_DESKTOP_BROWSER: browser, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' };
+  const app = startApp({ env });
+  expect(await answerDialog('', app.exited, 'Return')).toBe(1);
+  rmSync(folder, { recursive: true });
+});
+
+/** The host has one at the first signal, and more at the second. */
+const TROUBLE = {
+  NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(`let first = true;
     process.on('SIGUSR2', () => {
       if (first) Promise.reject(new Error('a broken promise'));
       else throw new Error('a bad day');
       first = false;
-    });`;
-  const app = startApp({ env: { NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(trouble)}` } });
+    });`)}`,
+};
+
+const readLog = ({ folder }: App) => readFileSync(join(folder, 'logs/glimbra-desktop.log'), 'utf8');
+
+it('runs on when nobody reads its output any more', async () => {
+  const app = startApp({ env: TROUBLE });
+  const page = await app.page();
+  app.closeOutput();
+  app.signal('SIGUSR2');
+  await eventually('it has something to say', () => readLog(app).includes('a broken promise'));
+  expect(await page.evaluate(() => window.glimbra?.app.getStatus())).toMatchObject({ isPackaged: true });
+  expect(await app.end()).toBe(0);
+  expect(readLog(app)).not.toContain('EPIPE');
+});
+
+it('survives a promise that nobody caught, and ends in order after an exception', async () => {
+  const app = startApp({ env: TROUBLE });
   const page = await app.page();
   app.signal('SIGUSR2');
   await eventually('the host tells of it', () => app.output.includes('a broken promise'));
@@ -141,8 +189,7 @@ it('survives a promise that nobody caught, and ends in order after an exception'
   app.signal('SIGUSR2');
   expect(await app.exited).toBe(1);
   expect(app.output).toContain('a bad day');
-  const log = readFileSync(join(app.folder, 'logs/glimbra-desktop.log'), 'utf8');
-  expect(log).toContain('main.uncaughtException');
+  expect(readLog(app)).toContain('main.uncaughtException');
   const next = await startApp({ folder: app.folder }).page();
   expect(await next.evaluate(() => localStorage.getItem('last'))).toBe('words');
 });

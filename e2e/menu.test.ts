@@ -42,7 +42,7 @@ test('Alt opens the menu, and arrow keys lead to what only the menu offers', asy
 test('standard items are about what has the focus', async () => {
   await page.evaluate(() => {
     const field = document.createElement('textarea');
-    field.style.cssText = 'position: fixed; bottom: 0';
+    field.style.cssText = 'position: fixed; bottom: 0; z-index: 99';
     field.value = 'one two';
     document.body.append(field);
     field.focus();
@@ -59,6 +59,35 @@ test('standard items are about what has the focus', async () => {
   await becomes('one two');
   await choose('Edit', 'Undo');
   await becomes('two');
+});
+
+test('a text field has a menu of its own', async () => {
+  await page.evaluate(() => {
+    const field = document.querySelector('textarea');
+    if (field) field.onblur = null;
+    field?.setSelectionRange(0, 0);
+  });
+  const field = page.locator('textarea');
+  await field.fill('three four');
+  await field.click({ button: 'right' });
+  const menu = page.getByRole('menu');
+  expect(await menu.getByRole('menuitem').allTextContents()).toEqual([
+    'CutCtrl+X',
+    'CopyCtrl+C',
+    'PasteCtrl+V',
+    'Select AllCtrl+A',
+  ]);
+  press('Up', 'Return'); // Select All
+  await eventually('all is selected', () => field.evaluate((one: HTMLTextAreaElement) => one.selectionEnd === 10));
+  await field.click({ button: 'right', position: { x: 5, y: 5 } });
+  await menu.getByRole('menuitem', { name: 'Select All' }).click();
+  press('shift+F10');
+  await menu.getByRole('menuitem', { name: 'Cut' }).click();
+  await eventually('the text is cut', async () => (await field.inputValue()) === '');
+  await field.click({ button: 'right' });
+  await menu.getByRole('menuitem', { name: 'Paste' }).click();
+  await eventually('the text is back', async () => (await field.inputValue()) === 'three four');
+  expect(await menu.count()).toBe(0);
 });
 
 test('the view grows, fills the screen, and is as before', async () => {

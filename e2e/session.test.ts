@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { type Service, startService } from '@/service';
 import { type App, endApps, eventually, startApp } from './app';
+import { enterAsGuest } from './user';
 
 const REFRESH = '/api/auth/desktop/refresh-session';
 
@@ -38,6 +39,8 @@ async function start(): Promise<void> {
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
+/** Other areas offer to sign in, too. */
+const inHeader = (name: string) => page.getByTestId('editor-header').getByRole('button', { name });
 const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
 
 /** Where the application sends the user. */
@@ -79,15 +82,13 @@ test('a sign-in can be given up here and there, and begun again', async () => {
   const address = await readAddress();
   await button('Waiting for browser...').click();
   expect(await readAddress()).toBe(address);
-  for (const step of ['Continue as Guest', 'Explore Features', 'Continue', 'Continue', 'Create your icon now']) {
-    await button(step).click();
-  }
+  await enterAsGuest(page);
 
   await page.evaluate(() => localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}'));
-  await button('Sign In').click();
-  await button('Waiting...').waitFor();
+  await inHeader('Sign In').click();
+  await inHeader('Waiting...').waitFor();
   await inBrowser((site) => site.getByRole('link', { name: 'Cancel' }).click());
-  await button('Sign In').click();
+  await inHeader('Sign In').click();
   await signInAs('pro@glimbra.example');
   await shows('Glimbra App is connected to your account.');
   await button(/^Pro/).waitFor();

@@ -47,6 +47,23 @@ test('when the texts of a language are missing, English takes its place', async 
   log.mockRestore();
 });
 
+test('a chosen language shows before it is stored, and a slow store brings back none that was given up', async () => {
+  const stores: (() => void)[] = [];
+  let known = 'en';
+  const save = (language: LanguageCode) => {
+    known = language;
+    return new Promise<boolean>((resolve) => stores.push(() => resolve(true)));
+  };
+  await open({ preference: { read: async () => known, save } });
+  await vi.waitFor(() => expect(current.loading).toBe(false));
+  await current.setLanguage('ja');
+  await vi.waitFor(() => expect(current.language).toBe('ja'));
+  await current.setLanguage('zh');
+  for (const finish of stores) finish();
+  await vi.waitFor(() => expect(document.cookie).toContain('glimbra-language=zh'));
+  expect(current.language).toBe('zh');
+});
+
 test('on the web site the address says the language, so choosing one opens another page', async () => {
   const testAddress = location.href;
   history.replaceState(null, '', '/ja#faq');

@@ -113,10 +113,11 @@ export function LanguageProvider({
 
   const setLanguage = useCallback(
     async (next: LanguageCode) => {
-      await storeLanguage(preference, next, isSignedIn);
+      const storing = storeLanguage(preference, next, isSignedIn);
+      if (mode === 'route') await storing; // the next page asks for it
       await show(next);
     },
-    [preference, isSignedIn, show],
+    [mode, preference, isSignedIn, show],
   );
 
   const value = useMemo(() => ({ ...shown, setLanguage, loading }), [shown, setLanguage, loading]);

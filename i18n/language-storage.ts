@@ -34,15 +34,20 @@ export async function getStoredLanguage(preference: LanguagePreference, isSigned
   return detectBrowserLanguage();
 }
 
+/** A choice that takes long to store must not come back over a newer one. */
+let newestChoice = 0;
+
 /** Never fails: false says that the choice was not kept everywhere. */
 export async function storeLanguage(
   preference: LanguagePreference,
   language: LanguageCode,
   isSignedIn: boolean,
 ): Promise<boolean> {
+  newestChoice += 1;
+  const own = newestChoice;
   try {
     const isStored = await preference.save(language, isSignedIn);
-    if (isStored) {
+    if (isStored && own === newestChoice) {
       writeCookie(language);
       window.dispatchEvent(new CustomEvent('language-changed', { detail: { language } }));
     }

@@ -2,6 +2,7 @@
 import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 import { keepUnchangedParts } from '@/lib/generator/keep-unchanged-parts';
+import { giveOwnIds } from '@/lib/generator/own-ids';
 import type { PresetSize } from '@/lib/generator/presets';
 import {
   type BackgroundLayer,
@@ -128,7 +129,7 @@ export const useEditorStore = create<EditorState & EditorActions>()(
 
       setProcessingOptions: (options) =>
         set(({ processingOptions }) => ({
-          processingOptions: keepUnchangedParts(processingOptions, normalizeProcessingOptions(options)),
+          processingOptions: keepUnchangedParts(processingOptions, giveOwnIds(normalizeProcessingOptions(options))),
           hasUnsavedChanges: true,
         })),
       updateIconScale: (iconScale) => restyle(() => ({ iconScale })),

@@ -33,6 +33,8 @@ export interface ActiveGenerationPrediction {
   readonly generationMeta?: GenerationMeta;
 }
 
+export type GeneratorTab = 'style' | 'settings' | 'results';
+
 interface GeneratorState {
   readonly description: string;
   readonly selectedStyle: string | null;
@@ -58,7 +60,8 @@ interface GeneratorState {
   readonly isOnCooldown: boolean;
   readonly error: string | null;
   readonly settingsLoaded: boolean;
-  readonly activeTab: 'style' | 'settings';
+  /** Results are a tab only where they have no column of their own. */
+  readonly activeTab: GeneratorTab;
   readonly panelHeight: number;
   readonly isCollapsed: boolean;
   readonly leftColumnWidth: number;

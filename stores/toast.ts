@@ -8,7 +8,10 @@ const REMOVE_DELAY = 5000;
 
 /** Further fields go to the drawn toast as they are. */
 export interface ToastOptions
-  extends Omit<ComponentProps<typeof ToolkitToast.Root>, 'title' | 'id' | 'open' | 'defaultOpen' | 'onOpenChange'> {
+  extends Omit<
+    ComponentProps<typeof ToolkitToast.Root>,
+    'title' | 'id' | 'open' | 'defaultOpen' | 'onOpenChange' | 'onPause' | 'onResume'
+  > {
   title?: ReactNode;
   description?: ReactNode;
   variant?: 'default' | 'destructive' | 'success';
@@ -22,6 +25,9 @@ export interface ToastRecord extends ToastOptions {
   id: string;
   open: boolean;
   onOpenChange: (open: boolean) => void;
+  /** It stays while pointer or focus is on it, and then begins its time anew. */
+  onPause: () => void;
+  onResume: () => void;
 }
 
 export interface ToastHandle {
@@ -88,6 +94,10 @@ export function toast(options: ToastOptions): ToastHandle {
   lastId = (lastId + 1) % Number.MAX_SAFE_INTEGER;
   const id = String(lastId);
   const { duration = DEFAULT_DURATION } = options;
+  const startTimer = () => {
+    clearTimer(dismissTimers, id);
+    if (Number.isFinite(duration) && duration > 0) dismissTimers.set(id, setTimeout(dismiss, duration, id));
+  };
   dispatch({
     type: 'ADD_TOAST',
     toast: {
@@ -97,10 +107,11 @@ export function toast(options: ToastOptions): ToastHandle {
       onOpenChange: (open) => {
         if (!open) dismiss(id);
       },
+      onPause: () => clearTimer(dismissTimers, id),
+      onResume: startTimer,
     },
   });
-  clearTimer(dismissTimers, id);
-  if (Number.isFinite(duration) && duration > 0) dismissTimers.set(id, setTimeout(dismiss, duration, id));
+  startTimer();
   return {
     id,
     dismiss: () => dismiss(id),

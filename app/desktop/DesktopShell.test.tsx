@@ -1,4 +1,4 @@
-import { StrictMode, useState } from 'react';
+import { StrictMode, useEffect, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -7,15 +7,20 @@ import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fa
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import { useEditorStore } from '@/stores/editor';
-import { useSessionStore } from '@/stores/session';
+import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { RootLayout } from '../layout/RootLayout';
 import { DesktopShell } from './DesktopShell';
 
-/** Says who works in it, and on how many images it found when it opened. */
+/** Says who works in it, and on how many images it found when it opened. Nobody may seem to be a guest for a moment. */
 function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
+  const [firstUser] = useState(getSessionUserId);
+  useEffect(() => {
+    usersAtFirst.push(firstUser);
+  }, [firstUser]);
   const [images] = useState(() => useEditorStore.getState().uploadedImages.length);
   return <main>{`${initialWorkspaceMode} editor of ${session?.user.id ?? 'a guest'} with ${images} images`}</main>;
 }
+const usersAtFirst: (string | null)[] = [];
 vi.mock('@/components/editor', () => ({ IconGenerator: Editor, LeaveQuestion: () => null }));
 
 const unknown = (hasDeviceCredential: boolean): DesktopStatus => {
@@ -47,6 +52,7 @@ const WAY_IN = 'Continue as Guest';
 const address = location.href;
 
 beforeEach(() => {
+  usersAtFirst.length = 0;
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   useSessionStore.getState().reset();
@@ -88,6 +94,7 @@ test('a stored session is restored once, behind the startup screen', async () =>
   expect(isShown(WAY_IN)).toBe(false);
   answer.resolve(sampleStatus({ userId: 'ada' }));
   await shows('app-icon editor of ada with 0 images');
+  expect(new Set(usersAtFirst)).toEqual(new Set(['ada']));
 
   host.send('app.onStatusUpdated', unknown(true));
   await shows(WAY_IN);

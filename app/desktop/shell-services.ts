@@ -9,24 +9,22 @@ import { toast } from '@/stores/toast';
 
 const PREWARM_DELAY_MS = { guest: 700, unknown: 200 } as const;
 
-/** Keeps the page's session store in step with the host, and gives the same session as long as its user is the same. */
+/** Call it before a new status is drawn: a screen that opens with it would take the user for a guest. */
+export function storePageSession(status: DesktopStatus): void {
+  const { setSession, setPending, setInitialized } = useSessionStore.getState();
+  setSession(desktopStatusToSession(status));
+  setPending(false);
+  setInitialized();
+}
+
+/** Gives the same session as long as its user is the same. */
 export function usePageSession(status: DesktopStatus | null): PageSession | null {
-  const isKnown = status !== null;
   const mode = status?.auth.mode ?? 'unknown';
   const { id, name = null, email = null } = status?.auth.user ?? {};
-  const session = useMemo(
+  return useMemo(
     () => desktopStatusToSession({ auth: { mode, user: id ? { id, name, email } : null } }),
     [mode, id, name, email],
   );
-  // Before the screen below does its own first work.
-  useLayoutEffect(() => {
-    if (!isKnown) return;
-    const { setSession, setPending, setInitialized } = useSessionStore.getState();
-    setSession(session);
-    setPending(false);
-    setInitialized();
-  }, [isKnown, session]);
-  return session;
 }
 
 /** The browser opens faster when the host has prepared the sign-in before the click. */

@@ -3,6 +3,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import { leaveWorkToOwner } from './editor-owner';
+import { storePageSession } from './shell-services';
 
 /** The host may still be starting: waits between the calls. */
 const RETRY_DELAYS_MS = [120, 300, 480, 660, 840];
@@ -26,6 +27,7 @@ export function useDesktopStatus(): ShellStatus {
   const receiveStatus = useCallback((next: DesktopStatus) => {
     editorOwner.current = leaveWorkToOwner(editorOwner.current, next.auth);
     newestStatus.current = next;
+    storePageSession(next);
     setStatus(next);
     setIsLoading(false);
   }, []);

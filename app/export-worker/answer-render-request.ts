@@ -3,7 +3,8 @@ import type {
   ExportWorkerRequest,
   ExportWorkerResult,
 } from '@/desktop/shared/export-worker';
-import { generateIconPNG, generatePreviewBlob, loadImageAsDataUrl } from '@/lib/generator/compositor';
+import { generateIconPNG, generatePreviewBlob } from '@/lib/generator/compositor';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import { createDesktopIconPackZip } from '@/lib/generator/pack';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 
@@ -11,7 +12,7 @@ const DEFAULT_SIZE = 1024;
 
 /** The host may be asked by programs outside the application, so the request isn't sure to be complete. */
 export async function answerRenderRequest(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
-  const source = await loadImageAsDataUrl(request.sourceImageDataUrl);
+  const source = await loadRenderSource(request.sourceImageDataUrl);
   const style = normalizeProcessingOptions(request.processingOptions);
   switch (request.kind) {
     case 'preview':

@@ -1,4 +1,5 @@
 import { Toaster } from '@/app/layout/Toaster';
+import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { imageTools } from '@/components/ai';
 import { ImageDialogs } from '@/components/editor/screen/ImageDialogs';
 import { useEditorAccount } from '@/components/editor/screen/use-editor-account';
@@ -13,10 +14,10 @@ const asked = new URLSearchParams(location.search);
 
 function Dialogs() {
   return (
-    <>
+    <AIWebSocketProvider>
       <ImageDialogs account={useEditorAccount(null)} onOpenTopup={() => console.info('Credits are asked for')} />
       <Toaster />
-    </>
+    </AIWebSocketProvider>
   );
 }
 

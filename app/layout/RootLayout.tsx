@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
-import { TooltipProvider } from '@/components/ui';
+import { TitleTooltips, TooltipProvider } from '@/components/ui';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
 import type { LanguagePreference } from '@/i18n/language-storage';
@@ -30,7 +30,10 @@ export function RootLayout({ children }: { readonly children: ReactNode }) {
       initialTranslations={en}
     >
       <DesktopSentry />
-      <TooltipProvider>{children}</TooltipProvider>
+      <TooltipProvider>
+        {children}
+        <TitleTooltips />
+      </TooltipProvider>
       <DesktopRequiredUpdate />
       <Toaster />
     </LanguageProvider>

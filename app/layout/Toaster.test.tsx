@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog, DialogContent, DialogDescription, DialogTitle, ToastAction } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
@@ -41,4 +41,47 @@ test('a toast can be answered and closed over an open dialog, which stays', asyn
   await region.getByTitle('Close').click();
   await expect.element(region.getByText('Update ready')).not.toBeInTheDocument();
   await expect.element(page.getByRole('dialog', { name: 'Library' })).toBeVisible();
+});
+
+test('Escape closes the dialog under a toast, and the toast stays', async () => {
+  await render(
+    <>
+      <Toaster />
+      <Dialog defaultOpen>
+        <DialogContent>
+          <DialogTitle>Library</DialogTitle>
+          <DialogDescription>Dialog</DialogDescription>
+        </DialogContent>
+      </Dialog>
+    </>,
+    { wrapper: TestLanguage },
+  );
+  const dialog = page.getByRole('dialog', { name: 'Library' });
+  await expect.element(dialog).toBeVisible();
+  toast({ title: 'Saved', duration: 0 });
+  const notice = page.getByRole('region', { name: 'Notifications (F8)', includeHidden: true }).getByText('Saved');
+  await expect.element(notice).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  await expect.element(notice).toBeVisible();
+});
+
+test('a toast stands on the floor of its corner, however long its text is, and stays under the pointer', async () => {
+  await render(
+    <>
+      <div className="toast-floor fixed inset-x-0 bottom-0 h-50" />
+      <Toaster />
+    </>,
+    { wrapper: TestLanguage },
+  );
+  toast({ title: 'Failed', description: 'word '.repeat(2000), duration: 300 });
+  const notice = page.getByRole('region', { name: 'Notifications (F8)' }).getByRole('listitem');
+  await notice.hover();
+  const { top, bottom } = notice.element().getBoundingClientRect();
+  expect(top).toBeGreaterThan(0);
+  expect(bottom).toBe(window.innerHeight - 200 - 16);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await expect.element(notice).toHaveAttribute('data-state', 'open');
+  await userEvent.unhover(notice);
+  await expect.element(notice).not.toBeInTheDocument();
 });

@@ -1,25 +1,55 @@
+import { useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { Toast, ToastClose, ToastDescription, ToastProvider, ToastTitle, ToastViewport } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
 import { useToast } from '@/stores/toast';
 
 /** Shows the toast of the toast store. Mounted once, by the root layout. */
 export function Toaster() {
   const { toasts } = useToast();
   const { close } = useLanguage().t.common;
+  const { isAside, wasAside } = useWayForEscape(toasts.some(({ open }) => open));
   return (
     // The store keeps the time; the toolkit's own timer would cut short a toast that is meant to stay.
     <ToastProvider duration={Number.POSITIVE_INFINITY}>
-      {toasts.map(({ id, title, description, action, ...toast }) => (
-        <Toast key={id} {...toast}>
-          <div className="break-words">
-            {title && <ToastTitle>{title}</ToastTitle>}
-            {description && <ToastDescription>{description}</ToastDescription>}
-          </div>
-          {action}
-          <ToastClose aria-label={close} title={close} />
-        </Toast>
-      ))}
+      {!isAside &&
+        toasts.map(({ id, title, description, action, ...toast }) => (
+          <Toast key={id} {...toast} className={cn(wasAside && 'data-[state=open]:animate-none', toast.className)}>
+            <div className="max-h-[40dvh] overflow-y-auto break-words">
+              {title && <ToastTitle>{title}</ToastTitle>}
+              {description && <ToastDescription>{description}</ToastDescription>}
+            </div>
+            {action}
+            <ToastClose aria-label={close} title={close} />
+          </Toast>
+        ))}
       <ToastViewport />
     </ToastProvider>
   );
+}
+
+const OPEN_LAYER = ['dialog', 'alertdialog', 'menu', 'listbox']
+  .map((role) => `[role="${role}"][data-state="open"]`)
+  .join();
+
+/**
+ * Escape closes what is open, not the toast that came up over it. But the toolkit asks the layer that opened last: so
+ * while the key goes its way, the toast isn't there.
+ */
+function useWayForEscape(hasToast: boolean): { readonly isAside: boolean; readonly wasAside: boolean } {
+  const [place, setPlace] = useState<'there' | 'aside' | 'back'>('there');
+  if (!hasToast && place === 'back') setPlace('there');
+  useEffect(() => {
+    if (!hasToast) return;
+    const press = ({ key, target }: KeyboardEvent) => {
+      if (key !== 'Escape' || !document.querySelector(OPEN_LAYER)) return;
+      if (target instanceof Element && target.closest('[data-toast]')) return;
+      flushSync(() => setPlace('aside'));
+      setTimeout(setPlace, 0, 'back');
+    };
+    window.addEventListener('keydown', press, { capture: true });
+    return () => window.removeEventListener('keydown', press, { capture: true });
+  }, [hasToast]);
+  return { isAside: place === 'aside', wasAside: place === 'back' };
 }

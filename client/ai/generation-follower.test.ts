@@ -19,12 +19,12 @@ import { readReferenceImages } from './reference-images';
 
 vi.mock('@/stores/toast', () => ({ toast: vi.fn() }));
 
-const TEXTS = { concurrentJobLimitMessage: 'At most {max} tasks.' };
+const TEXTS = { concurrentJobLimitMessage: 'At most {max} tasks.', network: 'No connection' };
 let service: Service;
 let host: DesktopHost;
 let jobs: AIJobConnection;
 let follower: GenerationFollower;
-const reloadResults = vi.fn(async () => {});
+const reloadResults = vi.fn(async () => true);
 
 beforeAll(async () => {
   service = await startService();
@@ -57,7 +57,6 @@ const inputs: GenerationInputs = {
   model,
   numImages: 2,
   references: [],
-  referenceImageMegapixels: 0,
   realtimeSearching: false,
 };
 const generate = (change: Partial<GenerationInputs> = {}) => follower.queueGeneration({ ...inputs, ...change }, TEXTS);
@@ -126,7 +125,7 @@ test('a version that is too old is told so, and nothing leaves the machine', asy
 test('a job whose answer was lost is looked for in the list', async () => {
   service.answerNext({ path: '/api/ai/queue', status: 0 });
   await generate();
-  expect([cards(), state().error]).toEqual([[], 'fetch failed']);
+  expect([cards(), state().error]).toEqual([[], 'No connection']);
   expect(reloadResults).toHaveBeenCalledOnce();
 });
 

@@ -17,8 +17,10 @@ import type { AiJobUpdate } from './job-updates';
 import { type AiPredictionRecord, parsePredictions, requestPredictions } from './prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from './queue-job';
 import { readReferenceImages } from './reference-images';
+import { measureReferenceMegapixels } from './reference-size';
 
 const GENERATION_TOOL = 'glimbra_ai_generate';
+const LOST_JOB_DELAYS_MS = [0, 5000, 15_000, 60_000, 300_000];
 
 export interface ReloadOptions {
   readonly selectImageId?: string | null;
@@ -27,8 +29,8 @@ export interface ReloadOptions {
 
 export interface GenerationFollowerOptions {
   readonly jobs: Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
-  /** Reads the list of results anew. */
-  readonly reloadResults: (options: ReloadOptions) => Promise<unknown>;
+  /** Reads the list of results anew. False when that wasn't possible. */
+  readonly reloadResults: (options: ReloadOptions) => Promise<boolean>;
 }
 
 const store = () => useGeneratorStore.getState();
@@ -58,19 +60,29 @@ export class GenerationFollower {
       if (!account.isCurrent()) return;
       store().setResults((results) => results.filter(({ id }) => !skeletonIds.includes(id)));
       store().setError(describeQueueError(error, texts));
-      // Only the answer may have been lost. The list then brings the job, which is paid, back.
-      if (!(error instanceof AiQueueRefusal)) await this.#reload({});
+      if (!(error instanceof AiQueueRefusal)) this.#lookForLostJob(account);
     } finally {
       store().setIsGenerating(false);
       store().startCooldown();
     }
   }
 
+  /** Only the answer may have been lost. The list brings the job, which is paid, back as soon as it can be read. */
+  async #lookForLostJob(account: AccountScope): Promise<void> {
+    for (const delay of LOST_JOB_DELAYS_MS) {
+      if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
+      if (!account.isCurrent() || (await this.#reload({}))) return;
+    }
+  }
+
   async #queue(inputs: GenerationInputs, skeletonIds: readonly string[], account: AccountScope): Promise<void> {
     const { expectedNamespace } = account;
-    const references = await readReferenceImages(inputs.references, expectedNamespace);
+    const [references, megapixels] = await Promise.all([
+      readReferenceImages(inputs.references, expectedNamespace),
+      inputs.model.hasDynamicPricing ? measureReferenceMegapixels(inputs.references) : 0,
+    ]);
     if (!account.isCurrent()) return;
-    const request = buildAiQueueRequest(inputs, references);
+    const request = buildAiQueueRequest(inputs, references, megapixels);
     const { jobId, predictionIds, creditsRemaining } = await queueAiJob('/api/ai/queue', request, expectedNamespace);
     if (!account.isCurrent()) return;
     if (creditsRemaining !== undefined) useCreditsStore.getState().setBalance(creditsRemaining);
@@ -247,11 +259,12 @@ export class GenerationFollower {
     this.#options.jobs.unregisterPrediction(predictionId);
   }
 
-  async #reload(options: ReloadOptions): Promise<void> {
+  async #reload(options: ReloadOptions): Promise<boolean> {
     try {
-      await this.#options.reloadResults(options);
+      return await this.#options.reloadResults(options);
     } catch (error) {
       console.error('Failed to refresh AI results:', error);
+      return false;
     }
   }
 }

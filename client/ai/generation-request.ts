@@ -15,7 +15,6 @@ export interface GenerationInputs {
   readonly numImages: number;
   /** Image addresses. */
   readonly references: readonly string[];
-  readonly referenceImageMegapixels: number;
   readonly realtimeSearching: boolean;
 }
 
@@ -33,9 +32,12 @@ export interface AiQueueRequest {
   readonly realtimeSearching?: boolean;
 }
 
-export function buildAiQueueRequest(inputs: GenerationInputs, references: ReferenceImages): AiQueueRequest {
+export function buildAiQueueRequest(
+  inputs: GenerationInputs,
+  { referenceImages, referenceImageData }: ReferenceImages,
+  referenceImageMegapixels: number,
+): AiQueueRequest {
   const { description, usage, subUsage, model } = inputs;
-  const { referenceImages, referenceImageData } = references;
   const style = normalizeIconStyleId(inputs.style) ?? '';
   return {
     prompt: buildIconPrompt(description, style, usage, subUsage),
@@ -44,7 +46,7 @@ export function buildAiQueueRequest(inputs: GenerationInputs, references: Refere
     model: model.id,
     ...(referenceImages.length > 0 && { referenceImages }),
     ...(referenceImageData.length > 0 && { referenceImageData }),
-    ...(model.hasDynamicPricing && { referenceImageMegapixels: inputs.referenceImageMegapixels }),
+    ...(model.hasDynamicPricing && { referenceImageMegapixels }),
     userDescription: description,
     usage,
     subUsage,

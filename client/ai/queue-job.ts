@@ -2,7 +2,7 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
-import { describeError } from '@/lib/utils/describe-error';
+import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 
 export type AiQueuePath =
@@ -90,12 +90,15 @@ function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueR
   };
 }
 
-/** What the user reads. The text about too many tasks comes from the dictionary. */
-export function describeQueueError(error: unknown, { concurrentJobLimitMessage }: QueueErrorTexts): string {
+/** What the user reads. These texts come from the dictionary, all others from the service. */
+export function describeQueueError(error: unknown, { concurrentJobLimitMessage, network }: QueueErrorTexts): string {
   const limit = error instanceof AiQueueRefusal ? error.maxConcurrentJobs : null;
-  return limit === null ? describeError(error) : concurrentJobLimitMessage.replace('{max}', String(limit));
+  if (limit !== null) return concurrentJobLimitMessage.replace('{max}', String(limit));
+  return isConnectionLoss(error) ? network : describeError(error);
 }
 
 export interface QueueErrorTexts {
   readonly concurrentJobLimitMessage: string;
+  /** For requests that got no answer. */
+  readonly network: string;
 }

@@ -32,7 +32,7 @@ afterEach(() => {
 
 it('polls only while the socket is away, and follows what agents queue', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  const reload = vi.fn(async () => {});
+  const reload = vi.fn(async () => true);
   await renderHook(() => useGenerationFollower(reload), { wrapper: AIWebSocketProvider });
   const event = { tool: 'glimbra_ai_generate', jobId: 'j', predictionIds: ['p', 'q'] };
   host.send('mcp.onAIQueued', { ...event, generatedAt: Date.now() });

@@ -60,13 +60,13 @@ test('while the browser is open the panel waits, until the host tells how it end
   expect(onStatusChange).toHaveBeenLastCalledWith(status);
 });
 
-test('until the browser is open nothing else can be begun', async () => {
+test('until the browser is open it can’t be opened again, but the user can go on without it', async () => {
   const host = await start();
   const opened = Promise.withResolvers<DesktopStatus>();
   host.answer('app.signInWithGlimbra', () => opened.promise);
   await signIn.click();
   await expect.element(waiting).toBeDisabled();
-  await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeDisabled();
+  await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeEnabled();
   opened.resolve(sampleStatus());
   await expect.element(waiting).toBeEnabled();
 });

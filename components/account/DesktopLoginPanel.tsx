@@ -20,7 +20,6 @@ const LINKS = [
 /** What a newcomer sees first: sign in by the browser, or go on without an account. */
 export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLoginPanelProps) {
   const { phase, signIn } = useBrowserSignIn(onStatusChange);
-  const isOpening = phase === 'opening';
 
   const continueAsGuest = async () => {
     try {
@@ -36,7 +35,7 @@ export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLo
       <div className="w-full max-w-107.5 animate-rise-in">
         <DesktopBrandHeader title="Glimbra" subtitle="Sign in with your Glimbra account or continue as Guest." />
         <div className="mt-8 flex flex-col gap-3 rounded-dialog border border-line bg-well p-6">
-          <Button variant="primary" size="action" disabled={isOpening} onClick={() => signIn()}>
+          <Button variant="primary" size="action" disabled={phase === 'opening'} onClick={() => signIn()}>
             {phase !== 'idle' ? (
               <>
                 <Spinner />
@@ -49,7 +48,7 @@ export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLo
               </>
             )}
           </Button>
-          <Button size="action" className="border border-line" disabled={isOpening} onClick={continueAsGuest}>
+          <Button size="action" className="border border-line" onClick={continueAsGuest}>
             Continue as Guest
           </Button>
           <nav aria-label="Glimbra account and legal links" className="mt-1 flex flex-wrap justify-center gap-x-2">

@@ -1,38 +1,90 @@
-import { Sparkles } from 'lucide-react';
-import { useEffect } from 'react';
-import { PanelHeader } from '@/components/ui';
-import { useLanguage } from '@/i18n';
-import type { AiGeneratorResult } from '@/stores/generator';
-import type { ReferenceSelectCallback } from '@/stores/ui';
+import { useEffect, useState } from 'react';
+import { updateReferenceMegapixels } from '@/client/ai/reference-size';
+import { type AiResultsOptions, useAiResults } from '@/client/ai/use-ai-results';
+import { useGenerationModels } from '@/client/ai/use-generation-models';
+import { useGenerationSettings } from '@/client/ai/use-generation-settings';
+import { useCreditsStore } from '@/stores/credits';
+import { useGeneratorStore } from '@/stores/generator';
+import { GeneratorFrame } from './panel/GeneratorFrame';
+import { PromptBox } from './panel/PromptBox';
+import type { ReferenceInputsProps } from './panel/ReferenceInputs';
+import { ResultsPane, type ResultsPaneProps } from './panel/ResultsPane';
+import { SettingsInputs } from './panel/SettingsInputs';
+import { StyleInputs } from './panel/StyleInputs';
 
-export interface AIGeneratorPanelProps {
-  readonly onImageGenerated: (url: string, data: Blob | null, id: string, displayName?: string | null) => void;
+export interface AIGeneratorPanelProps extends AiResultsOptions, Pick<ResultsPaneProps, 'onImageGenerated'> {
   readonly disabled: boolean;
-  readonly isSignedIn: boolean;
-  readonly userId: string | null;
   readonly isEmailVerified: boolean;
-  readonly initialAIResults: readonly AiGeneratorResult[] | null;
-  readonly initialAIResultsUserId: string | null;
   readonly onSignInClick: () => void;
-  readonly onOpenMaterialsLibraryForReferences?: (
-    initialSelectedUrls: readonly string[],
-    callback: ReferenceSelectCallback,
-  ) => void;
+  readonly onOpenMaterialsLibraryForReferences?: ReferenceInputsProps['onOpenLibrary'];
   readonly onHeightChange: (pixels: number) => void;
-  readonly onOpenCreditsDialog?: () => void;
+  readonly onOpenCreditsDialog: () => void;
 }
 
-const COLLAPSED_HEIGHT = 54;
-
-/** The dock in which icons will be made from words. Until that works it lies folded and says so. */
-export function AIGeneratorPanel({ onHeightChange }: AIGeneratorPanelProps) {
-  const { ai, landing } = useLanguage().t;
-  useEffect(() => onHeightChange(COLLAPSED_HEIGHT), [onHeightChange]);
+/** The dock in which icons are made from words. */
+export function AIGeneratorPanel({
+  onImageGenerated,
+  disabled,
+  isEmailVerified,
+  onSignInClick,
+  onOpenMaterialsLibraryForReferences,
+  onHeightChange,
+  onOpenCreditsDialog,
+  ...account
+}: AIGeneratorPanelProps) {
+  const { isSignedIn, userId } = account;
+  const { models, model, isLoading } = useGenerationModels();
+  const [realtimeSearching, setRealtimeSearching] = useState(false);
+  const results = useAiResults(account);
+  useGenerationSettings(userId);
+  useBalance(userId);
+  useReferenceMegapixels();
   return (
-    <section className="shrink-0 border-line border-t bg-panel" style={{ height: COLLAPSED_HEIGHT }}>
-      <PanelHeader icon={<Sparkles />} title={ai.panelTitle} className="h-full">
-        <span className="mr-2 text-fg-faint text-ui">{landing.downloadPage.hero.comingSoonButton}</span>
-      </PanelHeader>
-    </section>
+    <GeneratorFrame
+      isSignedIn={isSignedIn}
+      onSignInClick={onSignInClick}
+      onHeightChange={onHeightChange}
+      style={<StyleInputs disabled={disabled} />}
+      settings={
+        <SettingsInputs
+          isSignedIn={isSignedIn}
+          models={models}
+          model={model}
+          realtimeSearching={realtimeSearching}
+          onRealtimeSearchingChange={setRealtimeSearching}
+          onOpenLibrary={onOpenMaterialsLibraryForReferences}
+        />
+      }
+      renderPrompt={(isNarrow) => (
+        <PromptBox
+          disabled={disabled}
+          userId={userId}
+          isEmailVerified={isEmailVerified}
+          follower={results.follower}
+          model={model}
+          areModelsLoading={isLoading}
+          realtimeSearching={realtimeSearching}
+          isNarrow={isNarrow}
+          onSignInClick={onSignInClick}
+          onOpenCreditsDialog={onOpenCreditsDialog}
+        />
+      )}
+      results={<ResultsPane results={results} model={model} onImageGenerated={onImageGenerated} />}
+    />
   );
+}
+
+function useBalance(userId: string | null) {
+  useEffect(() => {
+    const { fetchBalance, reset } = useCreditsStore.getState();
+    if (userId) fetchBalance(userId);
+    else reset();
+  }, [userId]);
+}
+
+function useReferenceMegapixels() {
+  const references = useGeneratorStore((state) => state.selectedReferences);
+  useEffect(() => {
+    updateReferenceMegapixels(references);
+  }, [references]);
 }

@@ -1,8 +1,9 @@
-export { AIGeneratorPanel, type AIGeneratorPanelProps } from './AIGeneratorPanel';
+export type { AIGeneratorPanelProps } from './AIGeneratorPanel';
 export { AIGeneratorPanelSkeleton } from './AIGeneratorPanelSkeleton';
 export { DesktopMcpBridge, type DesktopMcpBridgeProps } from './DesktopMcpBridge';
 export { ModelSeriesPicker, type ModelSeriesPickerProps } from './models/ModelSeriesPicker';
 export { ModelSeriesSelect, type ModelSeriesSelectProps } from './models/ModelSeriesSelect';
+export { AIGeneratorPanel } from './on-demand';
 export { DesignBriefRewriteButton, type DesignBriefRewriteButtonProps } from './panel/DesignBriefRewriteButton';
 export { ImageToolMenuItems, type ImageToolMenuItemsProps } from './tools/ImageToolMenuItems';
 export { imageTools } from './tools/image-tools';

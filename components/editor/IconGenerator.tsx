@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
+import type { AiResultsPage } from '@/client/ai/prediction-records';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { ImageToolMenuItems } from '@/components/ai';
 import { DesktopWindowControls } from '@/components/frame';
@@ -8,12 +9,10 @@ import type { PlatformPreset } from '@/lib/generator/presets';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { cn } from '@/lib/utils/cn';
 import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
-import type { AiGeneratorResult } from '@/stores/generator';
 import type { PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
 import { useIsEditingImage } from '@/stores/ui';
 import { DropOverlay } from './import/DropOverlay';
-import { useImagesOfGuest } from './import/guest-images';
 import { useImageDrop } from './import/use-image-drop';
 import { useImagePaste } from './import/use-image-paste';
 import { TutorialOverlay } from './onboarding/TutorialOverlay';
@@ -43,7 +42,7 @@ export interface IconGeneratorProps {
   readonly initialRecentMaterials: readonly LibraryMaterialItem[];
   readonly initialSubscription: SubscriptionRecord | null;
   readonly initialAuthConfig: AuthConfig | null;
-  readonly initialAIResults: readonly AiGeneratorResult[] | null;
+  readonly initialAIResults: AiResultsPage | null;
   readonly desktopPlatform: DesktopPlatform;
 }
 
@@ -84,7 +83,6 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
 
   const { user, isSignedIn } = account;
   const userId = user?.id ?? null;
-  useImagesOfGuest(userId);
   const signIn = () => void account.openSignIn();
   return (
     <div className={cn('flex h-dvh flex-col overflow-hidden bg-canvas text-ui', HEADER_HEIGHTS)}>
@@ -135,7 +133,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
         </Pane>
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
       </div>
-      <EditorUndo isActive={isAppIcon && !isEditingImage} />
+      <EditorUndo isActive={isAppIcon && !isEditingImage} userId={userId} />
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />

@@ -13,7 +13,7 @@ import { useLanguage } from '@/i18n';
 
 export interface UnsavedWorkDialogProps {
   readonly open: boolean;
-  readonly onSave: () => Promise<void>;
+  readonly onSave: () => Promise<unknown>;
   readonly onDiscard: () => void;
   readonly onCancel: () => void;
 }

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Button, type ButtonProps } from './Button';
 import { DialogFooter, DialogHeader } from './Dialog';
-import { InDialog } from './in-dialog';
+import { FloatLevel, IN_DIALOG } from './float-level';
 import { dialogLook } from './look';
 import { SpotlightBackdrop } from './SpotlightBackdrop';
 import { useDialogFocus } from './use-dialog-focus';
@@ -23,10 +23,10 @@ export function AlertDialogContent({ overlayClassName, className, children, ...p
   const focus = useDialogFocus(props);
   return (
     <Toolkit.Portal>
-      <Toolkit.Overlay className={cn(dialogLook.overlay, overlayClassName)} />
+      <Toolkit.Overlay data-modal-ground className={cn(dialogLook.overlay, overlayClassName)} />
       <Toolkit.Content className={cn(dialogLook.panel, 'max-w-110', className)} {...props} {...focus}>
         <SpotlightBackdrop intensity="subtle" className="-z-1" />
-        <InDialog value={true}>{children}</InDialog>
+        <FloatLevel value={IN_DIALOG}>{children}</FloatLevel>
       </Toolkit.Content>
     </Toolkit.Portal>
   );

@@ -15,7 +15,7 @@ export interface ButtonProps extends ComponentProps<'button'> {
   icon?: ReactNode;
   /** Waiting: keeps size and focus, turns a spinner in the icon's place and ignores clicks. */
   busy?: boolean;
-  /** In credits. It stands at the right end, and isn't part of the button's name. */
+  /** In credits. It stands after the text, at the right end of an `action`, and isn't part of the button's name. */
   price?: string;
   /** Gives looks and behaviour to the one child element, for example a link. */
   asChild?: boolean;
@@ -73,7 +73,10 @@ export function Button({
       {price && (
         <span
           aria-hidden="true"
-          className="absolute right-4 flex items-center gap-1.5 text-ui tabular-nums [&_svg]:size-3.5"
+          className={cn(
+            'flex items-center gap-1.5 text-ui tabular-nums [&_svg]:size-3.5',
+            size === 'action' ? 'absolute right-4' : 'ml-1.5',
+          )}
         >
           <Coins />
           {price}

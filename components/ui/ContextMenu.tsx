@@ -4,6 +4,7 @@ import { cn } from '@/lib/utils/cn';
 import { layers } from './layers';
 import { menuPanel } from './look';
 import { type MenuLevel, menuFamily } from './menu-family';
+import { rememberOrigin } from './use-dialog-focus';
 
 const family = menuFamily(Toolkit, layers.contextMenu);
 
@@ -29,6 +30,7 @@ export function ContextMenuContent({
   return (
     <Toolkit.Portal>
       <Toolkit.Content
+        ref={rememberOrigin}
         collisionPadding={8}
         className={cn(menuPanel, 'max-h-(--radix-context-menu-content-available-height)', className)}
         style={{ ...style, zIndex }}

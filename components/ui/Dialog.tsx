@@ -1,8 +1,8 @@
 import { X } from 'lucide-react';
 import { Dialog as Toolkit } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, UIEvent } from 'react';
 import { cn } from '@/lib/utils/cn';
-import { InDialog } from './in-dialog';
+import { FloatLevel, IN_DIALOG } from './float-level';
 import { dialogLook } from './look';
 import { SpotlightBackdrop } from './SpotlightBackdrop';
 import { useDialogFocus } from './use-dialog-focus';
@@ -35,19 +35,21 @@ export function DialogContent({
   return (
     <Toolkit.Portal>
       <Toolkit.Overlay
+        data-modal-ground
         className={cn(dialogLook.overlay, plain && 'bg-[#000]/80 backdrop-blur-none', overlayClassName)}
       />
       <Toolkit.Content
         className={cn(dialogLook.panel, plain && 'bg-float backdrop-blur-none', className)}
+        onScroll={keepCross}
         {...props}
         {...focus}
       >
         {!plain && <SpotlightBackdrop intensity="subtle" className="-z-1" />}
-        <InDialog value={true}>{children}</InDialog>
+        <FloatLevel value={IN_DIALOG}>{children}</FloatLevel>
         {!hideCloseButton && (
           <Toolkit.Close
             tabIndex={-1}
-            className="absolute top-4 right-4 z-10 flex size-6 items-center justify-center rounded-full opacity-70 transition-opacity hover:opacity-100"
+            className="absolute top-[calc(16px+var(--scrolled,0px))] right-4 z-10 flex size-6 items-center justify-center rounded-full opacity-70 transition-opacity hover:opacity-100"
           >
             <X className="size-4" />
             <span className="sr-only">Close</span>
@@ -56,6 +58,11 @@ export function DialogContent({
       </Toolkit.Content>
     </Toolkit.Portal>
   );
+}
+
+/** The cross stands in what scrolls, and stays in its corner. */
+function keepCross({ currentTarget: panel }: UIEvent<HTMLElement>): void {
+  panel.style.setProperty('--scrolled', `${panel.scrollTop}px`);
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {

@@ -27,7 +27,7 @@ export function EmptyState({ title, description, media = <Keylines />, action, c
 }
 
 /** The construction lines of an app icon. */
-function Keylines() {
+export function Keylines() {
   return (
     <svg viewBox="0 0 96 96" fill="none" aria-hidden="true" className="size-24 text-primary" stroke="currentColor">
       <rect x="0.5" y="0.5" width="95" height="95" rx="22" opacity="0.5" />

@@ -1,7 +1,7 @@
 import { HoverCard as Toolkit } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
-import { useFloatLevel } from './in-dialog';
+import { FloatLevel, inPanel, useFloatLevel } from './float-level';
 import { floatPanel } from './look';
 
 /** `openDelay` and `closeDelay` in milliseconds. */
@@ -13,17 +13,27 @@ export interface HoverCardContentProps extends ComponentProps<typeof Toolkit.Con
   zIndex?: number;
 }
 
-export function HoverCardContent({ sideOffset = 6, zIndex, className, style, ...props }: HoverCardContentProps) {
-  const level = useFloatLevel();
+export function HoverCardContent({
+  sideOffset = 6,
+  zIndex,
+  className,
+  style,
+  children,
+  ...props
+}: HoverCardContentProps) {
+  const ownLevel = useFloatLevel('panel');
+  const level = zIndex ?? ownLevel;
   return (
     <Toolkit.Portal>
       <Toolkit.Content
         sideOffset={sideOffset}
         collisionPadding={8}
         className={cn(floatPanel, 'max-w-80', className)}
-        style={{ ...style, zIndex: zIndex ?? level }}
+        style={{ ...style, zIndex: level }}
         {...props}
-      />
+      >
+        <FloatLevel value={inPanel(level)}>{children}</FloatLevel>
+      </Toolkit.Content>
     </Toolkit.Portal>
   );
 }

@@ -29,7 +29,10 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
       {start}
       <input
         aria-invalid={invalid || undefined}
-        className={cn('h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-fg-faint', inputClassName)}
+        className={cn(
+          '-my-1 min-w-0 flex-1 bg-transparent py-1 outline-none placeholder:text-fg-faint',
+          inputClassName,
+        )}
         {...props}
       />
       {end}
@@ -39,9 +42,9 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
 
 /** The frame and its unit belong to the text: a press there starts writing, at the nearer end. */
 function focusText(event: MouseEvent<HTMLElement>): void {
-  const text = event.currentTarget.querySelector('input');
+  const text = event.currentTarget.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
   if (!text || event.button !== 0 || !(event.target instanceof Element)) return;
-  if (event.target.closest('input, button, a')) return;
+  if (event.target.closest('input, textarea, button, a')) return;
   event.preventDefault();
   if (document.activeElement === text) return;
   text.focus();
@@ -67,5 +70,27 @@ export function TextArea({ invalid, className, ...props }: TextAreaProps) {
       )}
       {...props}
     />
+  );
+}
+
+export interface TextBoxProps extends ComponentProps<'textarea'> {
+  /** A row below the text, in the same frame: what is done with the text. */
+  foot: ReactNode;
+}
+
+/** Several lines of text with a foot. `className` styles the text. */
+export function TextBox({ foot, className, ...props }: TextBoxProps) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the text itself
+    <div className={cn('cursor-text rounded-control', fieldLook)} onMouseDown={focusText}>
+      <textarea
+        className={cn(
+          'block w-full resize-none bg-transparent px-2.25 pt-1.75 text-ui outline-none placeholder:text-fg-faint disabled:opacity-50',
+          className,
+        )}
+        {...props}
+      />
+      <div className="flex cursor-default items-center gap-2 p-1.75">{foot}</div>
+    </div>
   );
 }

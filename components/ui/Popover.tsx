@@ -1,7 +1,7 @@
 import { Popover as Toolkit } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
-import { useFloatLevel } from './in-dialog';
+import { FloatLevel, inPanel, useFloatLevel } from './float-level';
 import { floatPanel } from './look';
 
 export const Popover = Toolkit.Root;
@@ -14,17 +14,20 @@ export interface PopoverContentProps extends ComponentProps<typeof Toolkit.Conte
   zIndex?: number;
 }
 
-export function PopoverContent({ sideOffset = 6, zIndex, className, style, ...props }: PopoverContentProps) {
-  const level = useFloatLevel();
+export function PopoverContent({ sideOffset = 6, zIndex, className, style, children, ...props }: PopoverContentProps) {
+  const ownLevel = useFloatLevel('panel');
+  const level = zIndex ?? ownLevel;
   return (
     <Toolkit.Portal>
       <Toolkit.Content
         sideOffset={sideOffset}
         collisionPadding={8}
         className={cn(floatPanel, className)}
-        style={{ ...style, zIndex: zIndex ?? level }}
+        style={{ ...style, zIndex: level }}
         {...props}
-      />
+      >
+        <FloatLevel value={inPanel(level)}>{children}</FloatLevel>
+      </Toolkit.Content>
     </Toolkit.Portal>
   );
 }

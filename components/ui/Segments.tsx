@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Ellipsis } from './Ellipsis';
 import { Tooltip } from './Tooltip';
+import { useArrowChoice } from './use-arrow-choice';
 
 export interface SegmentOption<Value extends string> {
   value: Value;
@@ -40,8 +41,10 @@ export interface MultiSegmentsProps<Value extends string> extends SegmentsFrame<
 
 /** Exactly one of a few values. */
 export function Segments<Value extends string>({ value, onValueChange, options, ...frame }: SegmentsProps<Value>) {
+  const arrows = useArrowChoice();
   return (
     <Toolkit.Root
+      {...arrows}
       type="single"
       value={value}
       onValueChange={(next) => {

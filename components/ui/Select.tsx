@@ -1,10 +1,9 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Select as Toolkit } from 'radix-ui';
-import { type ReactNode, use } from 'react';
+import type { ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Ellipsis } from './Ellipsis';
-import { InDialog } from './in-dialog';
-import { layers } from './layers';
+import { useFloatLevel } from './float-level';
 import { menuPanel } from './look';
 
 export interface SelectOption<Value extends string> {
@@ -53,7 +52,7 @@ export function Select<Value extends string>({
   zIndex,
   className,
 }: SelectProps<Value>) {
-  const inDialog = use(InDialog);
+  const level = useFloatLevel('list');
   const all = options.flatMap((entry) => ('options' in entry ? entry.options : [entry]));
   return (
     <Toolkit.Root
@@ -86,7 +85,7 @@ export function Select<Value extends string>({
           position="popper"
           sideOffset={4}
           collisionPadding={8}
-          style={{ zIndex: zIndex ?? (inDialog ? layers.overDialog : layers.menu) }}
+          style={{ zIndex: zIndex ?? level }}
           className={cn(
             menuPanel,
             'max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width)',

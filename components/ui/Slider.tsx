@@ -19,6 +19,8 @@ export interface SliderProps
   neutral?: number;
   /** A CSS background for the rail, in place of rail and fill (hues, alpha). */
   rail?: string;
+  /** The value is more than is allowed now. */
+  warning?: boolean;
 }
 
 export function Slider({
@@ -28,6 +30,7 @@ export function Slider({
   label,
   neutral,
   rail,
+  warning = false,
   min = 0,
   max = 100,
   step = 1,
@@ -61,7 +64,10 @@ export function Slider({
       >
         {!rail && (
           <span
-            className="absolute inset-y-0 rounded-full bg-fg-faint transition-colors group-focus-within:bg-primary group-hover:bg-primary"
+            className={cn(
+              'absolute inset-y-0 rounded-full transition-colors',
+              warning ? 'bg-warning' : 'bg-fg-faint group-focus-within:bg-primary group-hover:bg-primary',
+            )}
             style={{ left: at(Math.min(origin, knob)), right: `calc(100% - ${at(Math.max(origin, knob))})` }}
           />
         )}
@@ -73,7 +79,8 @@ export function Slider({
         aria-label={label}
         aria-labelledby={labelledBy}
         className={cn(
-          'block size-3 rounded-full bg-knob transition-colors group-hover:bg-[#fff]',
+          'block size-3 rounded-full transition-colors',
+          warning ? 'bg-warning' : 'bg-knob group-hover:bg-[#fff]',
           rail && 'bg-[#fff] shadow-[0_0_0_1px_rgb(0_0_0/0.4)]',
         )}
       />

@@ -11,6 +11,7 @@ interface SliderFieldProps {
   onCommit?: (value: number) => void;
   min?: number;
   max: number;
+  step?: number;
   /** The value that changes nothing, when it isn't 0. */
   neutral?: number;
   disabled?: boolean;
@@ -19,14 +20,24 @@ interface SliderFieldProps {
 export interface SliderRowProps extends SliderFieldProps {
   unit?: string;
   className?: string;
+  labelClassName?: string;
   /** In place of the plain number: a field to type into. */
   children?: ReactNode;
 }
 
 /** Label, slider and value side by side. */
-export function SliderRow({ label, unit, className, children, onChange, onCommit, ...slider }: SliderRowProps) {
+export function SliderRow({
+  label,
+  unit,
+  className,
+  labelClassName,
+  children,
+  onChange,
+  onCommit,
+  ...slider
+}: SliderRowProps) {
   return (
-    <Row label={label} className={className}>
+    <Row label={label} className={className} labelClassName={labelClassName}>
       <Slider label={label} onValueChange={onChange} onValueCommit={onCommit} {...slider} />
       {children ?? <Readout className="w-15 pr-1.75" value={slider.value} unit={unit} />}
     </Row>
@@ -52,7 +63,15 @@ export function SliderTile({
   );
 }
 
-export function Readout({ value, unit, className = '' }: { value: number; unit?: string; className?: string }) {
+export function Readout({
+  value,
+  unit,
+  className = '',
+}: {
+  value: number | string;
+  unit?: string;
+  className?: string;
+}) {
   return (
     <span className={`shrink-0 text-right tabular-nums ${className}`}>
       {value}

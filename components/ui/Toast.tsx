@@ -12,7 +12,7 @@ export function ToastViewport({ className, ...props }: ComponentProps<typeof Too
   return (
     <Toolkit.Viewport
       className={cn(
-        'fixed top-0 right-0 z-(--z-over-dialog) flex w-full max-w-80 flex-col gap-2 outline-none sm:top-auto sm:right-4 sm:bottom-4',
+        'toast-corner fixed top-0 right-0 z-(--z-over-dialog) flex w-full max-w-80 flex-col gap-2 outline-none sm:top-auto sm:right-4',
         className,
       )}
       {...props}
@@ -33,6 +33,7 @@ export function Toast({ variant = 'default', duration, className, children, ...p
   const Icon = icons[variant];
   return (
     <Toolkit.Root
+      data-toast
       duration={duration && duration > 0 ? duration : undefined}
       className={cn(
         'pointer-events-auto relative grid grid-cols-[18px_minmax(0,1fr)] gap-x-2.5 rounded-float bg-float py-3 pr-10 pl-3 shadow-menu data-[swipe=cancel]:translate-x-0 data-[swipe=end]:translate-x-(--radix-toast-swipe-end-x) data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[swipe=cancel]:transition-transform data-[state=closed]:animate-fade-out data-[state=open]:animate-toast-in',

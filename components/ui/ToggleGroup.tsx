@@ -1,10 +1,18 @@
 import { ToggleGroup as Toolkit } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
+import { useArrowChoice } from './use-arrow-choice';
 
 /** A bar of toggles with free content. For plain labels and icons use `Segments`. */
 export function ToggleGroup({ className, ...props }: ComponentProps<typeof Toolkit.Root>) {
-  return <Toolkit.Root className={cn('flex gap-0.5 rounded-control bg-control p-0.5', className)} {...props} />;
+  const arrows = useArrowChoice();
+  return (
+    <Toolkit.Root
+      {...(props.type === 'single' && arrows)}
+      className={cn('flex gap-0.5 rounded-control bg-control p-0.5', className)}
+      {...props}
+    />
+  );
 }
 
 export function ToggleGroupItem({ className, ...props }: ComponentProps<typeof Toolkit.Item>) {

@@ -1,7 +1,8 @@
 import { Slot, Tooltip as Toolkit } from 'radix-ui';
-import { type ComponentProps, createContext, type ReactNode, use } from 'react';
+import { type ComponentProps, createContext, isValidElement, type ReactNode, use } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { layers } from './layers';
+import { isFocusReturning } from './use-dialog-focus';
 
 const Provided = createContext(false);
 
@@ -14,9 +15,22 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** Keeps the tooltip's own `data-state` from the child: a switch or toggle needs that attribute for itself. */
-function Stateless({ 'data-state': _, ...props }: ComponentProps<typeof Slot.Root> & { 'data-state'?: string }) {
-  return <Slot.Root {...props} />;
+interface ExplainedProps extends Omit<ComponentProps<typeof Slot.Root>, 'content'> {
+  readonly 'data-state'?: string;
+  readonly content: ReactNode;
+}
+
+/**
+ * Keeps the tooltip's own `data-state` from the child: a switch or toggle needs that attribute for itself. A tooltip
+ * that only repeats the child's name describes nothing, and isn't read out again.
+ */
+function Explained({ 'data-state': _, 'aria-describedby': description, content, children, ...props }: ExplainedProps) {
+  const name = isValidElement<{ readonly 'aria-label'?: string }>(children) ? children.props['aria-label'] : undefined;
+  return (
+    <Slot.Root aria-describedby={content === name ? undefined : description} {...props}>
+      {children}
+    </Slot.Root>
+  );
 }
 
 export interface TooltipProps extends Omit<ComponentProps<typeof Toolkit.Content>, 'content' | 'children'> {
@@ -45,8 +59,8 @@ export function Tooltip({
   if (!content) return children;
   const tooltip = (
     <Toolkit.Root delayDuration={delay} open={open} onOpenChange={onOpenChange}>
-      <Toolkit.Trigger asChild>
-        <Stateless>{children}</Stateless>
+      <Toolkit.Trigger asChild onFocus={(event) => isFocusReturning() && event.preventDefault()}>
+        <Explained content={content}>{children}</Explained>
       </Toolkit.Trigger>
       <Toolkit.Portal>
         <Toolkit.Content

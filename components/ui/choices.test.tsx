@@ -34,7 +34,8 @@ test('one segment is always chosen, by pointer or keys', async () => {
   const screen = await render(<Fill />);
   await screen.getByRole('radio', { name: 'a' }).click();
   await screen.getByRole('radio', { name: 'b' }).click();
-  await userEvent.keyboard('{ArrowRight}{Enter}');
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.element(screen.getByRole('radio', { name: 'c' })).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   expect(chosen).toEqual(['b', 'c']);
   await expect.element(screen.getByRole('radio', { name: 'c' })).toBeChecked();

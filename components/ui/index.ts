@@ -36,6 +36,7 @@ export * from './SpotlightBackdrop';
 export * from './Switch';
 export * from './Tabs';
 export * from './Thumbnail';
+export * from './TitleTooltips';
 export * from './Toast';
 export * from './ToggleGroup';
 export * from './Tooltip';

@@ -3,10 +3,12 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Button } from './Button';
+import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from './ContextMenu';
 import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from './Dialog';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu';
 import { Input } from './Input';
 import { layers } from './layers';
+import { Popover, PopoverContent, PopoverTrigger } from './Popover';
 import { Select } from './Select';
 
 const levelOf = (element: Element) => Number(getComputedStyle(element).zIndex);
@@ -53,6 +55,12 @@ test('lists, menus and a second dialog open above a dialog', async () => {
         <DialogTitle>First</DialogTitle>
         <DialogDescription>Dialog</DialogDescription>
         <Select label="Factor" value="2" onValueChange={() => {}} options={[{ value: '2', label: '2x' }]} />
+        <Popover>
+          <PopoverTrigger>More</PopoverTrigger>
+          <PopoverContent>
+            <Select label="Format" value="a" onValueChange={() => {}} options={[{ value: 'a', label: 'PNG' }]} />
+          </PopoverContent>
+        </Popover>
         <Menu zIndex={layers.menuOverDialog} />
         <Dialog>
           <DialogTrigger>Second</DialogTrigger>
@@ -69,6 +77,13 @@ test('lists, menus and a second dialog open above a dialog', async () => {
 
   await page.getByRole('combobox', { name: 'Factor' }).click();
   await expect.poll(() => isOnTop(page.getByRole('option', { name: '2x' }).element())).toBe(true);
+  await userEvent.keyboard('{Escape}');
+
+  await first.getByText('More').click();
+  await page.getByRole('combobox', { name: 'Format' }).click();
+  await expect.poll(() => isOnTop(page.getByRole('option', { name: 'PNG' }).element())).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('option')).not.toBeInTheDocument();
   await userEvent.keyboard('{Escape}');
 
   await first.getByRole('button', { name: 'Menu' }).click();
@@ -139,6 +154,64 @@ test('a dialog without a trigger gives the focus back to the button, or to the m
   await expect.element(button('Save')).toHaveFocus();
   await userEvent.keyboard('{Escape}');
   await expect.element(button('Menu')).toHaveFocus();
+});
+
+test('a dialog gives the focus back to what had it before the menu or dialog that opened it', async () => {
+  function Opened() {
+    const [open, setOpen] = useState<'first' | 'second' | null>(null);
+    const show = (name: 'first' | 'second', next: 'second' | null) => (
+      <Dialog open={open === name} onOpenChange={(isOpen) => !isOpen && setOpen(null)}>
+        <DialogContent>
+          <DialogTitle>{name}</DialogTitle>
+          <DialogDescription>Dialog</DialogDescription>
+          <Button onClick={() => setOpen(next)}>Leave {name}</Button>
+        </DialogContent>
+      </Dialog>
+    );
+    return (
+      <>
+        <ContextMenu>
+          <ContextMenuTrigger asChild>
+            <Button>Picture</Button>
+          </ContextMenuTrigger>
+          <ContextMenuContent>
+            <ContextMenuItem onSelect={() => setOpen('first')}>Edit</ContextMenuItem>
+          </ContextMenuContent>
+        </ContextMenu>
+        {show('first', 'second')}
+        {show('second', null)}
+      </>
+    );
+  }
+  await render(<Opened />);
+  const picture = page.getByRole('button', { name: 'Picture' });
+  await picture.click({ button: 'right' });
+  await page.getByRole('menuitem').click();
+  await page.getByRole('button', { name: 'Leave first' }).click();
+  await expect.element(page.getByRole('button', { name: 'Leave second' })).toHaveFocus();
+  await expect.element(page.getByRole('dialog', { name: 'first' })).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: 'Leave second' })).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(picture).toHaveFocus();
+});
+
+test('a dialog that is higher than the window keeps its cross in the corner', async () => {
+  await render(
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>Long</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <div style={{ height: 3000 }} />
+      </DialogContent>
+    </Dialog>,
+  );
+  const panel = page.getByRole('dialog').element();
+  const cross = page.getByText('Close').element();
+  const measure = () => cross.getBoundingClientRect().top - panel.getBoundingClientRect().top;
+  const before = measure();
+  panel.scrollTop = 500;
+  await expect.poll(() => panel.scrollTop).toBe(500);
+  await expect.poll(measure).toBe(before);
 });
 
 test('without its cross a dialog still closes on Escape, unless the caller says no', async () => {

@@ -1,5 +1,3 @@
-import { useRef } from 'react';
-
 type FocusHandler = (event: Event) => void;
 
 interface FocusHandlers {
@@ -7,32 +5,62 @@ interface FocusHandlers {
   readonly onCloseAutoFocus?: FocusHandler;
 }
 
+const LAYERS = '[role="menu"], [role="dialog"], [role="alertdialog"]';
+
+/** For each menu and dialog: what had the focus when it opened, and what had it before that. */
+const origins = new WeakMap<Element, readonly Element[]>();
+
+/** Call it when a layer opens, before it takes the focus. */
+export function rememberOrigin(layer: Element | null): void {
+  if (layer && !origins.has(layer)) origins.set(layer, listOrigins(document.activeElement));
+}
+
+/** A menu is gone, and a dialog may have closed, when the dialog closes that was opened there. */
+function listOrigins(element: Element | null): readonly Element[] {
+  if (!element || element === document.body) return [];
+  const layer = element.closest(LAYERS);
+  const menuButton = document.getElementById(layer?.getAttribute('aria-labelledby') ?? '');
+  const behind = layer?.role === 'menu' && menuButton ? listOrigins(menuButton) : ((layer && origins.get(layer)) ?? []);
+  return [element, ...behind];
+}
+
+const isOpen = (layer: Element | null | undefined) => layer?.getAttribute('data-state') !== 'closed';
+
+let isReturning = false;
+
+/** The focus comes back by itself, not by the user: no reason to explain the element once more. */
+export const isFocusReturning = () => isReturning;
+
+function returnFocus(element: HTMLElement): void {
+  isReturning = true;
+  element.focus({ preventScroll: true });
+  isReturning = false;
+}
+
 /**
  * Keeps the keyboard where the user is when a dialog opens and closes. The toolkit does so only for dialogs with a
  * trigger of their own; most of ours are opened by a flag.
  */
 export function useDialogFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandlers) {
-  const origin = useRef<Element | null>(null);
   return {
     onOpenAutoFocus: (event: Event) => {
-      origin.current = findLastingElement(document.activeElement);
+      const panel = event.currentTarget;
+      if (panel instanceof Element) rememberOrigin(panel);
       onOpenAutoFocus?.(event);
-      if (event.defaultPrevented) beginTabbingAt(event.currentTarget);
+      if (event.defaultPrevented) beginTabbingAt(panel);
     },
     onCloseAutoFocus: (event: Event) => {
       onCloseAutoFocus?.(event);
-      const { current } = origin;
-      if (event.defaultPrevented || !(current instanceof HTMLElement) || !current.isConnected) return;
-      event.preventDefault();
-      current.focus({ preventScroll: true });
+      const panel = event.currentTarget;
+      if (event.defaultPrevented || !(panel instanceof Element)) return;
+      // Another dialog has taken its place.
+      const holder = document.activeElement?.closest(LAYERS);
+      const isTaken = holder && holder !== panel && isOpen(holder);
+      const origin = origins.get(panel)?.find((element) => element.isConnected && isOpen(element.closest(LAYERS)));
+      if (isTaken || origin instanceof HTMLElement) event.preventDefault();
+      if (!isTaken && origin instanceof HTMLElement) returnFocus(origin);
     },
   };
-}
-
-/** A menu is gone when the dialog closes that it has opened; its button is still there. */
-function findLastingElement(element: Element | null): Element | null {
-  const menuButton = element?.closest('[role=menu]')?.getAttribute('aria-labelledby');
-  return menuButton ? findLastingElement(document.getElementById(menuButton)) : element;
 }
 
 /** Where nothing in a dialog takes the focus, the first Tab would lead to the page behind it. */

@@ -118,6 +118,24 @@ test.each<[string, () => void, message: string]>([
   expect(await next).toEqual(RESULT);
 });
 
+test('repeats what a dead page was at work on, once', async () => {
+  const render = worker.render(REQUEST);
+  const first = await startPage();
+  first.emit('process-gone', { reason: 'SIGKILL', exitCode: null });
+  await vi.advanceTimersByTimeAsync(0);
+  const second = await startPage();
+  expect([second === first, requestsTo(second)]).toEqual([false, [expect.objectContaining({ request: REQUEST })]]);
+  worker.handleResult({ id: requestsTo(second)[0]?.id ?? '', result: RESULT });
+  expect(await render).toEqual(RESULT);
+
+  const deadly = expect(worker.render(REQUEST)).rejects.toThrow('Desktop export worker is not available');
+  await vi.advanceTimersByTimeAsync(0);
+  second.emit('process-gone', { reason: 'crashed', exitCode: 11 });
+  await vi.advanceTimersByTimeAsync(0);
+  currentWindow().page.emit('process-gone', { reason: 'crashed', exitCode: 11 }); // while it loads
+  await deadly;
+});
+
 test('opens another window after the page had to load anew', async () => {
   worker.ensureWindow();
   const page = await startPage();

@@ -30,6 +30,13 @@ const RENDER_LIMIT_MS = 120_000;
 
 const NOT_AVAILABLE = 'Desktop export worker is not available';
 
+/** With all that it was at work on. */
+class WorkerDied extends Error {
+  constructor() {
+    super(NOT_AVAILABLE);
+  }
+}
+
 export const EXPORT_WORKER_IDLE_MS = readDuration('GLIMBRA_DESKTOP_EXPORT_WORKER_IDLE_MS', 120_000, 10_000);
 
 export class DesktopExportWorker {
@@ -46,6 +53,15 @@ export class DesktopExportWorker {
   }
 
   async render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
+    try {
+      return await this.#render(request);
+    } catch (error) {
+      if (!(error instanceof WorkerDied)) throw error;
+      return this.#render(request); // once more: another request may have been too much for the page
+    }
+  }
+
+  async #render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
     const { page, isDestroyed } = await this.ensureWindow();
     if (isDestroyed || page.isDestroyed) throw new Error(NOT_AVAILABLE);
     const id = `export_${Date.now()}_${Math.random().toString(36).slice(2)}`;
@@ -126,13 +142,21 @@ export class DesktopExportWorker {
     registerDesktopExternalNavigation(this.#shell, window);
     registerDesktopWindowLogging(window);
     const ready = createSignal();
+    let reason = new Error(NOT_AVAILABLE);
     const closed = new Promise<never>((_, reject) => {
       window.once('closed', () => {
         this.#forget(window);
-        reject(new Error(NOT_AVAILABLE));
+        reject(reason);
       });
     });
-    const usable = this.#prepare(window, url, ready.promise);
+    const giveUp = () => {
+      reason = new WorkerDied();
+      const lost = [...this.#pending.keys()];
+      window.destroy();
+      for (const id of lost) this.#take(id)?.reject(reason);
+    };
+    window.page.once('process-gone', giveUp);
+    const usable = this.#prepare(window, url, ready.promise, giveUp);
     const worker: Worker = { window, markReady: ready.resolve, usable: Promise.race([usable, closed]) };
     worker.usable.catch(() => {
       // Its callers know. The next one gets another window.
@@ -141,13 +165,13 @@ export class DesktopExportWorker {
     return worker;
   }
 
-  async #prepare({ page }: ShellWindow, url: string, ready: Promise<void>): Promise<void> {
+  async #prepare({ page }: ShellWindow, url: string, ready: Promise<void>, giveUp: () => void): Promise<void> {
     const loaded = waitUntilLoaded(page);
     page.load(url);
     await within(LOAD_LIMIT_MS, loaded, 'Desktop export worker timed out while loading');
-    // A page that comes back after a crash knows nothing of what was asked before.
+    // A page that loads anew knows nothing of what was asked before.
     page.on('navigated', ({ isSameDocument }) => {
-      if (!isSameDocument && this.#worker?.window.page === page) this.close();
+      if (!isSameDocument) giveUp();
     });
     await within(READY_LIMIT_MS, ready, 'Desktop export worker did not get ready');
   }

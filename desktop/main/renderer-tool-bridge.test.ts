@@ -78,6 +78,19 @@ test('fails a call that the page leaves unanswered', async () => {
   expect(activity).toEqual(['start', 'end']);
 });
 
+test('fails a call at once whose page dies, and lets the next one wait for the page that follows', async () => {
+  tools.markRendererReady(window);
+  const result = tools.callTool('crop', {});
+  await vi.advanceTimersByTimeAsync(0);
+  tools.markRendererDiedById(window.page.id);
+  expect(await result).toMatchObject({ structuredContent: { error: 'renderer_unavailable' } });
+  const next = tools.callTool('crop', {});
+  tools.markRendererReady(window);
+  await vi.advanceTimersByTimeAsync(0);
+  tools.handleResult({ id: calls()[1]?.id ?? '', result: RESULT });
+  expect(await next).toEqual(RESULT);
+});
+
 test.each<[string, () => void]>([
   ['closing', () => window.destroy()],
   [

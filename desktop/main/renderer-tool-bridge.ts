@@ -14,6 +14,7 @@ export interface RendererToolBridgeOptions {
 type Awaitable<T> = T | Promise<T>;
 
 interface PendingCall {
+  readonly pageId: number;
   readonly resolve: (result: McpToolResult) => void;
   readonly timer: NodeJS.Timeout;
 }
@@ -69,8 +70,16 @@ export class RendererToolBridge {
     this.#readyPages.delete(pageId);
   }
 
-  markRendererUnavailableById(pageId: number, message: string): void {
+  /** The page has died, and what it was at work on with it. Whoever waits for it may get the next one. */
+  markRendererDiedById(pageId: number): void {
     this.#readyPages.delete(pageId);
+    const lost = [...this.#pending].filter(([, call]) => call.pageId === pageId);
+    const result = failure(NOT_AVAILABLE, 'renderer_unavailable', 'The editor page ended during the tool call.');
+    for (const [id] of lost) this.#take(id)?.resolve(result);
+  }
+
+  markRendererUnavailableById(pageId: number, message: string): void {
+    this.markRendererDiedById(pageId);
     this.#settleWaiting(pageId, new Error(message));
   }
 
@@ -132,7 +141,7 @@ export class RendererToolBridge {
         this.#take(message.id);
         reject(new Error(`Desktop MCP renderer tool timed out: ${message.name}`));
       }, ANSWER_LIMIT_MS);
-      this.#pending.set(message.id, { resolve, timer });
+      this.#pending.set(message.id, { pageId: page.id, resolve, timer });
       try {
         sendToPage(page, 'desktop:mcp:tool-call', message);
       } catch {

@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { setTimeout as delay } from 'node:timers/promises';
 import { Emitter } from './emitter';
-import type { MenuItem, ShellTray, TrayOptions } from './types';
+import type { MenuItem, ShellTray, TrayEvents, TrayOptions } from './types';
 
 /**
  * The script gets the picture as JSON in `GLIMBRA_TRAY`. It reads one menu or "popup" a line, writes "ready", "click",
@@ -51,7 +51,7 @@ export async function createHelperTray(
     stdio: ['pipe', 'pipe', 'ignore'],
     env: { ...process.env, GLIMBRA_TRAY: picture },
   });
-  const events = new Emitter<{ ready: () => void; click: () => void; 'right-click': () => void }>();
+  const events = new Emitter<TrayEvents & { ready: () => void }>();
   let clicks: (() => void)[] = [];
   script.stdin.on('error', () => {}); // it has ended
   createInterface(script.stdout).on('line', (line) => {
@@ -70,6 +70,7 @@ export async function createHelperTray(
     script.kill();
     return null;
   }
+  script.on('exit', () => events.emit('gone'));
   return {
     setMenu(items) {
       clicks = [];

@@ -1,15 +1,19 @@
 // The tray of Linux desktops: an item on the session bus that the panel finds and draws.
+import { setTimeout as wait } from 'node:timers/promises';
 import { Variant } from '@jellybrick/dbus-next';
 import { Bus } from './dbus';
 import { Emitter } from './emitter';
 import { readPixels } from './images';
 import { MENU_PATH, TrayMenu } from './tray-menu';
-import type { ShellImage, ShellTray, TrayOptions } from './types';
+import type { ShellImage, ShellTray, TrayEvents, TrayOptions } from './types';
 
 const WATCHER = 'org.kde.StatusNotifierWatcher';
 const WATCHER_OBJECT = { destination: WATCHER, path: '/StatusNotifierWatcher' };
 const ITEM = 'org.kde.StatusNotifierItem';
 const ITEM_PATH = '/StatusNotifierItem';
+
+/** A panel that starts again is back by then. */
+const GRACE_MS = 5000;
 
 type Pixmap = readonly [width: number, height: number, argb: Buffer];
 
@@ -56,7 +60,7 @@ export async function createLinuxTray({ image, tooltip }: TrayOptions): Promise<
   const pixmaps = await toPixmaps(image);
   const bus = await Bus.connect('session');
   if (!bus) return null;
-  const events = new Emitter<{ click: () => void; 'right-click': () => void }>();
+  const events = new Emitter<TrayEvents>();
   // Panels open the menu by themselves, whichever button was pressed, and tell us right before.
   const menu = new TrayMenu(bus, () => events.emit('right-click'));
   const openMenuInstead = () => {
@@ -69,9 +73,17 @@ export async function createLinuxTray({ image, tooltip }: TrayOptions): Promise<
   try {
     if (!(await hasPanel(bus))) throw new Error('No panel shows tray icons.');
     await register(bus);
+    const checkLater = async () => {
+      await wait(GRACE_MS, null, { ref: false });
+      if (!(await hasPanel(bus).catch(() => false))) events.emit('gone');
+    };
     await bus.watchOwner(WATCHER, (owner) => {
-      if (owner) register(bus).catch(() => {}); // a panel that came back has forgotten us
+      if (owner)
+        register(bus).catch(() => {}); // a panel that came back has forgotten us
+      else checkLater();
     });
+    const leaving = { sender: WATCHER, interface: WATCHER, member: 'StatusNotifierHostUnregistered' };
+    await bus.listen(leaving, checkLater);
   } catch {
     bus.close();
     return null;

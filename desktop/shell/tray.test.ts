@@ -68,12 +68,16 @@ test('a panel shows the icon and a menu that is fresh each time it opens, and su
   bus.close();
 });
 
-test('a panel that starts again gets the icon again', async () => {
+test('a panel that starts again gets the icon again, and one that stays away is missed', async () => {
   const before = await startPanel();
   const tray = await createTray({ image: images.empty(), tooltip: 'Glimbra' });
   before.bus.close();
   const after = await startPanel();
   await vi.waitFor(() => expect(after.items).toEqual(before.items), 10_000);
-  tray?.destroy();
+
+  const gone = vi.fn();
+  tray?.on('gone', gone);
   after.bus.close();
+  await vi.waitFor(() => expect(gone).toHaveBeenCalled(), 15_000);
+  tray?.destroy();
 });

@@ -263,10 +263,17 @@ export interface TrayOptions {
   readonly tooltip: string;
 }
 
+export interface TrayEvents {
+  click: () => void;
+  'right-click': () => void;
+  /** Nothing shows it any more, and it won't come back. */
+  gone: () => void;
+}
+
 export interface ShellTray {
   setMenu(items: readonly MenuItem[]): void;
   popUpMenu(): void;
-  on(event: 'click' | 'right-click', listener: () => void): Unsubscribe;
+  on(event: keyof TrayEvents, listener: () => void): Unsubscribe;
   destroy(): void;
 }
 
@@ -366,6 +373,11 @@ export interface Shell {
   /** Null where the desktop shows no tray. */
   createTray(options: TrayOptions): Promise<ShellTray | null>;
   setMenu(items: readonly MenuItem[]): void;
+  /**
+   * Drops the copies that engines keep of what they have loaded from these addresses, or of everything. Comes after the
+   * addresses have ceased to answer.
+   */
+  forgetLoaded(urls: readonly string[] | null): Promise<void>;
   /** Replaces the hook before it. */
   setRequestHook(hook: RequestHook): void;
   /** Opens an address in the system's browser. Resolves once it was handed over, rejects when that failed. */

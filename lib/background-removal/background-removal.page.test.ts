@@ -86,19 +86,18 @@ async function readResult({ end }: Answer) {
 }
 
 test('multiplies the alpha of a large picture with the mask, and tells how far it is', async () => {
-  const picture = paintPicture(1000, 500, (context) => {
+  const picture = paintPicture(2000, 1600, (context) => {
     context.fillStyle = '#00c8ff';
-    context.fillRect(0, 0, 1000, 500);
+    context.fillRect(0, 0, 2000, 1600);
     context.fillStyle = '#ff6400';
-    context.fillRect(250, 100, 500, 300);
-    context.clearRect(450, 200, 100, 100);
+    context.fillRect(500, 200, 1000, 1200);
+    context.clearRect(900, 700, 200, 200);
   });
   const answer = await process(await toBlob(picture), await serveTinyModel());
   const result = await readResult(answer);
-  expect(result).toMatchObject({ width: 1000, height: 500 });
-  expect(result.at(300, 150)).toEqual([255, 100, 0, 255]);
-  expect(result.at(20, 20)[3]).toBe(0);
-  expect(result.at(500, 250)[3]).toBe(0);
+  expect(result).toMatchObject({ width: 2000, height: 1600 });
+  for (const y of [220, 499, 500, 501, 1000, 1380]) expect(result.at(600, y)).toEqual([255, 100, 0, 255]);
+  for (const y of [20, 180, 800, 1420, 1599]) expect(result.at(1000, y)[3]).toBe(0);
   expect(answer.steps).toEqual([
     '5 Depth estimation (wasm)',
     '10 depth model initialization (wasm)',
@@ -212,7 +211,8 @@ test('a photo that the camera turned is decoded upright', async () => {
     0,
   ];
   const turned = new Blob([file.slice(0, 2), Uint8Array.from(block), file.slice(2)]);
-  expect(await decodeImagePixels(turned)).toMatchObject({ width: 20, height: 40 });
+  const { canvas } = await decodeImagePixels(turned);
+  expect([canvas.width, canvas.height]).toEqual([20, 40]);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { describeError } from '@/lib/utils/describe-error';
 import type { BackgroundRemovalWorkerMessage, BackgroundRemovalWorkerRequest } from './messages';
 import { type RemovalRun, startTimer } from './model-stage';
 import { runBackgroundRemovalPipeline } from './pipeline';
-import { decodeImagePixels } from './surfaces';
+import { decodeImagePixels, releaseSurface } from './surfaces';
 
 const send = (message: BackgroundRemovalWorkerMessage) => postMessage(message);
 
@@ -21,7 +21,8 @@ addEventListener('message', async ({ data }: MessageEvent<BackgroundRemovalWorke
   try {
     await configureEngine(run);
     run.log('pipeline_started');
-    const blob = await runBackgroundRemovalPipeline(await decodeImagePixels(data.blob), run);
+    const picture = await decodeImagePixels(data.blob);
+    const blob = await runBackgroundRemovalPipeline(picture, run).finally(() => releaseSurface(picture));
     run.log('pipeline_completed', { details: { durationMs: getDuration() } });
     send({ type: 'complete', blob });
   } catch (error) {

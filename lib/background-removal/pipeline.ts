@@ -1,7 +1,7 @@
 // From a picture to the same picture without its background: three networks make a mask, one after the other.
 import { BACKGROUND_REMOVAL_MODEL } from './model';
 import { type RemovalRun, runModelStage } from './model-stage';
-import { type Plane, resizeMask, resizePixels, type Size, type Surface, withSurface } from './surfaces';
+import { applyMask, type Plane, resizeMask, resizePixels, type Size, type Surface } from './surfaces';
 
 const { depthSize, mattingSize, refinerMaxSize } = BACKGROUND_REMOVAL_MODEL.inference;
 
@@ -9,28 +9,14 @@ const { depthSize, mattingSize, refinerMaxSize } = BACKGROUND_REMOVAL_MODEL.infe
 const MEANS = [0.485, 0.456, 0.406];
 const DEVIATIONS = [0.229, 0.224, 0.225];
 
-export async function runBackgroundRemovalPipeline(image: ImageData, run: RemovalRun): Promise<Blob> {
-  const mask = await withSurface(image, (source) => {
-    source.putImageData(image, 0, 0);
-    return makeMask(source, run);
-  });
-  const cutout = new ImageData(image.data.slice(), image.width, image.height);
-  for (let pixel = 0; pixel < mask.values.length; pixel += 1) {
-    const alpha = 4 * pixel + 3;
-    cutout.data[alpha] = Math.round((cutout.data[alpha] ?? 0) * (mask.values[pixel] ?? 0));
-  }
+/** Clears the background on the picture's own surface, and gives it as a file. */
+export async function runBackgroundRemovalPipeline(picture: Surface, run: RemovalRun): Promise<Blob> {
+  const input = await makeRefinerInput(picture, run);
+  const { width, height } = input;
+  const refined = await runModelStage(run, 'refiner', input);
+  await applyMask(picture, { ...refined, width, height });
   run.report('processing', 100, 'Finalizing original-resolution PNG');
-  return withSurface(image, (surface) => {
-    surface.putImageData(cutout, 0, 0);
-    return surface.canvas.convertToBlob({ type: 'image/png' });
-  });
-}
-
-/** How much of each pixel belongs to the subject, in the size of the source. */
-async function makeMask(source: Surface, run: RemovalRun): Promise<Plane> {
-  const { width, height } = source.canvas;
-  const refined = await runModelStage(run, 'refiner', await makeRefinerInput(source, run));
-  return resizeMask({ ...refined, ...getRefinerSize({ width, height }) }, { width, height });
+  return picture.canvas.convertToBlob({ type: 'image/png' });
 }
 
 /** The results of the first two networks end with this function: only their joint planes are kept. */

@@ -33,15 +33,16 @@ export async function withSurface<T>(size: Size, use: (surface: Surface) => T | 
   }
 }
 
-/** The picture as it is meant to be seen: cameras store some turned. */
-export async function decodeImagePixels(file: Blob): Promise<ImageData> {
+/**
+ * The picture as it is meant to be seen: cameras store some turned. It stays on its surface, as the pixels of a large
+ * one take a gigabyte.
+ */
+export async function decodeImagePixels(file: Blob): Promise<Surface> {
   const bitmap = await createImageBitmap(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' });
-  const { width, height } = bitmap;
   try {
-    return await withSurface(bitmap, (surface) => {
-      surface.drawImage(bitmap, 0, 0);
-      return surface.getImageData(0, 0, width, height);
-    });
+    const surface = createSurface(bitmap);
+    surface.drawImage(bitmap, 0, 0);
+    return surface;
   } finally {
     bitmap.close();
   }
@@ -49,27 +50,56 @@ export async function decodeImagePixels(file: Blob): Promise<ImageData> {
 
 /** Stretched to the new size, whatever its proportions. */
 export function resizePixels(source: Surface, size: Size): Promise<ImageData> {
-  return withSurface(size, (surface) => {
-    surface.imageSmoothingEnabled = true;
-    surface.imageSmoothingQuality = 'high';
-    surface.drawImage(source.canvas, 0, 0, size.width, size.height);
-    return surface.getImageData(0, 0, size.width, size.height);
-  });
+  return withSurface(size, (surface) => readStretched(surface, source, size, 0));
 }
 
 /** By way of a grey picture, so its values come out in 256 steps. */
-export function resizeMask({ values, width, height }: Plane, size: Size): Promise<Plane> {
-  return withSurface({ width, height }, async (surface) => {
-    const grey = new ImageData(width, height);
-    const levels = new Uint32Array(grey.data.buffer);
-    for (let index = 0; index < levels.length; index += 1) {
-      const level = Math.round(255 * Math.min(1, Math.max(0, values[index] || 0)));
-      levels[index] = 0xff000000 + level * 0x010101;
-    }
-    surface.putImageData(grey, 0, 0);
-    const { data } = await resizePixels(surface, size);
-    const resized = new Float32Array(size.width * size.height);
-    for (let index = 0; index < resized.length; index += 1) resized[index] = (data[4 * index] ?? 0) / 255;
-    return { ...size, values: resized };
+export function resizeMask(mask: Plane, size: Size): Promise<Plane> {
+  return withSurface(mask, async (grey) => {
+    drawMask(grey, mask);
+    const { data } = await resizePixels(grey, size);
+    const values = new Float32Array(size.width * size.height);
+    for (let pixel = 0; pixel < values.length; pixel += 1) values[pixel] = (data[4 * pixel] ?? 0) / 255;
+    return { ...size, values };
   });
+}
+
+const STRIP_PIXELS = 1_000_000;
+
+/** Multiplies the picture's alpha with the mask, which is stretched to its size. */
+export function applyMask(picture: Surface, mask: Plane): Promise<void> {
+  const { width, height } = picture.canvas;
+  const rows = Math.min(height, Math.ceil(STRIP_PIXELS / width));
+  return withSurface(mask, (grey) => {
+    drawMask(grey, mask);
+    return withSurface({ width, height: rows }, (stretched) => {
+      for (let top = 0; top < height; top += rows) {
+        const levels = readStretched(stretched, grey, { width, height }, top).data;
+        const strip = picture.getImageData(0, top, width, Math.min(rows, height - top));
+        for (let alpha = 3; alpha < strip.data.length; alpha += 4) {
+          strip.data[alpha] = Math.round(((strip.data[alpha] ?? 0) * (levels[alpha - 1] ?? 0)) / 255);
+        }
+        picture.putImageData(strip, 0, top);
+      }
+    });
+  });
+}
+
+/** What `surface` shows of the source, stretched to `size`, from the row `top` on. */
+function readStretched(surface: Surface, source: Surface, { width, height }: Size, top: number): ImageData {
+  surface.clearRect(0, 0, surface.canvas.width, surface.canvas.height);
+  surface.imageSmoothingEnabled = true;
+  surface.imageSmoothingQuality = 'high';
+  surface.drawImage(source.canvas, 0, -top, width, height);
+  return surface.getImageData(0, 0, surface.canvas.width, surface.canvas.height);
+}
+
+function drawMask(surface: Surface, { values, width, height }: Plane): void {
+  const grey = new ImageData(width, height);
+  const pixels = new Uint32Array(grey.data.buffer);
+  for (let pixel = 0; pixel < pixels.length; pixel += 1) {
+    const level = Math.round(255 * Math.min(1, Math.max(0, values[pixel] || 0)));
+    pixels[pixel] = 0xff000000 + level * 0x010101;
+  }
+  surface.putImageData(grey, 0, 0);
 }

@@ -2,6 +2,7 @@
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { rasterFromBlob } from './raster';
+import { readSvgFile, SVG } from './svg-file';
 
 export interface DisplayImage {
   readonly url: string;
@@ -11,8 +12,6 @@ export interface DisplayImage {
 
 /** Turns an address of a record into one that the page engine can load. */
 export type DisplayImageResolver = (url: string) => Promise<DisplayImage>;
-
-const SVG = 'image/svg+xml';
 
 let resolveDisplayImage: DisplayImageResolver = async (url) => ({ url, objectUrl: null });
 
@@ -26,16 +25,45 @@ export function loadImageAsDataUrl(input: string | File): Promise<string> {
   return input.startsWith('data:') ? Promise.resolve(input) : loadUrl(input);
 }
 
+/**
+ * The image at an address as renders take it. Unlike above, photos stay in their files: to write one anew, and to read it
+ * from a text, takes seconds.
+ */
+export async function loadRenderSource(url: string): Promise<string> {
+  if (url.startsWith('data:')) return url;
+  const { url: address, objectUrl } = await resolveDisplayImage(url);
+  try {
+    const file = isSvgAddress(url) ? null : await fetchPicture(address);
+    if (file && !file.type.startsWith(SVG)) return nameFile(url, file);
+  } finally {
+    if (objectUrl) URL.revokeObjectURL(objectUrl);
+  }
+  return loadUrl(url);
+}
+
+const MAX_NAMED_FILES = 8;
+let namedFiles: readonly { readonly url: string; readonly file: Blob; readonly source: string }[] = [];
+
+/** An address that the renders' caches know again. */
+function nameFile(url: string, file: Blob): string {
+  const known = namedFiles.find((one) => one.url === url && one.file.size === file.size && one.file.type === file.type);
+  const named = known ?? { url, file, source: URL.createObjectURL(file) };
+  namedFiles = [...namedFiles.filter((one) => one !== named), named];
+  for (const old of namedFiles.slice(0, -MAX_NAMED_FILES)) URL.revokeObjectURL(old.source);
+  namedFiles = namedFiles.slice(-MAX_NAMED_FILES);
+  return named.source;
+}
+
 async function readFile(file: File): Promise<string> {
   if (file.type !== SVG && !/\.svg$/i.test(file.name)) {
     return readAsDataUrl(file).catch(() => {
       throw new Error('Failed to read file');
     });
   }
-  const text = await file.text().catch(() => {
+  const drawing = await readSvgFile(file).catch(() => {
     throw new Error('Failed to read SVG file');
   });
-  return readAsDataUrl(new Blob([text], { type: SVG }));
+  return readAsDataUrl(drawing);
 }
 
 async function loadUrl(url: string): Promise<string> {
@@ -55,7 +83,7 @@ function isSvgAddress(url: string): boolean {
 async function loadSvg(address: string): Promise<string> {
   const response = await fetch(address);
   if (!response.ok) throw new Error(`Failed to fetch SVG: ${response.statusText}`);
-  return readAsDataUrl(new Blob([await response.text()], { type: SVG }));
+  return readAsDataUrl(await readSvgFile(await response.blob()));
 }
 
 /**
@@ -65,7 +93,7 @@ async function loadSvg(address: string): Promise<string> {
 async function loadPictureAsPng(address: string): Promise<string> {
   const file = await fetchPicture(address);
   if (!file) return redrawPicture(address);
-  if (file.type.startsWith(SVG)) return readAsDataUrl(new Blob([file], { type: SVG }));
+  if (file.type.startsWith(SVG)) return readAsDataUrl(await readSvgFile(file));
   const fileUrl = URL.createObjectURL(file);
   try {
     await loadPicture(fileUrl, 'Failed to load image');

@@ -11,6 +11,8 @@ import {
   parse,
 } from 'culori/fn';
 
+export { hexaToRgba } from './hexa-to-rgba';
+
 export type ColorFormat = 'hexa' | 'rgba' | 'hsla';
 
 /** Degrees and percentages, not rounded. */
@@ -29,17 +31,6 @@ const RGB = String.raw`rgba?\(\s*\d{1,3}\s*,\s*\d{1,3}\s*,\s*\d{1,3}`;
 const HSL = String.raw`hsla?\(\s*\d{1,3}\s*,\s*\d{1,3}%\s*,\s*\d{1,3}%`;
 const withAlpha = new RegExp(String.raw`^(?:${RGB}|${HSL})\s*,\s*[01]?\.?\d*\s*\)$`);
 const withoutAlpha = new RegExp(String.raw`^(?:${RGB}|${HSL})\s*\)$`);
-
-/** "rgba(r, g, b, a)" of a colour with six or eight hex digits. */
-export function hexaToRgba(hexa: string): string {
-  const digits = hexa.replace(/^#/, '');
-  if (digits.length !== 6 && digits.length !== 8) {
-    console.warn(`Invalid HEXA format: ${hexa}`);
-    return 'rgba(0, 0, 0, 1)';
-  }
-  const [red, green, blue, alpha = 255] = (digits.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16));
-  return `rgba(${red}, ${green}, ${blue}, ${alpha / 255})`;
-}
 
 /** The colour with another alpha, in percent. */
 export function setHexaAlpha(hex: string, percent: number): string {

@@ -17,6 +17,9 @@ export async function run(): Promise<void> {
   const iconPage = await openPage('scripts/bench/pack.page.ts');
   const icon = await iconPage.run<number>('makeIcon', source, 180);
   await iconPage.close();
+  const photoPage = await openPage('scripts/bench/pack.page.ts');
+  const photo = await photoPage.run<number>('makeIconOfPhoto', await makePhoto());
+  await photoPage.close();
   const packPage = await openPage('scripts/bench/pack.page.ts');
   const pack = await packPage.run<PackTime>('makePack', source);
   const memory = await packPage.measurePeakMemory();
@@ -28,10 +31,20 @@ export async function run(): Promise<void> {
 
   const share = (pack.milliseconds / reference.milliseconds).toFixed(2);
   console.log(`  one 180-pixel icon, cold    ${icon.toFixed(0)} ms`);
+  console.log(`  12-megapixel photo to its first icon ${photo.toFixed(0)} ms (goal 1500)`);
   console.log(`  25 presets, whole pack     ${describe(pack)}, ${memory ?? '?'} MB of memory at the peak`);
   console.log(`  their 379 images in sharp   ${describe(reference)}`);
   console.log(`  export with glass at 3x, longest pause of the page ${describePause(glass)}`);
   console.log(`  share of sharp's time       ${share} (goal 0.25, at most 0.5)`);
+}
+
+/** With noise, as a camera takes it. */
+async function makePhoto(): Promise<string> {
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const;
+  const photo = await sharp({ create: { width: 4000, height: 3000, channels: 3, noise, background: 'grey' } })
+    .jpeg({ quality: 85 })
+    .toBuffer();
+  return `data:image/jpeg;base64,${photo.toString('base64')}`;
 }
 
 async function timeSharp(picture: Buffer): Promise<PackTime> {

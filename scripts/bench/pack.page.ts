@@ -1,5 +1,6 @@
 // Makes icons in a page for the pack benchmark.
 import { generateIconPNG } from '@/lib/generator/compositor';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import { createDesktopIconPackZip, finishIconPack, renderIconPack } from '@/lib/generator/pack';
 import { getAllPresets } from '@/lib/generator/presets';
 import { createDefaultProcessingOptions, normalizeProcessingOptions } from '@/lib/generator/processing-options';
@@ -24,6 +25,14 @@ export async function makePack(source: string): Promise<PackTime> {
 export async function makeIcon(source: string, size: number): Promise<number> {
   const start = performance.now();
   await generateIconPNG(source, size, createDefaultProcessingOptions());
+  return performance.now() - start;
+}
+
+/** A photo from its address to the first icon of it. */
+export async function makeIconOfPhoto(photo: string): Promise<number> {
+  const address = URL.createObjectURL(await (await fetch(photo)).blob());
+  const start = performance.now();
+  await generateIconPNG(await loadRenderSource(address), 180, createDefaultProcessingOptions());
   return performance.now() - start;
 }
 

@@ -1,7 +1,6 @@
-import { Check } from 'lucide-react';
-import { Ellipsis } from '@/components/ui';
 import { formatCostRange, type ModelSeriesGroup } from '@/lib/ai/model-series-groups';
 import { cn } from '@/lib/utils/cn';
+import { ModelCard } from './ModelCard';
 
 export interface ModelSeriesPickerProps {
   readonly series: readonly ModelSeriesGroup[];
@@ -49,37 +48,16 @@ function SeriesCard({
     if (first && !(hasVariants && selected)) pick(first);
   };
   return (
-    <div
-      className={cn(
-        '@container rounded-card border transition-colors',
-        selected ? 'border-primary-line bg-primary-soft' : 'border-transparent hover:bg-control-hover',
-        !selected && !compact && 'bg-well',
-      )}
+    <ModelCard
+      name={group.name}
+      description={group.description}
+      price={formatCostRange(selected ? [selected] : group.variants)}
+      isSelected={Boolean(selected)}
+      compact={compact}
+      onSelect={pickGroup}
     >
-      <button
-        type="button"
-        aria-pressed={Boolean(selected)}
-        onClick={pickGroup}
-        className={cn(
-          'flex w-full select-none items-center gap-2.5 rounded-card px-1.75 text-left text-ui',
-          compact ? 'h-7.5' : 'min-h-11.5 py-1.25',
-        )}
-      >
-        <RoundMark isOn={Boolean(selected)} />
-        <span className="min-w-0 flex-1">
-          <Ellipsis className="font-medium text-fg">{group.name}</Ellipsis>
-          {!compact && (
-            <span className={cn('block text-meta', selected ? 'text-fg-muted' : 'text-fg-faint')}>
-              {group.description}
-            </span>
-          )}
-        </span>
-        <span className={cn('shrink-0 tabular-nums', selected ? 'text-fg' : 'text-fg-muted')}>
-          {formatCostRange(selected ? [selected] : group.variants)}
-        </span>
-      </button>
       {selected && hasVariants && <Variants group={group} selectedModel={selectedModel} onPick={pick} />}
-    </div>
+    </ModelCard>
   );
 }
 
@@ -91,19 +69,6 @@ function findFirstChoice({ id, variants }: ModelSeriesGroup, preferences: Readon
     variants.find(({ label }) => label.toLowerCase() === 'standard') ??
     variants[0];
   return variant?.id;
-}
-
-function RoundMark({ isOn }: { readonly isOn: boolean }) {
-  return (
-    <span
-      className={cn(
-        'flex size-3.5 shrink-0 items-center justify-center rounded-full',
-        isOn ? 'bg-primary text-on-primary' : 'border border-edge',
-      )}
-    >
-      {isOn && <Check className="size-2.5" strokeWidth={3} />}
-    </span>
-  );
 }
 
 interface VariantsProps {

@@ -85,7 +85,7 @@ export const imageTools = {
     label: (t) => t.vectorize.fileMenu.title,
     shortLabel: (t) => t.vectorize.fileMenu.title,
     needs: 'nothing',
-    dialog: null,
+    dialog: onDemand(async () => (await import('./vectorize/VectorizeDialog')).VectorizeDialog),
     open: ({ imageUrl, imageId, displayName }) => ui.openVectorizeDialog(imageUrl, imageId, displayName),
   }),
 } as const;

@@ -4,6 +4,7 @@ import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { ColorPicker } from '../color-picker/ColorPicker';
 import { GradientStopEditor } from '../gradient/GradientStopEditor';
+import { getScrollArea } from '../scroll-area';
 import { FieldGroup } from '../style-fields/FieldGroup';
 import { BLACK, changeFillType, type FillMemory, type FillType, rememberFill } from './fill-memory';
 
@@ -13,6 +14,11 @@ interface LayerFillProps {
 }
 
 const SCROLL_DELAY = 100;
+
+function canBeSeen(element: Element): boolean {
+  const [own, area] = [element.getBoundingClientRect(), getScrollArea(element)];
+  return own.bottom > area.top && own.top < area.bottom;
+}
 
 export function LayerFill({ layer, change }: LayerFillProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor;
@@ -27,11 +33,14 @@ export function LayerFill({ layer, change }: LayerFillProps) {
     memories.set(layer.id, memory);
     change(changeFillType(layer, type, memory));
   };
-  const showFill = () => {
+  /** What was chosen in the list is edited above it. While that can be seen, the panel stays under the pointer. */
+  const showPicker = () => {
     clearTimeout(scrolling.current);
     scrolling.current = setTimeout(() => {
+      const picker = group.current?.querySelector('[data-color-pad]');
+      if (!picker || canBeSeen(picker)) return;
       const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
-      group.current?.scrollIntoView({ behavior: still ? 'instant' : 'smooth', block: 'nearest' });
+      picker.scrollIntoView({ behavior: still ? 'instant' : 'smooth', block: 'nearest' });
     }, SCROLL_DELAY);
   };
 
@@ -62,7 +71,7 @@ export function LayerFill({ layer, change }: LayerFillProps) {
           position={layer.position}
           onAngleChange={(angle) => change({ angle })}
           onPositionChange={(position) => change({ position })}
-          onStopSelect={showFill}
+          onStopSelect={showPicker}
         />
       )}
     </FieldGroup>

@@ -3,9 +3,8 @@ import { UnsavedWorkDialog } from '@/components/frame';
 import { useMountOnFirstOpen } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { LeaveAnswer } from '@/desktop/shared/leaving';
-import { useEditorStore } from '@/stores/editor';
-import { useEditFiles } from './use-edit-files';
-import { holdsUnsavedWork, useUnsavedChanges } from './use-unsaved-changes';
+import { getUnsavedWorks } from '@/stores/unsaved-work';
+import { useUnsavedChanges } from './use-unsaved-changes';
 
 type Settle = (answer: LeaveAnswer) => void;
 
@@ -15,14 +14,13 @@ type Settle = (answer: LeaveAnswer) => void;
  */
 export function LeaveQuestion() {
   useUnsavedChanges();
-  const { saveEditFile } = useEditFiles();
   const [question, setQuestion] = useState<{ readonly settle: Settle } | null>(null);
   const isMounted = useMountOnFirstOpen(question !== null);
 
   useEffect(
     () =>
       getDesktopBridge()?.app.onLeaveRequest(() => {
-        if (!holdsUnsavedWork(useEditorStore.getState())) return 'leave';
+        if (getUnsavedWorks().length === 0) return 'leave';
         return new Promise((settle) => setQuestion({ settle }));
       }),
     [],
@@ -34,8 +32,10 @@ export function LeaveQuestion() {
   };
   /** Who cancels the file dialog, or can't save, hasn't lost anything yet. */
   const save = async () => {
-    await saveEditFile();
-    answer(holdsUnsavedWork(useEditorStore.getState()) ? 'stay' : 'leave');
+    for (const work of getUnsavedWorks()) {
+      if (!(await work.save())) return answer('stay');
+    }
+    answer('leave');
   };
   return (
     isMounted && (

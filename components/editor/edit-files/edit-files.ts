@@ -9,7 +9,8 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
 import type { UiDictionary } from '@/i18n';
-import { generateIconPNG, loadImageAsDataUrl } from '@/lib/generator/compositor';
+import { generateIconPNG } from '@/lib/generator/compositor';
+import { loadImageAsDataUrl, loadRenderSource } from '@/lib/generator/load-image';
 import {
   generateGlimbraFilename,
   loadGlimbraFile,
@@ -30,6 +31,7 @@ export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu']
 export async function openEditFile(texts: EditFileTexts): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return;
+  useEditorStore.getState().setError(null);
   try {
     const opened = await bridge.files.readBinary();
     if (opened.canceled || !opened.data) return;
@@ -58,6 +60,7 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   const editor = useEditorStore.getState();
   const image = getCurrentImage(editor);
   if (!image) return editor.setError('No image to save');
+  editor.setError(null);
   try {
     const name = image.displayName || 'icon';
     const snapshot = toDesktopSnapshot(editor, editor.currentSourceImageUrl || image.preview);
@@ -87,8 +90,9 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   const editor = useEditorStore.getState();
   const image = getCurrentImage(editor);
   if (!image) return editor.setError('No image to export');
+  editor.setError(null);
   try {
-    const source = await loadImageAsDataUrl(image.preview);
+    const source = await loadRenderSource(image.preview);
     const { naturalWidth, naturalHeight } = await loadPicture(source, 'Failed to load image');
     const size = Math.max(naturalWidth, naturalHeight);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);

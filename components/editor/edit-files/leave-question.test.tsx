@@ -1,11 +1,12 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { render, renderHook } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import type { DesktopProject } from '@/desktop/shared/editor-records';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { paintArea } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
+import { useUnsavedWork } from '@/stores/unsaved-work';
 import { LeaveQuestion } from './LeaveQuestion';
 
 const editor = useEditorStore.getState;
@@ -52,4 +53,13 @@ test.each([
   await userEvent.keyboard('{Enter}');
   expect(await answered).toBe(result);
   expect([host.calls('files.saveBinary').length, editor().hasUnsavedChanges]).toEqual([1, !isSaved]);
+});
+
+test('a dialog above the editor is saved first, and the user stays when that fails', async () => {
+  const { host, screen, answered } = await ask();
+  const isSaved = vi.fn(async () => false);
+  await renderHook(() => useUnsavedWork(true, isSaved));
+  await screen.getByRole('button', { name: 'Save' }).click();
+  expect(await answered).toBe('stay');
+  expect([isSaved.mock.calls.length, host.log]).toEqual([1, []]);
 });

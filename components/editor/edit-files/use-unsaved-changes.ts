@@ -1,9 +1,11 @@
 import { useEffect } from 'react';
 import { useEditorStore } from '@/stores/editor';
+import { useUnsavedWork } from '@/stores/unsaved-work';
+import { useEditFiles } from './use-edit-files';
 
 type Editor = ReturnType<typeof useEditorStore.getState>;
 
-export const holdsUnsavedWork = ({ hasUnsavedChanges, uploadedImages }: Editor): boolean =>
+const holdsUnsavedWork = ({ hasUnsavedChanges, uploadedImages }: Editor): boolean =>
   hasUnsavedChanges && uploadedImages.length > 0;
 
 /** Marks the editor's work as unsaved when it changes, and has the page ask before it goes away with it. */
@@ -19,11 +21,9 @@ export function useUnsavedChanges(): void {
       }),
     [],
   );
-  const mustAsk = useEditorStore(holdsUnsavedWork);
-  useEffect(() => {
-    if (!mustAsk) return;
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
-    window.addEventListener('beforeunload', ask);
-    return () => window.removeEventListener('beforeunload', ask);
-  }, [mustAsk]);
+  const { saveEditFile } = useEditFiles();
+  useUnsavedWork(useEditorStore(holdsUnsavedWork), async () => {
+    await saveEditFile();
+    return !holdsUnsavedWork(useEditorStore.getState());
+  });
 }

@@ -4,7 +4,7 @@ import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
 import type { DesktopExportDirectoryChoice, DesktopExportFile } from '@/desktop/shared/files';
 import type { UiDictionary } from '@/i18n';
-import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import type { IconPackRequest, PlacedIconPack } from '@/lib/generator/pack';
 import type { ExportPathOptions } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
@@ -38,7 +38,7 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
     const { selectedPresets, selectedSizes, customSizes, processingOptions } = editor;
     const wasWritten = await runExport(editor, image.preview, {
       presets,
-      sourceImageDataUrl: await loadImageAsDataUrl(image.preview),
+      sourceImageDataUrl: await loadRenderSource(image.preview),
       selectedPresets,
       selectedSizes,
       customSizes,

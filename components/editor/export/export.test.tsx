@@ -169,6 +169,7 @@ test('a signed-in user finds the export in the cloud too, under the same entry',
     'sync.createRemoteHistory': entry,
   });
   expect(await startExport()).toHaveLength(1);
+  await vi.waitFor(() => expect(host.log).toContain('sync.createRemoteHistory'));
   const [request] = host.calls('api.request').flatMap(([sent]) => (sent.method === 'POST' ? sent : []));
   expect(request).toMatchObject({ url: '/api/history', method: 'POST', expectedNamespace: 'user:ada' });
   const body = JSON.parse(request?.body.kind === 'text' ? request.body.text : '{}');
@@ -192,15 +193,19 @@ test('a signed-in user finds the export in the cloud too, under the same entry',
   ]);
 });
 
-test('the cloud may fail: the export is done', async () => {
+test('the cloud may take its time, and fail: the export is done', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
-  const host = installHost({ 'materials.list': [cloudMaterial], 'api.request': sampleAnswer('', 500) });
+  const cloud = Promise.withResolvers<ReturnType<typeof sampleAnswer>>();
+  const host = installHost({ 'materials.list': [cloudMaterial], 'api.request': () => cloud.promise });
   expect(await startExport()).toHaveLength(1);
-  expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
-  expect(failures.mock.calls).toContainEqual([
-    'Failed to save to cloud history:',
-    new Error('Failed to save cloud history: HTTP 500'),
-  ]);
+  expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null, isGenerating: false });
+  cloud.resolve(sampleAnswer('', 500));
+  await vi.waitFor(() =>
+    expect(failures.mock.calls).toContainEqual([
+      'Failed to save to cloud history:',
+      new Error('Failed to save cloud history: HTTP 500'),
+    ]),
+  );
   expect(host.log.indexOf('history.create')).toBeLessThan(host.log.lastIndexOf('api.request'));
 });
 

@@ -18,14 +18,22 @@ export interface ExportRecord {
   readonly iconCount: number;
 }
 
+/** Resolves when this device remembers it: the files are written, and whatever the cloud says, the export is done. */
 export async function recordExportHistory(bridge: DesktopBridge, record: ExportRecord): Promise<void> {
   const { displayName, snapshot, previewImage } = record;
   const exportId = createUniqueId();
   const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
-  if (!canSyncToCloud()) return;
-  // The files are written, and remembered here. Whatever the cloud says, the export is done.
+  if (canSyncToCloud()) void recordInCloud(bridge, entry, exportId, record);
+}
+
+async function recordInCloud(
+  bridge: DesktopBridge,
+  entry: DesktopHistoryEntry,
+  exportId: string,
+  record: ExportRecord,
+): Promise<void> {
   try {
-    const imageIds = await resolveCloudImageIds(snapshot);
+    const imageIds = await resolveCloudImageIds(record.snapshot);
     if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) {
       throw new Error('Desktop material was not synced to cloud');
     }

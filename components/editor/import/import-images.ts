@@ -3,7 +3,9 @@
 import { canSyncToCloud } from '@/client/materials/cloud-access';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { syncDesktopMaterialToCloud } from '@/client/materials/sync-material';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { showImages, toMaterialEntry } from './current-image';
@@ -13,20 +15,38 @@ const MAX_FILES = 10;
 /** Dropped, pasted or chosen files. All or none: a file that can't be stored leaves the editor as it is. */
 export async function importImageFiles(files: readonly File[]): Promise<void> {
   const entries: EditorImageEntry[] = [];
+  const materials: DesktopMaterial[] = [];
+  useEditorStore.getState().setError(null);
   try {
     for (const file of files.slice(0, MAX_FILES)) {
-      const material = await importFileToDesktopMaterial(file, { syncToCloud: canSyncToCloud() });
-      if (material) entries.push(toMaterialEntry(material, removeExtension(file.name)));
+      const material = await importFileToDesktopMaterial(file);
+      if (!material) continue;
+      materials.push(material);
+      entries.push(toMaterialEntry(material, removeExtension(file.name)));
     }
   } catch (error) {
     console.error('Failed to import images:', error);
     return;
   }
   openImported(entries);
+  if (canSyncToCloud()) void copyToCloud(materials);
+}
+
+/** Beside the user's work. What fails is tried again later. */
+async function copyToCloud(materials: readonly DesktopMaterial[]): Promise<void> {
+  for (const material of materials) {
+    try {
+      const { remoteId } = await syncDesktopMaterialToCloud(material);
+      if (remoteId) triggerRecentMaterialsUpdate();
+    } catch (error) {
+      console.warn('[Desktop] Failed to sync imported material to cloud:', error);
+    }
+  }
 }
 
 /** Lets the user choose files in the system's dialog. */
 export async function importFromPicker(): Promise<void> {
+  useEditorStore.getState().setError(null);
   try {
     const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
     openImported(

@@ -1,9 +1,12 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { carriesFiles, getDraggedImages, markOwnDrag } from '@/lib/utils/dragged-files';
 import { isEditableText } from '../editable-text';
 import { importImageFiles } from './import-images';
 
-/** Marks what is dragged from within the page: its pictures travel as files too, and must not be imported again. */
-const OWN_DRAG = 'application/x-glimbra';
+/** The page hears `dragover` again at once when the pointer has only gone on to another element. */
+const AFTER_LEAVE_MS = 150;
+/** Files that went away unheard, from over a dialog that has just closed. A pointer at rest may be silent for long. */
+const AFTER_SILENCE_MS = 2000;
 
 /**
  * Imports images that are dropped anywhere on the window, and tells while files are dragged over it. When it isn't
@@ -11,29 +14,28 @@ const OWN_DRAG = 'application/x-glimbra';
  */
 export function useImageDrop(isActive: boolean): boolean {
   const [isDragging, setIsDragging] = useState(false);
-  /** The pointer enters an element before it leaves the one around it. */
-  const depth = useRef(0);
+  const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  const enter = useEffectEvent((event: DragEvent) => {
-    depth.current += 1;
-    if (carriesFiles(event.dataTransfer)) setIsDragging(true);
+  const hideAfter = (milliseconds: number) => {
+    clearTimeout(hiding.current);
+    hiding.current = setTimeout(setIsDragging, milliseconds, false);
+  };
+  const move = useEffectEvent((event: DragEvent) => {
     // The element that the pointer has just reached answers for the drop until the pointer moves on. Where a dialog has
     // closed under the files, it never does.
     keepPage(event);
+    if (!carriesFiles(event.dataTransfer)) return;
+    setIsDragging(true);
+    hideAfter(AFTER_SILENCE_MS);
   });
-  const leave = useEffectEvent(() => {
-    depth.current = Math.max(0, depth.current - 1);
-    if (depth.current === 0) setIsDragging(false);
-  });
+  const leave = useEffectEvent(() => hideAfter(AFTER_LEAVE_MS));
   const drop = useEffectEvent((event: DragEvent) => {
-    depth.current = 0;
+    clearTimeout(hiding.current);
     setIsDragging(false);
     // A drop area of its own, such as the strip of recent materials, has taken the files.
     if (event.defaultPrevented) return;
     keepPage(event);
-    const images = [...(carriesFiles(event.dataTransfer) ? event.dataTransfer.files : [])].filter(({ type }) =>
-      type.startsWith('image/'),
-    );
+    const images = getDraggedImages(event.dataTransfer);
     if (isActive && images.length > 0) importImageFiles(images);
   });
 
@@ -45,19 +47,22 @@ export function useImageDrop(isActive: boolean): boolean {
     const dropOnRemoved = (event: Event) => {
       if (event instanceof DragEvent && event.target instanceof Node && !event.target.isConnected) drop(event);
     };
-    document.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(OWN_DRAG, '1'), { signal });
-    document.addEventListener('dragenter', (event) => enter(event), { signal });
+    document.addEventListener('dragstart', ({ dataTransfer }) => markOwnDrag(dataTransfer), { signal });
+    document.addEventListener('dragenter', (event) => move(event), { signal });
     document.addEventListener('dragleave', () => leave(), { signal });
     document.addEventListener(
       'dragover',
       (event) => {
-        keepPage(event);
+        move(event);
         event.target?.addEventListener('drop', dropOnRemoved, { signal, once: true });
       },
       { signal },
     );
     document.addEventListener('drop', (event) => drop(event), { signal });
-    return () => listeners.abort();
+    return () => {
+      clearTimeout(hiding.current);
+      listeners.abort();
+    };
   }, []);
 
   return isActive && isDragging;
@@ -66,8 +71,4 @@ export function useImageDrop(isActive: boolean): boolean {
 /** Text that is dragged into a text field is left to the field. */
 function keepPage(event: DragEvent): void {
   if (carriesFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
-}
-
-function carriesFiles(data: DataTransfer | null): data is DataTransfer {
-  return data?.types.includes('Files') === true && !data.types.includes(OWN_DRAG);
 }

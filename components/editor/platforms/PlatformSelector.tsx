@@ -4,7 +4,8 @@ import { Badge, Card, Icon, PanelHeader } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { getPlatformDisplayName, PLATFORM_ICON_NAMES } from '@/lib/generator/presets/platform-names';
-import { findNewPreset, getScrollArea, isInView } from './reveal-preset';
+import { getScrollArea } from '../scroll-area';
+import { findNewPreset, isInView } from './reveal-preset';
 
 export interface PlatformSelectorProps {
   readonly presets: readonly PlatformPreset[];

@@ -14,10 +14,3 @@ export function findNewPreset(before: readonly string[], now: readonly string[])
 export function isInView(card: Edges, container: Edges): boolean {
   return card.top >= container.top + HEAD_HEIGHT && card.bottom <= container.bottom;
 }
-
-/** Where the nearest container that scrolls stands in the window. */
-export function getScrollArea(element: Element): Edges {
-  let parent = element.parentElement;
-  while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
-  return parent?.getBoundingClientRect() ?? { top: 0, bottom: window.innerHeight };
-}

@@ -63,7 +63,7 @@ export function ImagePreview(props: ImagePreviewProps) {
   const isEditable = Boolean(props.currentMaterialId);
   const gradientLayer = onChange && findGradientLayer(options, props.selectedBackgroundLayerId);
   const showsTiles = mode === 'png' && selectedPresets.length > 0;
-  const stage = { scale, isReady: size.width > 0 && size.height > 0, background: ground.stage };
+  const stage = { scale, area: size, background: ground.stage };
 
   return (
     <div className="flex h-full min-w-0 flex-col">

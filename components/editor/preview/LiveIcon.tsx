@@ -16,7 +16,7 @@ interface LiveIconProps {
 
 /** The icon's scene as page elements: it follows every change at once. */
 export function LiveIcon({ picture, options, density }: LiveIconProps) {
-  const glass = useGlassImages(options, picture?.url);
+  const glass = useGlassImages(options, picture);
   const scene = useMemo(() => createIconScene(options, STAGE_SIDE, glass !== null), [options, glass]);
   return (
     <div aria-hidden="true" className="pointer-events-none absolute inset-0 isolate">

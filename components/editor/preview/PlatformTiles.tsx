@@ -33,7 +33,9 @@ export function PlatformTiles({ presets, renders, background, zoom }: PlatformTi
                   />
                 </div>
                 <figcaption className="text-center text-meta">
-                  <Ellipsis className="max-w-25 text-fg-muted">{size.name}</Ellipsis>
+                  <Ellipsis keepEnd className="max-w-25 text-fg-muted">
+                    {size.name}
+                  </Ellipsis>
                   <span className="text-fg-faint tabular-nums">
                     {size.width}×{size.height}
                   </span>

@@ -1,20 +1,23 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import type { AreaSize } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
-import { STAGE_SIDE } from './stage-size';
+import { STAGE_SIDE, snapStage, snapToPixels } from './stage-size';
 
 export interface StageProps {
   /** 1 shows it at its own size. */
   readonly scale: number;
-  /** False while nobody knows how large it may be. */
-  readonly isReady: boolean;
+  /** In which it stands; without a side while nobody knows how large it may be. */
+  readonly area: AreaSize;
   readonly background: string;
   readonly children: ReactNode;
 }
 
 /** The square on which the icon stands, laid out at one size and scaled to another. */
-export function Stage({ scale, isReady, background, children }: StageProps) {
+export function Stage({ scale, area, background, children }: StageProps) {
+  const isReady = area.width > 0 && area.height > 0;
   const isAnimated = useNextFrame(isReady);
-  const side = isReady ? STAGE_SIDE * scale : 0;
+  const side = isReady ? snapToPixels(STAGE_SIDE * scale) : 0;
+  const { x, y } = snapStage(side, area);
   return (
     <div
       className={cn(
@@ -22,7 +25,7 @@ export function Stage({ scale, isReady, background, children }: StageProps) {
         !isReady && 'invisible',
         isAnimated && 'transition-[width,height] duration-(--duration-size) ease-move',
       )}
-      style={{ width: side, height: side }}
+      style={{ width: side, height: side, translate: `${x}px ${y}px` }}
     >
       <div
         data-preview-stage
@@ -30,7 +33,7 @@ export function Stage({ scale, isReady, background, children }: StageProps) {
           'relative isolate origin-top-left overflow-hidden shadow-stage',
           isAnimated && 'transition-transform duration-(--duration-size) ease-move',
         )}
-        style={{ width: STAGE_SIDE, height: STAGE_SIDE, transform: `scale(${scale})`, background }}
+        style={{ width: STAGE_SIDE, height: STAGE_SIDE, transform: `scale(${side / STAGE_SIDE})`, background }}
       >
         {children}
       </div>

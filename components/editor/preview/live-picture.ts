@@ -1,10 +1,12 @@
 // Loads the picture that the live preview shows, and makes smaller copies of it: the page engine draws only few of the
 // pixels of a picture that it shows much smaller than it is, and takes long over a large one.
-import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 
 export interface LivePicture {
+  /** Of the image that it shows; copies have that of their original. */
+  readonly address: string;
   readonly url: string;
   readonly element: HTMLImageElement;
   /** To be released with the picture. */
@@ -33,18 +35,18 @@ export async function loadWithRetries(
   return null;
 }
 
+/** From where renders have it, so that both show the same. */
 async function load(address: string): Promise<LivePicture | null> {
-  const { url, objectUrl } = await resolveDesktopDisplayImage(address);
   try {
-    return { url, objectUrl, element: await loadPicture(url, 'Failed to load image') };
+    const url = await loadRenderSource(address);
+    return { address, url, objectUrl: null, element: await loadPicture(url, 'Failed to load image') };
   } catch {
-    if (objectUrl) URL.revokeObjectURL(objectUrl);
     return null;
   }
 }
 
 /** Smaller copies, the largest first. The picture itself is decoded once, outside the page's thread. */
-export async function copyPicture({ url, element }: LivePicture): Promise<LivePicture[]> {
+export async function copyPicture({ address, url, element }: LivePicture): Promise<LivePicture[]> {
   const side = measureSide(element);
   const copies: Promise<LivePicture>[] = [];
   let last: ImageBitmapSource = await (await fetch(url)).blob();
@@ -54,16 +56,16 @@ export async function copyPicture({ url, element }: LivePicture): Promise<LivePi
       resizeHeight: Math.max(1, Math.round((element.naturalHeight * smaller) / side)),
       resizeQuality: 'high',
     });
-    copies.push(savePicture(last));
+    copies.push(savePicture(last, address));
   }
   return Promise.all(copies);
 }
 
-async function savePicture(bitmap: ImageBitmap): Promise<LivePicture> {
+async function savePicture(bitmap: ImageBitmap, address: string): Promise<LivePicture> {
   const objectUrl = URL.createObjectURL(createBitmapFile(bitmap));
   const element = await loadPicture(objectUrl, 'Failed to load image');
   await element.decode();
-  return { url: objectUrl, element, objectUrl };
+  return { address, url: objectUrl, element, objectUrl };
 }
 
 export function measureSide({ naturalWidth, naturalHeight }: HTMLImageElement): number {

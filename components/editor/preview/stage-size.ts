@@ -8,6 +8,20 @@ const MARGIN = 32;
 
 export const ZOOM = { min: 25, max: 200, step: 25 } as const;
 
+/** To whole pixels of the screen: a line on half a pixel looks dashed. */
+export function snapToPixels(length: number): number {
+  return Math.round(length * window.devicePixelRatio) / window.devicePixelRatio;
+}
+
+/** How far a centred stage is to move so that it begins on a whole pixel. */
+export function snapStage(side: number, { width, height }: AreaSize): { readonly x: number; readonly y: number } {
+  const shift = (room: number) => {
+    const start = Math.max(0, (room - 2 * MARGIN - side) / 2);
+    return snapToPixels(start) - start;
+  };
+  return { x: shift(width), y: shift(height) };
+}
+
 /** The factor that fits the stage into its area; it never grows beyond its own size. */
 export function fitStage({ width, height }: AreaSize): number {
   const room = Math.min(Math.max(width - 2 * MARGIN, 0), Math.max(height - 2 * MARGIN, 0));

@@ -2,17 +2,23 @@ import { useState } from 'react';
 import { createLiquidGlassMasks } from '@/lib/generator/apple-icon';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { nameGlassImages } from '@/lib/generator/scene/icon-scene';
+import type { LivePicture } from './live-picture';
 import { STAGE_SIDE } from './stage-size';
 import { useLatestJob } from './use-latest-job';
 
 /** CSS images by name: their texts are long, so they are written once and not for every frame. */
 export type GlassImages = Readonly<Record<string, string>>;
 
-/** What the glass treatment of the live preview is made of, or null. The last images stay until the next are ready. */
-export function useGlassImages(options: ProcessingOptions, source: string | undefined): GlassImages | null {
+/**
+ * What the glass treatment of the live preview is made of, or null. The last images stay until the next are ready, but
+ * not on another picture.
+ */
+export function useGlassImages(options: ProcessingOptions, picture: LivePicture | null): GlassImages | null {
+  const source = picture?.url;
+  const address = picture?.address;
   const isWanted = options.liquidGlass.enabled && source !== undefined;
-  const [images, setImages] = useState<GlassImages | null>(null);
-  if (!isWanted && images) setImages(null);
+  const [made, setMade] = useState<{ readonly address: string | undefined; readonly images: GlassImages } | null>(null);
+  if (made && !(isWanted && made.address === address)) setMade(null);
 
   useLatestJob(
     async (signal) => {
@@ -23,13 +29,13 @@ export function useGlassImages(options: ProcessingOptions, source: string | unde
           name,
           `url("${url}") center / contain no-repeat`,
         ]);
-        if (!signal.aborted) setImages(Object.fromEntries(written));
+        if (!signal.aborted) setMade({ address, images: Object.fromEntries(written) });
       } catch (error) {
         console.error('Failed to prepare Liquid Glass masks:', error);
-        if (!signal.aborted) setImages(null);
+        if (!signal.aborted) setMade(null);
       }
     },
     [options, source],
   );
-  return images;
+  return made?.images ?? null;
 }

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react';
-import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+import { loadRenderSource } from '@/lib/generator/load-image';
 
 /** Gives renders their source. All share one load; a failed one is forgotten, so that the next render tries again. */
 export function useSourceDataUrl(address: string | null): () => Promise<string> {
@@ -12,7 +12,7 @@ export function useSourceDataUrl(address: string | null): () => Promise<string> 
 
   return useCallback(() => {
     if (loading.current) return loading.current;
-    const load = address === null ? Promise.reject(new Error('No image')) : loadImageAsDataUrl(address);
+    const load = address === null ? Promise.reject(new Error('No image')) : loadRenderSource(address);
     loading.current = load;
     load.catch(() => {
       if (loading.current === load) loading.current = undefined;

@@ -69,7 +69,7 @@ function ExportFoot({ presets }: PresetsProps) {
   const { startExport, appName } = useIconPackExport(presets);
   const isAppNameMounted = useMountOnFirstOpen(appName.dialogProps.open);
   return (
-    <div className="shrink-0 border-line border-t">
+    <div className="toast-floor shrink-0 border-line border-t">
       {error && <Notice className="mx-4 mt-3">{error}</Notice>}
       <div data-tutorial-id="tutorial-export-options">
         <ExportOptions

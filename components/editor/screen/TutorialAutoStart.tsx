@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { shouldShowTutorial } from '@/client/onboarding/tutorial-completion';
+import { useUiStore } from '@/stores/ui';
 import { useTutorial } from '../onboarding/TutorialProvider';
 
 const DELAY_MS = 500;
@@ -9,7 +10,9 @@ export function TutorialAutoStart({ isSignedIn }: { readonly isSignedIn: boolean
   const { state, startTutorial } = useTutorial();
   const [wasSignedOut, setWasSignedOut] = useState(!isSignedIn);
   if (!isSignedIn && !wasSignedOut) setWasSignedOut(true);
-  const isDue = wasSignedOut && isSignedIn && !state.isActive && shouldShowTutorial();
+  // A guest may sign in behind the welcome, in the browser.
+  const isFree = useUiStore(({ dialogs }) => !Object.values(dialogs).includes(true));
+  const isDue = wasSignedOut && isSignedIn && isFree && !state.isActive && shouldShowTutorial();
 
   useEffect(() => {
     if (!isDue) return;

@@ -11,6 +11,7 @@ import {
   Label,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { isOutputPath } from '@/lib/generator/preset-support/export-metadata';
 import type { PresetSize } from '@/lib/generator/presets';
 import { CUSTOM_SIZE_LIMITS, FIRST_CUSTOM_SIZE, nameCustomSize, readCustomSize, renameForSize } from './custom-size';
 
@@ -50,6 +51,7 @@ function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
   const [typedName, setTypedName] = useState('');
   const name = typedName.trim() || nameCustomSize(size);
   const isTaken = takenNames.includes(name);
+  const canAdd = !isTaken && isOutputPath(name);
 
   const applySize = () => {
     const next = readCustomSize(typedSize);
@@ -59,7 +61,7 @@ function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!isTaken) onAdd({ name, width: size, height: size });
+    if (canAdd) onAdd({ name, width: size, height: size });
   };
   const sizeField = {
     size: 'lg',
@@ -105,7 +107,7 @@ function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
           size="lg"
           value={typedName}
           placeholder={nameCustomSize(size)}
-          invalid={isTaken}
+          invalid={!canAdd}
           autoComplete="off"
           spellCheck={false}
           onChange={(event) => setTypedName(event.target.value)}
@@ -121,7 +123,7 @@ function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
         <Button size="lg" onClick={onCancel}>
           {common.cancel}
         </Button>
-        <Button size="lg" variant="primary" type="submit" disabled={isTaken}>
+        <Button size="lg" variant="primary" type="submit" disabled={!canAdd}>
           {t.add}
         </Button>
       </DialogFooter>

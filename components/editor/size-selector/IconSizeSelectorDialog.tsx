@@ -31,8 +31,8 @@ export interface IconSizeSelectorDialogProps {
 /** Which sizes the next export writes. Every change counts at once; closing confirms nothing. */
 export function IconSizeSelectorDialog({ open, onOpenChange, ...choice }: IconSizeSelectorDialogProps) {
   const { selectedPresets, presets, selectedSizes, onSelectedSizesChange } = choice;
+  const completed = fillInDefaults(selectedPresets, presets, selectedSizes);
   const addDefaults = useEffectEvent(() => {
-    const completed = fillInDefaults(selectedPresets, presets, selectedSizes);
     if (completed) onSelectedSizesChange(completed);
   });
   useLayoutEffect(() => {
@@ -41,7 +41,8 @@ export function IconSizeSelectorDialog({ open, onOpenChange, ...choice }: IconSi
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <SizeChoice {...choice} onClose={() => onOpenChange(false)} />
+      {/* From the first frame on, or all boxes would fade from empty to ticked. */}
+      <SizeChoice {...choice} selectedSizes={completed ?? selectedSizes} onClose={() => onOpenChange(false)} />
     </Dialog>
   );
 }

@@ -42,10 +42,18 @@ export function ShapeFields({ id, memory, shape, radius, onChange, label, names,
   );
 }
 
+/** At this size the true squircle looks like a rounded square. */
+const MARKS: Readonly<Record<IconShape, string>> = {
+  square: getShapePath('square'),
+  rounded: getShapePath('rounded', 16),
+  circle: getShapePath('circle'),
+  squircle: 'M 0 0.5 C 0 0.1 0.1 0 0.5 0 S 1 0.1 1 0.5 S 0.9 1 0.5 1 S 0 0.9 0 0.5 Z',
+};
+
 function ShapeMark({ shape }: { shape: IconShape }) {
   return (
     <svg viewBox="0 0 16 16" fill="none" stroke="currentColor" strokeWidth={1.5} aria-hidden="true">
-      <path transform="translate(2 2) scale(12)" vectorEffect="non-scaling-stroke" d={getShapePath(shape, 24)} />
+      <path transform="translate(2 2) scale(12)" vectorEffect="non-scaling-stroke" d={MARKS[shape]} />
     </svg>
   );
 }

@@ -1,10 +1,14 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { dispatchUserSignOut } from '@/client/account/sign-out-event';
 import { dispatchMaterialDeleted } from '@/client/materials/material-events';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { useEditorStore } from '@/stores/editor';
 import { useToast } from '@/stores/toast';
+import { selectEditorMaterial } from '../import/current-image';
 import { EditorUndo } from './EditorUndo';
 
 const editor = useEditorStore.getState;
@@ -14,9 +18,9 @@ const image = (id: string) => ({ id, file: null, preview: `${id}.png`, sourceUrl
 beforeEach(() => editor().resetEditor());
 
 async function show(isActive = true) {
-  const draw = (active: boolean) => (
+  const draw = (active: boolean, userId: string | null = null) => (
     <>
-      <EditorUndo isActive={active} />
+      <EditorUndo isActive={active} userId={userId} />
       <input aria-label="Name" defaultValue="x" />
       <p contentEditable suppressContentEditableWarning>
         Notes
@@ -25,7 +29,11 @@ async function show(isActive = true) {
     </>
   );
   const screen = await render(draw(isActive));
-  return { screen, setActive: (active: boolean) => screen.rerender(draw(active)) };
+  return {
+    screen,
+    setActive: (active: boolean) => screen.rerender(draw(active)),
+    signIn: (userId: string) => screen.rerender(draw(true, userId)),
+  };
 }
 
 /** One change by the user, drawn before the next. */
@@ -107,4 +115,40 @@ test("nobody undoes into another's work", async () => {
   await change(() => editor().updateIconScale(90));
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(scale()).toBe(80);
+});
+
+test('who signs in with the images of a guest gets copies of them, in every state and without a step', async () => {
+  const materials: DesktopMaterial[] = [];
+  const host = installFakeBridge({
+    'materials.list': () => materials,
+    'materials.importBytes': ({ fileName }) => {
+      const copy = sampleMaterial({ id: `mat_${fileName}`, displayName: fileName });
+      materials.push(copy);
+      return copy;
+    },
+  });
+  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(new Blob(['x'], { type: 'image/webp' })));
+  const { signIn } = await show();
+  const open = (name: string) => {
+    const { assetUrl, id } = sampleMaterial({ id: `guest_${name}` });
+    return change(() => selectEditorMaterial(assetUrl, id, 'uploaded', name));
+  };
+  await open('Boat');
+  await open('Kite');
+  await change(() => editor().updateIconScale(80));
+  await signIn('ada');
+  await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('mat_Kite'));
+  const { assetUrl } = sampleMaterial({ id: 'mat_Kite' });
+  expect(editor()).toMatchObject({ uploadedImages: [{ preview: assetUrl }], currentSourceImageUrl: assetUrl });
+  expect(host.calls('materials.importBytes')).toMatchObject([
+    [{ fileName: 'Kite', mimeType: 'image/webp', expectedNamespace: 'user:ada' }],
+  ]);
+
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([scale(), editor().currentSourceImageId]).toEqual([100, 'mat_Kite']);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('mat_Boat'));
+  await userEvent.keyboard('{Control>}yy{/Control}');
+  expect([scale(), editor().currentSourceImageId]).toEqual([80, 'mat_Kite']);
+  expect(host.calls('materials.importBytes')).toHaveLength(2);
 });

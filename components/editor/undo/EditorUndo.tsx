@@ -1,23 +1,26 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { onUserSignOut } from '@/client/account/sign-out-event';
 import { MATERIAL_DELETED_EVENT } from '@/client/materials/material-events';
-import { useEditorStore } from '@/stores/editor';
+import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
-import { EditorHistory } from './editor-history';
+import { useImagesOfGuest } from '../import/guest-images';
+import { EditorHistory, replaceImage } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
 
 export interface EditorUndoProps {
   /** False while the editor is hidden. */
   readonly isActive: boolean;
+  readonly userId: string | null;
 }
 
 /** Keeps the editor's history, and answers the undo and redo keys. It shows nothing. */
-export function EditorUndo({ isActive }: EditorUndoProps) {
+export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   const history = useUserHistory();
   useRecording(history);
   useUndoKeys(history, isActive);
   useDeletedMaterials(history);
+  useImagesOfGuest(userId, useImageReplacer(history));
   return null;
 }
 
@@ -53,6 +56,22 @@ function useUndoKeys(history: EditorHistory, isActive: boolean): void {
     window.addEventListener('keydown', press, { capture: true });
     return () => window.removeEventListener('keydown', press, { capture: true });
   }, [history, isActive]);
+}
+
+/** The history changes with the editor, so that the copy is no step of its own. */
+function useImageReplacer(history: EditorHistory) {
+  return useCallback(
+    (image: EditorImageEntry, copy: EditorImageEntry) => {
+      history.replaceImage(image, copy);
+      const editor = useEditorStore.getState();
+      const next = replaceImage(readEditorState(editor), image, copy);
+      editor.setUploadedImages(next.uploadedImages);
+      editor.setCurrentSourceImageUrl(next.currentSourceImageUrl);
+      editor.setCurrentSourceImageId(next.currentSourceImageId);
+      editor.setCurrentAiImageId(next.currentAiImageId);
+    },
+    [history],
+  );
 }
 
 function useDeletedMaterials(history: EditorHistory): void {

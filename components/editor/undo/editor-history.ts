@@ -1,5 +1,6 @@
 /** The editor's states, one after the other, and where among them the user stands. */
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { toDataKey } from '@/lib/utils/data-key';
 import type { EditorImageEntry } from '@/stores/editor';
 
@@ -12,6 +13,11 @@ export interface EditorHistorySnapshot {
   readonly currentSourceImageId: string | null;
   readonly currentAiImageId: string | null;
 }
+
+type ImageState = Pick<
+  EditorHistorySnapshot,
+  'uploadedImages' | 'currentSourceImageUrl' | 'currentSourceImageId' | 'currentAiImageId'
+>;
 
 const NO_IMAGES = {
   uploadedImages: [],
@@ -90,12 +96,35 @@ export class EditorHistory {
     return isKnown;
   }
 
+  /** In every state that shows the image, as if the copy had been there from the start. */
+  replaceImage(image: EditorImageEntry, copy: EditorImageEntry): void {
+    this.entries = this.entries.map((entry) => replaceImage(entry, image, copy));
+  }
+
   private trimToMaxEntries(): void {
     const surplus = this.entries.length - this.maxEntries;
     if (surplus <= 0) return;
     this.entries.splice(0, surplus);
     this.currentIndex = Math.max(0, this.currentIndex - surplus);
   }
+}
+
+/** The state with a copy in the place of a stored image. */
+export function replaceImage<State extends ImageState>(
+  state: State,
+  { preview }: EditorImageEntry,
+  copy: EditorImageEntry,
+): State {
+  if (!state.uploadedImages.some((one) => one.preview === preview)) return state;
+  const id = getAddressedMaterialId(preview);
+  const replaceId = (one: string | null) => (one !== null && one === id ? copy.id : one);
+  return {
+    ...state,
+    uploadedImages: state.uploadedImages.map((one) => (one.preview === preview ? copy : one)),
+    currentSourceImageUrl: state.currentSourceImageUrl === preview ? copy.preview : state.currentSourceImageUrl,
+    currentSourceImageId: replaceId(state.currentSourceImageId),
+    currentAiImageId: replaceId(state.currentAiImageId),
+  };
 }
 
 /** Files are shared by all copies: they never change. */

@@ -1,9 +1,10 @@
 import { X } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { Button, Dialog, DialogClose, DialogContent, DialogTitle } from '@/components/ui';
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
 import { DesktopLogo } from '../DesktopLogo';
 import { DesktopMistBackground } from '../DesktopMistBackground';
 import { openPublicPage } from '../open-public-page';
@@ -53,7 +54,7 @@ function AboutDialog({ status, open, onOpenChange }: DesktopAboutDialogProps) {
         </DialogClose>
         <div className="flex min-h-0 flex-col items-center overflow-y-auto px-8 pt-12 pb-6 text-center">
           <DesktopLogo className="shrink-0" />
-          <DialogTitle className="mt-4 font-[700] font-caveat text-[48px] leading-14">Glimbra</DialogTitle>
+          <Name />
           <p className="select-text text-fg-muted text-ui tabular-nums">{describeVersion(status)}</p>
           <DesktopUpdatesPanel className="mt-8 w-full" />
         </div>
@@ -66,6 +67,22 @@ function AboutDialog({ status, open, onOpenChange }: DesktopAboutDialogProps) {
         </footer>
       </DialogContent>
     </Dialog>
+  );
+}
+
+/** Appears in its own letters: they are loaded when they are first needed. */
+function Name() {
+  const [isReady, setIsReady] = useState(false);
+  useEffect(() => {
+    const show = () => setIsReady(true);
+    document.fonts.load('700 48px "Caveat Variable"', 'Glimbra').then(show, show);
+  }, []);
+  return (
+    <DialogTitle
+      className={cn('mt-4 font-[700] font-caveat text-[48px] leading-14 transition-opacity', !isReady && 'opacity-0')}
+    >
+      Glimbra
+    </DialogTitle>
   );
 }
 

@@ -12,7 +12,7 @@ import {
 import { isDesktopPaidRequest } from '@/lib/operations/admission';
 import { isRecord } from '@/lib/utils/records';
 import { getAppVersion, getRemoteApiBaseUrl } from '../configuration';
-import { readText } from '../remote-api/service-call';
+import { readText } from '../read-answer';
 import { getDesktopUserAgent } from '../remote-api/service-request';
 import { now } from '../storage-helpers';
 import type { DesktopStore } from '../store/desktop-store';
@@ -124,13 +124,14 @@ function parseOrNull(value: unknown): DesktopCompatibilityPolicy | null {
 }
 
 async function requestPolicy(baseUrl: string): Promise<DesktopCompatibilityPolicy> {
+  const signal = AbortSignal.timeout(FETCH_LIMIT_MS);
   const response = await fetch(`${baseUrl}/api/desktop/compatibility`, {
     credentials: 'omit',
     redirect: 'error',
-    signal: AbortSignal.timeout(FETCH_LIMIT_MS),
+    signal,
     headers: { 'User-Agent': getDesktopUserAgent() },
   });
-  const text = await readText(response);
+  const text = await readText(response, signal);
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return parseDesktopCompatibilityPolicy(JSON.parse(text));
 }

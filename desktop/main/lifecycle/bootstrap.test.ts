@@ -110,6 +110,19 @@ it('keeps a sign-in for the service that issued it', async () => {
   expect((await start()).getAuthState().mode).toBe('signed-in');
 });
 
+it('has the page engine forget the images that are deleted, and all when a user signs out', async () => {
+  const { host, shell } = await startTestHost();
+  host.store?.continueAsGuest();
+  const material = await host.store?.importMaterialBytes(Uint8Array.of(1), { fileName: 'a.png' });
+  await host.store?.deleteMaterial(material?.id ?? '');
+  const address = material?.assetUrl;
+  expect(shell.forgotten).toEqual([[address, `${address}?thumb=1`]]);
+  host.store?.setSignedInUser({ id: 'u1', email: null, name: null });
+  expect(shell.forgotten).toHaveLength(1); // the guest's images go along into the account
+  host.store?.clearAuth();
+  expect(shell.forgotten.slice(1)).toEqual([null]);
+});
+
 it('opens its window though the service never answers', async () => {
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockReturnValue(new Promise(() => {}));
   const { host, window } = await createTestHost();

@@ -83,6 +83,7 @@ async function openStore(host: DesktopHost): Promise<DesktopStore> {
     platform: toDesktopPlatform(app.platform),
     userDataPath: app.folder('userData'),
     secrets,
+    onImagesGone: (addresses) => host.shell.forgetLoaded(addresses),
   });
   host.store = store;
   host.localMcpStateUserDataPath = store.userDataPath;

@@ -22,10 +22,11 @@ export function explain(error: unknown): string {
   if (isDiskFull(error)) return 'The disk is full. Make some room, then start Glimbra again.';
   if (error instanceof NoBrowser) return reason;
   if (error instanceof BrowserFailure) {
-    return `${reason}\n\nGlimbra shows its window by a browser. Update yours, or install another one: Chromium, Chrome or Edge.`;
+    return `${reason}\n\nGlimbra needs a browser to show its window. Update yours, or install another one: Chromium, Chrome or Edge.`;
   }
-  if (NO_ACCESS.test(code)) {
-    return `Glimbra may not write to its own folder. Give yourself access to it, then start Glimbra again.\n\n${reason}`;
+  // On a disk that can't be written, a new folder fails by all kinds of codes.
+  if (NO_ACCESS.test(code) || (error instanceof Error && 'syscall' in error && error.syscall === 'mkdir')) {
+    return `Glimbra can’t write to its own folder. Give yourself access to it, then start Glimbra again.\n\n${reason}`;
   }
-  return `${reason}\n\nIf it happens again, restart the computer, or install Glimbra anew. Your images stay where they are.`;
+  return `${reason}\n\nIf it happens again, restart the computer or reinstall Glimbra. Your images are kept.`;
 }

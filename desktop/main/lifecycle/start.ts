@@ -34,6 +34,7 @@ export async function startHost(shell: Shell): Promise<void> {
 
 async function start(shell: Shell): Promise<void> {
   const { app } = shell;
+  outliveReaders();
   endOnUncaughtException(app);
   registerLinks(app);
   releaseReserveIfFull(app.folder('userData'));
@@ -100,6 +101,11 @@ export function createHost(shell: Shell, createMcpServer: CreateLocalMcpServer |
     createMcpServer,
   });
   return host;
+}
+
+/** Whoever reads our output may go before us, as a terminal that closes. Each line would then be an exception. */
+function outliveReaders(): void {
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 }
 
 /** As Node does it, but the engine ends first: it has yet to write what pages have just stored. */

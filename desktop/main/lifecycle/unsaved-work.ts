@@ -8,6 +8,9 @@ import { type DesktopHost, getMainWindow } from './host';
 import { showMainWindow } from './windows/show-window';
 import { mayGiveUpSilentPage } from './windows/silent-page';
 
+/** Each lasts a second when the page is silent. */
+const ATTEMPTS = 8;
+
 /**
  * False: the user wants to stay. Resolves at once when nothing is unsaved; else the window comes up with the question,
  * and nothing may be closed before its answer. Signals and the end of the system don't ask.
@@ -28,11 +31,20 @@ export function mayLeaveWork(host: DesktopHost): Promise<boolean> {
 async function ask(host: DesktopHost): Promise<boolean> {
   const window = getMainWindow(host);
   if (!window || !host.isMainWindowOpenedByUser) return true;
-  const hasGuard = await window.page.hasLeaveGuard();
+  const hasGuard = await hasUnsavedWork(window);
   if (hasGuard === false) return true;
   await showMainWindow(host, window);
   if (!window.isOnScreen) return true; // nobody could answer
   return hasGuard === null ? mayGiveUpSilentPage(host, window) : askInPage(host, window);
+}
+
+/** A page that is busy for a moment gets some more. Null: it doesn't respond. */
+async function hasUnsavedWork({ page }: ShellWindow): Promise<boolean | null> {
+  for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
+    const hasGuard = await page.hasLeaveGuard();
+    if (hasGuard !== null) return hasGuard;
+  }
+  return page.hasLeaveGuard();
 }
 
 function askInPage(host: DesktopHost, window: ShellWindow): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { constants, type Dirent } from 'node:fs';
-import { access, readdir, readFile, stat } from 'node:fs/promises';
+import { access, lstat, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '@/lib/utils/records';
 
@@ -23,6 +23,14 @@ export class ProjectFolder {
 
   hasDirectory(relativePath: string): Promise<boolean> {
     return stat(join(this.path, relativePath)).then(
+      (entry) => entry.isDirectory(),
+      () => false,
+    );
+  }
+
+  /** Not a link to one, which may lead anywhere on the disk. */
+  hasOwnDirectory(relativePath: string): Promise<boolean> {
+    return lstat(join(this.path, relativePath)).then(
       (entry) => entry.isDirectory(),
       () => false,
     );

@@ -10,6 +10,7 @@ import {
   compareByDepth,
   findNativeAppleDirectoryMatches,
   findNativeAppleFileMatches,
+  isForeignFolder,
   isIgnoredFolder,
   joinRelative,
 } from './native-apple-search';
@@ -55,14 +56,14 @@ async function findNativeAppleTargetLayout(folder: ProjectFolder): Promise<Nativ
   const settings = await readXcodeSettings(folder, projects);
   // A target's folder mostly has the project's name; then anything below the project, then its single folders.
   const candidates = new Set([
-    ...projects.map((name) => name.slice(0, -'.xcodeproj'.length)),
+    ...projects.map((name) => name.slice(0, -'.xcodeproj'.length)).filter((name) => !isForeignFolder(name)),
     '',
     ...names.filter((name) => !isXcodeEntry(name) && !isIgnoredFolder(name)),
   ]);
   let iconSet: string | null = null;
   let icns: IcnsLocation | null = null;
   for (const candidate of candidates) {
-    if (!(await folder.hasDirectory(candidate))) continue;
+    if (candidate && !(await folder.hasOwnDirectory(candidate))) continue;
     iconSet ??= await findAppIconSet(folder, candidate, settings.iconSetName);
     icns ??= await findIcns(folder, candidate, settings.infoPlist);
     if (iconSet !== null && icns !== null) break;
@@ -92,7 +93,7 @@ async function findAppIconSet(folder: ProjectFolder, candidate: string, iconSetN
   for (const catalog of catalogs) {
     for (const name of [iconSetName, DEFAULT_ICON_SET]) {
       const iconSet = `${catalog}/${name}.appiconset`;
-      if (await folder.hasDirectory(iconSet)) return iconSet;
+      if (await folder.hasOwnDirectory(iconSet)) return iconSet;
     }
   }
   for (const catalog of catalogs) {
@@ -124,7 +125,7 @@ async function findIcns(
     return { folder: dir, fileName: base };
   }
   const resources = joinRelative(candidate, 'Resources');
-  return (await folder.hasDirectory(resources)) ? { folder: resources, fileName: bundleIcon ?? DEFAULT_ICNS } : null;
+  return (await folder.hasOwnDirectory(resources)) ? { folder: resources, fileName: bundleIcon ?? DEFAULT_ICNS } : null;
 }
 
 async function findBundleIcon(folder: ProjectFolder, infoPlists: readonly (string | null)[]): Promise<string | null> {

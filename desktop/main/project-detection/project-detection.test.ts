@@ -174,6 +174,20 @@ test.each<[string, Tree, iconSet: string | null, icns: string | null]>([
     null,
     null,
   ],
+  [
+    'never in the code of others and in finished products',
+    {
+      'Kite.framework/Resources/AppIcon.icns': '',
+      'Kit/Player.xcframework/AppIcon.icns': '',
+      'Kit/Old.app/Contents/Resources/AppIcon.icns': '',
+      'Kit/Themes.bundle/Assets.xcassets/AppIcon.appiconset/': '',
+      'Pods.xcodeproj/': '',
+      'Pods/Resources/AppIcon.icns': '',
+      'Carthage/Assets.xcassets/AppIcon.appiconset/': '',
+    },
+    null,
+    null,
+  ],
 ])('Xcode project: %s', async (_, tree, iconSet, icns) => {
   plant({ 'Any.xcworkspace/': '', ...tree });
   const context = await createDesktopExportFilterContext(folder, ['macos']);
@@ -196,6 +210,10 @@ test('links lead nowhere', async () => {
   plant({ 'App.xcodeproj/': '', 'App/': '' });
   symlinkSync(folder, join(folder, 'App/loop'));
   symlinkSync(tmpdir(), join(folder, 'App/Assets.xcassets'));
+  const outside = join(dirname(folder), 'Elsewhere');
+  mkdirSync(join(outside, 'Assets.xcassets/AppIcon.appiconset'), { recursive: true });
+  symlinkSync(outside, join(folder, 'Shared'));
+  symlinkSync(outside, join(folder, 'Resources'));
   const context = await createDesktopExportFilterContext(folder, ['ios']);
   expect(context?.detections[0]?.pathRewrites).toEqual({});
 });

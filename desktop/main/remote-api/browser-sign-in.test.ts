@@ -113,6 +113,17 @@ it('ends at once when the user goes on as a guest, whatever happens in the brows
   expect(bodies(CANCEL)[0]).toMatchObject({ reason: 'continue-as-guest' });
 });
 
+it('can be left, and begun again, before the service has answered', async () => {
+  service.delay({ path: INTENT, ms: 60_000 });
+  const opening = expect(test.signIn()).rejects.toThrow(canceled);
+  await vi.waitFor(() => expect(bodies(INTENT)).toHaveLength(1));
+  test.remoteApi.cancelBrowserSignIn('continue-as-guest');
+  await opening;
+  service.signIn();
+  await test.signIn();
+  expect(test.openedUrls).toHaveLength(1);
+});
+
 it('ends when the user cancels in the browser', async () => {
   service.answerNext({ path: STATUS, status: 200, body: { status: 'canceled' } });
   await expect(test.signIn()).rejects.toThrow(canceled);

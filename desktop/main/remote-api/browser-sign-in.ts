@@ -19,6 +19,8 @@ import type { SessionUpkeep } from './session-upkeep';
 /** How long an intent of unknown end is used. */
 const FALLBACK_PREWARM_TTL_MS = 540_000;
 const POLL_INTERVAL_MS = 1500;
+/** An intent in the making that takes longer has met a service that was out of order; it may be back. */
+const PREWARM_WAIT_MS = 2000;
 
 export interface BrowserSignInOptions {
   readonly initialMode?: 'signin' | 'signup';
@@ -26,13 +28,15 @@ export interface BrowserSignInOptions {
   readonly onError?: (error: unknown) => void;
 }
 
-/** A sign-in whose browser page is open. */
 interface ActiveBrowserSignIn {
-  readonly intent: LoginIntent;
   /** Aborted when the user changes their mind in the application. */
   readonly cancellation: AbortController;
   /** Of who asked last: the page that asked first may be gone. */
   options: BrowserSignInOptions;
+  /** Null until the service expects the user. */
+  intent: LoginIntent | null;
+  /** Settles when the browser is open, or couldn't be opened. */
+  opening: Promise<void>;
 }
 
 export interface BrowserSignInParts {
@@ -47,7 +51,6 @@ export class BrowserSignIn {
   #prewarmedLoginIntent: LoginIntent | null = null;
   #prewarmTimer: NodeJS.Timeout | null = null;
   #prewarmLoginIntentPromise: Promise<void> | null = null;
-  #opening: Promise<void> | null = null;
   #activeBrowserSignIn: ActiveBrowserSignIn | null = null;
 
   constructor(parts: BrowserSignInParts) {
@@ -57,12 +60,16 @@ export class BrowserSignIn {
   /** Resolves once the browser is open; the outcome comes through the callbacks. */
   async signInWithBrowser(options: BrowserSignInOptions): Promise<void> {
     if (this.hasUsableSignedInState()) return this.#clearPrewarmedLoginIntent();
-    if (!this.#opening) {
-      this.#opening = this.#open(options).finally(() => {
-        this.#opening = null;
-      });
+    const running = this.#activeBrowserSignIn;
+    if (running && !running.intent) return running.opening;
+    if (running?.intent && isFresh(running.intent)) {
+      running.options = options;
+      return this.#openBrowser(running.intent, options);
     }
-    return this.#opening;
+    const signIn = { cancellation: new AbortController(), options, intent: null, opening: Promise.resolve() };
+    this.#activeBrowserSignIn = signIn;
+    signIn.opening = this.#open(signIn);
+    return signIn.opening;
   }
 
   /** Has an intent ready before the click. Never fails. */
@@ -82,7 +89,7 @@ export class BrowserSignIn {
     if (!active) return;
     this.#activeBrowserSignIn = null;
     active.cancellation.abort();
-    this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(active.intent, reason));
+    if (active.intent) this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(active.intent, reason));
   }
 
   hasUsableSignedInState(): boolean {
@@ -90,39 +97,29 @@ export class BrowserSignIn {
     return store.getAuthState().mode === 'signed-in' && (store.hasRemoteSession() || !!store.getDeviceCredential());
   }
 
-  async #open(options: BrowserSignInOptions): Promise<void> {
-    const { initialMode = 'signin' } = options;
-    const running = this.#activeBrowserSignIn;
-    if (running && isFresh(running.intent)) {
-      running.options = options;
-      return this.#openBrowser(running.intent, initialMode);
-    }
-    const { upkeep, tasks } = this.#parts;
-    const version = upkeep.authStateVersion;
-    const intent = await this.#takeLoginIntent();
-    if (version !== upkeep.authStateVersion) throw new SignInCanceled();
-    const signIn: ActiveBrowserSignIn = { intent, options, cancellation: new AbortController() };
-    this.#activeBrowserSignIn = signIn;
+  async #open(signIn: ActiveBrowserSignIn): Promise<void> {
+    const canceled = whenCanceled(signIn);
     try {
-      await this.#openBrowser(intent, initialMode);
-      if (signIn.cancellation.signal.aborted) throw new SignInCanceled();
+      const intent = await Promise.race([this.#takeLoginIntent(), canceled]);
+      signIn.intent = intent;
+      await Promise.race([this.#openBrowser(intent, signIn.options), canceled]);
+      this.#parts.tasks.trackRemoteTask(this.#finish(signIn, intent));
     } catch (error) {
       this.#forget(signIn);
       throw error;
     }
-    tasks.trackRemoteTask(this.#finish(signIn));
   }
 
-  #openBrowser(intent: LoginIntent, mode: 'signin' | 'signup'): Promise<void> {
-    return this.#parts.openExternal(getBrowserLoginUrl(intent, mode));
+  #openBrowser(intent: LoginIntent, { initialMode = 'signin' }: BrowserSignInOptions): Promise<void> {
+    return this.#parts.openExternal(getBrowserLoginUrl(intent, initialMode));
   }
 
-  async #finish(signIn: ActiveBrowserSignIn): Promise<void> {
+  async #finish(signIn: ActiveBrowserSignIn, intent: LoginIntent): Promise<void> {
     try {
-      await this.#completeBrowserSignIn(signIn);
+      await this.#completeBrowserSignIn(signIn, intent);
     } catch (error) {
       this.#forget(signIn);
-      this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(signIn.intent, 'desktop-sign-in-failed'));
+      this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(intent, 'desktop-sign-in-failed'));
       // Whatever the service says to it, the user wanted it so.
       const reason = signIn.cancellation.signal.aborted ? new SignInCanceled() : error;
       signIn.options.onError?.(reason);
@@ -132,18 +129,18 @@ export class BrowserSignIn {
     signIn.options.onComplete?.();
   }
 
-  async #completeBrowserSignIn({ intent, cancellation: { signal } }: ActiveBrowserSignIn): Promise<void> {
+  async #completeBrowserSignIn(signIn: ActiveBrowserSignIn, intent: LoginIntent): Promise<void> {
     const { store, upkeep } = this.#parts;
     const authStateVersionAtStart = upkeep.authStateVersion;
     const authModeAtStart = store.getAuthState().mode;
-    await waitForDesktopLoginIntent(intent, signal);
+    await waitForDesktopLoginIntent(intent, whenCanceled(signIn));
     const answer = await registerDeviceFromIntent(intent, store.ensureInstallationFingerprint());
     const isUnwanted = shouldCancelDesktopBrowserSignInCompletion({
       authModeAtStart,
       currentAuthMode: store.getAuthState().mode,
       authStateVersionAtStart,
       currentAuthStateVersion: upkeep.authStateVersion,
-      intentCanceled: signal.aborted,
+      intentCanceled: signIn.cancellation.signal.aborted,
     });
     if (isUnwanted) throw new SignInCanceled();
     upkeep.acceptSignIn(answer);
@@ -154,7 +151,8 @@ export class BrowserSignIn {
   }
 
   async #takeLoginIntent(): Promise<LoginIntent> {
-    await this.#prewarmLoginIntentPromise;
+    const prewarming = this.#prewarmLoginIntentPromise;
+    if (prewarming) await Promise.race([prewarming, wait(PREWARM_WAIT_MS)]);
     const prewarmed = this.#prewarmedLoginIntent;
     this.#clearPrewarmedLoginIntent();
     return prewarmed && isFresh(prewarmed) ? prewarmed : createDesktopLoginIntent();
@@ -182,16 +180,23 @@ class SignInCanceled extends Error {
   override readonly message = 'Desktop browser sign in was canceled'; // pages know it by its last word
 }
 
+/** Fails when the user cancels. */
+function whenCanceled({ cancellation: { signal } }: ActiveBrowserSignIn): Promise<never> {
+  const canceled = new Promise<never>((_, reject) => {
+    const fail = () => reject(new SignInCanceled());
+    if (signal.aborted) fail();
+    else signal.addEventListener('abort', fail, { once: true });
+  });
+  canceled.catch(() => {}); // it may come when nobody waits any more
+  return canceled;
+}
+
 /** How long an intent may still be used. */
 const getRemainingMs = ({ expiresAt }: LoginIntent): number =>
   expiresAt === null ? FALLBACK_PREWARM_TTL_MS : Math.max(0, expiresAt - Date.now() - PREWARM_INTENT_EXPIRY_SAFETY_MS);
 
 /** Resolves when the user has signed in. */
-async function waitForDesktopLoginIntent(intent: LoginIntent, signal: AbortSignal): Promise<void> {
-  const canceled = new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(new SignInCanceled()), { once: true });
-  });
-  canceled.catch(() => {}); // it may come when nobody waits here any more
+async function waitForDesktopLoginIntent(intent: LoginIntent, canceled: Promise<never>): Promise<void> {
   const deadline = Date.now() + getRemainingMs(intent);
   while (Date.now() < deadline) {
     const status = await Promise.race([getDesktopLoginIntentStatus(intent), canceled]);

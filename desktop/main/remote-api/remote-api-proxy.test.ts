@@ -76,6 +76,11 @@ it('signs a revoked device out, once, and without asking again', async () => {
   expect(test.notices[0]?.message).toContain('This Desktop device was removed from your Glimbra account.');
 });
 
+it('takes no endless list from the service', async () => {
+  service.answerNext({ path: BALANCE.url, status: 200, body: ' '.repeat(21_000_000) });
+  await expect(test.remoteApi.request(BALANCE)).rejects.toThrow('The answer is too long.');
+});
+
 describe('another account', () => {
   const changed = 'Desktop account changed during sync';
 

@@ -1,11 +1,11 @@
 // The host's own calls to the remote service. They are small and quick, or they have failed: nobody waits minutes for a
 // service that takes requests but never answers.
 import { getRemoteApiBaseUrl } from '../configuration';
+import { readText } from '../read-answer';
 import { type AnswerData, parseJson, readErrorMessage } from './service-answer';
 import { getDesktopAuthHeaders } from './service-request';
 
 const SERVICE_CALL_LIMIT_MS = 15_000;
-const MAX_ANSWER_BYTES = 1_000_000;
 const LOGGED_LENGTH = 240;
 
 export interface ServiceAnswer {
@@ -25,14 +25,15 @@ export async function callService(path: string, { body, cookieHeader }: ServiceC
   const headers = getDesktopAuthHeaders(body && 'application/json');
   if (cookieHeader) headers.Cookie = cookieHeader;
   try {
+    const signal = AbortSignal.timeout(SERVICE_CALL_LIMIT_MS);
     const answer = await fetch(getRemoteApiBaseUrl() + path, {
       method: 'POST',
       headers,
       body: body && JSON.stringify(body),
       redirect: 'error',
-      signal: AbortSignal.timeout(SERVICE_CALL_LIMIT_MS),
+      signal,
     });
-    const data = parseJson(await readText(answer));
+    const data = parseJson(await readText(answer, signal));
     const { ok, status } = answer;
     if (!ok && typeof data.raw === 'string') {
       console.warn(`[DesktopRemoteApi] HTTP ${status} from ${path}: ${data.raw.slice(0, LOGGED_LENGTH)}`);
@@ -41,19 +42,6 @@ export async function callService(path: string, { body, cookieHeader }: ServiceC
   } catch (error) {
     throw new TypeError('fetch failed', { cause: error }); // what pages explain to the user
   }
-}
-
-/** Fails when the answer is longer than any of ours. */
-export async function readText({ body }: Response): Promise<string> {
-  const pieces: Uint8Array[] = [];
-  let size = 0;
-  // Leaving the loop early ends the transfer.
-  for await (const piece of body ?? []) {
-    size += piece.length;
-    if (size > MAX_ANSWER_BYTES) throw new Error('The answer is too long.');
-    pieces.push(piece);
-  }
-  return Buffer.concat(pieces).toString('utf8');
 }
 
 /** For the user: an answer that isn't ours says nothing they could use, so only its status is named. */

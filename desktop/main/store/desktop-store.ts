@@ -50,6 +50,8 @@ export interface DesktopStoreOptions {
   readonly platform: DesktopPlatform;
   readonly userDataPath: string;
   readonly secrets: SecretStorage;
+  /** Called with addresses that no longer answer, or with null when a user signs out: the page engine keeps copies. */
+  readonly onImagesGone?: (addresses: readonly string[] | null) => void;
 }
 
 /** What callers of `importMaterialBytes` know about an image. */
@@ -151,7 +153,9 @@ export class DesktopStore {
       this.#parts.cookies.clear();
       this.#parts.device.clearCredential();
     };
+    const wasSignedIn = this.getAuthState().mode === 'signed-in';
     evenOnFullDisk(this.userDataPath, () => atomically(this.db, signOut));
+    if (wasSignedIn) this.#options.onImagesGone?.(null);
   }
 
   getRemoteApiBaseUrl(): string | null {
@@ -325,7 +329,10 @@ export class DesktopStore {
   }
 
   async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
-    return evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
+    const isDeleted = await evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
+    const address = this.toAssetUrl(id);
+    if (isDeleted) this.#options.onImagesGone?.([address, `${address}?thumb=1`]);
+    return isDeleted;
   }
 
   replaceMaterialReferences(from: string, to: string, namespace = this.getActiveNamespace()): void {

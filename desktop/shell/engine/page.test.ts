@@ -91,3 +91,27 @@ test('the console’s messages and uncaught errors reach the host with their lev
     ['error', 'Uncaught Error: bad', 2],
   ]);
 });
+
+test.each([
+  ['the address', ['glimbra-local://material/1']],
+  ['everything', null],
+])('an image that is gone is forgotten, by %s', async (_, urls) => {
+  let isThere = true;
+  running.shell.schemes.handle('glimbra-local', () =>
+    isThere
+      ? new Response('image', { headers: { 'cache-control': 'private, max-age=31536000, immutable' } })
+      : new Response('', { status: 404 }),
+  );
+  const load = `transport.on('load', () => fetch('/glimbra-local/material/1').then(({ status }) => report(status)))`;
+  await follow(() => page.load(running.addPage(`<script type="module">${load}</script>`)));
+  const ask = async () => {
+    const report = running.nextReport();
+    page.send('load');
+    return report;
+  };
+  expect(await ask()).toBe(200);
+  isThere = false;
+  expect(await ask()).toBe(200);
+  await running.shell.forgetLoaded(urls);
+  expect(await ask()).toBe(404);
+});

@@ -14,7 +14,7 @@ import {
 import type { PageEvents, Sender, ShellPage, ShellWindow, Unsubscribe } from '../types';
 import type { BridgeSocket, PageConnection, PageEnd } from './bridge-socket';
 import type { ApplicationMenu } from './menu';
-import type { MenuPlace } from './menu-roles';
+import { type MenuPlace, STANDARD_ITEMS } from './menu-roles';
 import { watchConsole } from './page-console';
 import { PageNavigation, type PageNavigationOptions, type PageTarget } from './page-navigation';
 
@@ -107,6 +107,17 @@ export class HostPage implements ShellPage, PageEnd {
     return guards === null ? null : guards?.result.value === true;
   }
 
+  /** Of single addresses the page asks anew, which replaces the copy. Its compiled scripts stay, and open it faster. */
+  async forgetLoaded(urls: readonly string[] | null): Promise<void> {
+    const session = this.#target?.session;
+    const addresses = urls?.map((url) => this.options.addresses.toEngine(url));
+    const expression = `Promise.allSettled(${JSON.stringify(addresses)}.map((url) => fetch(url, { cache: 'reload' })))`;
+    const forgotten = urls
+      ? session?.send('Runtime.evaluate', { expression, awaitPromise: true })
+      : session?.send('Network.clearBrowserCache');
+    await forgotten?.catch(() => {}); // the engine has just ended
+  }
+
   // ---------------------------------------------------------------- for the bridge
 
   sender(): Sender | null {
@@ -124,6 +135,9 @@ export class HostPage implements ShellPage, PageEnd {
         break;
       case 'menu-chosen':
         menu.choose(report.id, this.#place);
+        break;
+      case 'text':
+        STANDARD_ITEMS[report.action]?.run(this.#place).catch(() => {}); // the window has just closed
         break;
       default:
         onReport(report);

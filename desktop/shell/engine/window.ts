@@ -30,6 +30,7 @@ let lastId = 0;
 export class HostWindow implements ShellWindow {
   readonly id = ++lastId;
   readonly page: HostPage;
+  readonly profile: WindowOptions['profile'];
   isDestroyed = false;
   isVisible: boolean;
   isMinimized = false;
@@ -52,6 +53,7 @@ export class HostWindow implements ShellWindow {
     private readonly services: WindowServices,
   ) {
     this.isVisible = options.show === true;
+    this.profile = options.profile;
     this.page = new HostPage({
       ...services,
       window: this,
@@ -179,6 +181,7 @@ export class HostWindow implements ShellWindow {
   /** Nobody told the engine to end. */
   async #ended(code: number | null, reason: string): Promise<void> {
     const hadDisplay = this.#leaveEngine()?.display !== 'none';
+    if (code !== 0) this.page.crashed({ reason, exitCode: code });
     const lostDisplay = hadDisplay && !(await hasDisplay(this.services.engines.services.system));
     if (this.isDestroyed) return;
     if (lostDisplay) return this.#do(() => this.#open());

@@ -36,12 +36,16 @@ export class X11 {
   readonly #client: Client;
   readonly #root: number;
   readonly #ended: Promise<never>;
+  #end: () => void = () => {};
 
   private constructor({ client, screen }: Display) {
     this.#client = client;
     this.#root = screen[0]?.root ?? 0;
-    this.#ended = new Promise((_, reject) => client.on('end', () => reject(new Error('The X server has ended.'))));
+    this.#ended = new Promise((_, reject) => {
+      this.#end = () => reject(new Error('The connection to the X server has ended.'));
+    });
     this.#ended.catch(() => {});
+    client.on('end', () => this.#end());
     client.on('error', () => {}); // such as for a window that was closed meanwhile
   }
 
@@ -58,6 +62,7 @@ export class X11 {
   }
 
   disconnect(): void {
+    this.#end(); // or who still waits for an answer would hold the window up for good
     this.#client.terminate();
   }
 

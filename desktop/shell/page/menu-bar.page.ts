@@ -144,7 +144,11 @@ function findNext(root: ShadowRoot, key: string): HTMLButtonElement | undefined 
 
 // ------------------------------------------------------------------ what it is made of
 
-function createElement(name: string, attributes: Readonly<Record<string, string>>, ...content: (Node | string)[]) {
+export function createElement(
+  name: string,
+  attributes: Readonly<Record<string, string>>,
+  ...content: (Node | string)[]
+) {
   const element = document.createElement(name);
   for (const [attribute, value] of Object.entries(attributes)) element.setAttribute(attribute, value);
   element.append(...content);
@@ -165,7 +169,7 @@ const drawBar = (menus: readonly Menu[]) =>
     ),
   );
 
-function drawEntry(entry: MenuEntry): Node {
+export function drawEntry(entry: MenuEntry): Node {
   if (entry === 'separator') return createElement('hr', {});
   const { label, shortcut = '', id } = entry;
   const state: Record<string, string> = id === undefined ? { disabled: '' } : { 'data-id': String(id) };

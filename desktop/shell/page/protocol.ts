@@ -34,7 +34,11 @@ export type PageReport =
   | { readonly kind: 'new-window'; readonly url: string }
   /** Answered with `menu`. */
   | { readonly kind: 'menu-wanted' }
-  | { readonly kind: 'menu-chosen'; readonly id: number };
+  | { readonly kind: 'menu-chosen'; readonly id: number }
+  /** Something to do with the text that has the focus. */
+  | { readonly kind: 'text'; readonly action: TextAction };
+
+export type TextAction = 'cut' | 'copy' | 'paste' | 'selectAll';
 
 export type FrameToPage =
   | { readonly kind: 'result'; readonly id: number; readonly result: unknown }

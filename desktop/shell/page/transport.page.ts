@@ -5,6 +5,7 @@ import { offerMenuBar } from './menu-bar.page';
 import { refuseNewWindows } from './new-window.page';
 import { type FrameToPage, PAGE_ORIGIN, type ShellSettings } from './protocol';
 import { openSocket } from './socket.page';
+import { offerTextMenu } from './text-menu.page';
 import { reportWindow } from './window.page';
 
 export interface PageTransport {
@@ -67,6 +68,7 @@ export function connectTransport(): PageTransport {
   askBeforeLeaving(shellSettings);
   refuseNewWindows(socket);
   reportWindow(socket);
+  offerTextMenu(socket);
 
   return {
     call: (channel, message) =>

@@ -19,6 +19,7 @@ import type {
   ShellPage,
   ShellTray,
   ShellWindow,
+  TrayEvents,
   TrayOptions,
   Unsubscribe,
   WindowEvents,
@@ -171,7 +172,7 @@ export class FakeTray implements ShellTray {
   menu: readonly MenuItem[] = [];
   menuPopUps = 0;
   isDestroyed = false;
-  readonly #events = new Emitter<{ click: () => void; 'right-click': () => void }>();
+  readonly #events = new Emitter<TrayEvents>();
   readonly on = this.#events.on.bind(this.#events);
   readonly emit = this.#events.emit.bind(this.#events);
 
@@ -259,6 +260,7 @@ export class FakeShell implements Shell {
   readonly secrets = secrets;
   readonly schemeHandlers = new Map<string, SchemeHandler>();
   readonly openedUrls: string[] = [];
+  readonly forgotten: (readonly string[] | null)[] = [];
   readonly trays: FakeTray[] = [];
   clipboardText = '';
   menu: readonly MenuItem[] = [];
@@ -323,6 +325,10 @@ export class FakeShell implements Shell {
 
   setMenu(items: readonly MenuItem[]): void {
     this.menu = items;
+  }
+
+  async forgetLoaded(urls: readonly string[] | null): Promise<void> {
+    this.forgotten.push(urls);
   }
 
   setRequestHook(hook: RequestHook): void {

@@ -139,6 +139,11 @@ it.each(['a/b', 'a\\b', '..', ' . '])('refuses %j as the name of a React Native 
   );
 });
 
+it('writes no file outside of the pack', async () => {
+  const customSizes = { web: [{ width: 16, height: 16, name: '../../evil' }] };
+  await expect(pack(['web'], { customSizes })).rejects.toThrow('The custom size "../../evil" needs a relative path');
+});
+
 const xcodeProject: DesktopExportFilterContext = {
   outputDirectory: '/project',
   detections: [

@@ -4,7 +4,7 @@ import {
   isDockIcon,
   normalizeProcessingOptionsForPreset,
 } from '../finishing';
-import { isSingleFolderName } from '../preset-support/export-metadata';
+import { isOutputPath, isSingleFolderName } from '../preset-support/export-metadata';
 import type { PlatformPreset, PresetSize } from '../presets';
 import type { ProcessingOptions } from '../processing-options';
 import { type IconRaster, type RenderedRaster, renderRastersForPreset } from '../raster';
@@ -20,6 +20,12 @@ export function getSelectedPresets({ presets, selectedPresets }: IconPackRequest
 export async function renderIconPack(request: IconPackRequest): Promise<RenderedIconPack> {
   if (!isSingleFolderName(request.pathOptions?.reactNativeIosAppName ?? '')) {
     throw new Error('reactNativeIosAppName cannot contain path separators.');
+  }
+  const wrongName = Object.values(request.customSizes)
+    .flat()
+    .find(({ name }) => !isOutputPath(name))?.name;
+  if (wrongName !== undefined) {
+    throw new Error(`The custom size ${JSON.stringify(wrongName)} needs a relative path without ".." as its name.`);
   }
   const images = await Promise.all(getSelectedPresets(request).map((preset) => renderPreset(preset, request)));
   return { request, images: images.flat() };

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { applyExportPathOptions, getReactNativeIosAppIconBasePath, isSingleFolderName } from './export-metadata';
+import {
+  applyExportPathOptions,
+  getReactNativeIosAppIconBasePath,
+  isOutputPath,
+  isSingleFolderName,
+} from './export-metadata';
 
 const path = `${getReactNativeIosAppIconBasePath()}/Contents.json`;
 
@@ -20,6 +25,25 @@ it.each([
   ['My\\App', false],
   [' .. ', false],
   ['.', false],
+  ['My\nApp', false],
+  ['ü'.repeat(127), true],
+  ['ü'.repeat(128), false],
 ])('takes %j as one folder: %s', (name, expected) => {
   expect(isSingleFolderName(name)).toBe(expected);
+});
+
+it.each([
+  ['icon-64x64', true],
+  ['store/banner..2.png', true],
+  ['store\\banner', true],
+  ['', false],
+  ['../icon', false],
+  ['store/ .. /icon', false],
+  ['store\\..\\icon', false],
+  ['/icon', false],
+  ['C:icon', false],
+  ['a//b', false],
+  ['a\0', false],
+])('takes %j as the name of a custom size: %s', (path, expected) => {
+  expect(isOutputPath(path)).toBe(expected);
 });

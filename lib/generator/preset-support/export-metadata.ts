@@ -21,8 +21,20 @@ export function applyExportPathOptions(path: string, options?: ExportPathOptions
   return appName ? path.split(REACT_NATIVE_IOS_APP_NAME_TOKEN).join(appName) : path;
 }
 
-/** True when the name is one folder's name: "." and ".." would put the icons somewhere else. */
+/** True when the name can be one folder's: "." and ".." would put the icons somewhere else. */
 export function isSingleFolderName(name: string): boolean {
   const folder = name.trim();
-  return folder !== '.' && folder !== '..' && !/[/\\]/.test(folder);
+  return folder !== '.' && folder !== '..' && !/[/\\]/.test(folder) && fitsFileSystem(folder);
+}
+
+/** True for a path that stays in the folder of the export. The names of custom sizes come from people, files and agents. */
+export function isOutputPath(path: string): boolean {
+  const parts = path.split(/[/\\]/);
+  const isAbsolute = /^[a-z]:/i.test(path);
+  return !isAbsolute && parts.every((part) => part.trim() !== '' && part.trim() !== '..' && fitsFileSystem(part));
+}
+
+/** File systems take 255 bytes a name. */
+function fitsFileSystem(name: string): boolean {
+  return !/\p{Cc}/u.test(name) && new TextEncoder().encode(name).length <= 255;
 }

@@ -1,5 +1,6 @@
 // Project files come from other versions, other programs and people with an editor: what they hold is checked here.
 import { isRecord } from '@/lib/utils/records';
+import { isOutputPath } from '../preset-support/export-metadata';
 import type { PresetSize } from '../presets/types';
 import { normalizeProcessingOptions } from '../processing-options';
 import type { ProjectFileData, ProjectFileMeta } from './types';
@@ -48,4 +49,4 @@ function keepLists<Item>(
 }
 
 const isPresetSize = (value: unknown): value is PresetSize =>
-  isRecord(value) && isText(value.name) && isNumber(value.width) && isNumber(value.height);
+  isRecord(value) && isText(value.name) && isOutputPath(value.name) && isNumber(value.width) && isNumber(value.height);

@@ -20,8 +20,6 @@ export interface Drawing {
 
 const drawings = new BoundedCache<Promise<Drawing>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
 
-let lastId = 0;
-
 /** The scene of a style at `size` pixels. Equal requests share one drawing. */
 export function drawIcon(source: string, options: ProcessingOptions, size: number): Promise<Drawing> {
   const identified = identifySource(source);
@@ -34,9 +32,7 @@ export function drawIcon(source: string, options: ProcessingOptions, size: numbe
     const picture = await getSourcePicture(identified, size * Math.max(1, style.iconScale / 100));
     return paintIcon(picture, style, size);
   };
-  const drawing = paint().then((pixels): Drawing => {
-    return { image: { id: ++lastId, width: size, height: size, pixels }, rasters: new Map() };
-  });
+  const drawing = paint().then((image): Drawing => ({ image, rasters: new Map() }));
   drawings.set(key, drawing, size * size * 4);
   drawing.catch(() => drawings.delete(key));
   return drawing;

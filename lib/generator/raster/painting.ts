@@ -5,22 +5,23 @@ import type { GlassFiles, RasterOutputs, SharedImage } from './recipes';
 
 let lastId = 0;
 
-/** Gives the pixels of the drawing. */
-export function paintIcon(picture: SharedImage, style: ProcessingOptions, size: number): Promise<Blob> {
-  return paint(picture, style, size, 'shared');
+export async function paintIcon(picture: SharedImage, style: ProcessingOptions, size: number): Promise<SharedImage> {
+  const id = ++lastId;
+  return { id, ...(await paint(id, picture, style, size, 'shared')) };
 }
 
 /** The images that the glass overlay is made of. */
 export function paintGlassFiles(picture: SharedImage, style: ProcessingOptions, size: number): Promise<GlassFiles> {
-  return paint(picture, style, size, 'glass');
+  return paint(++lastId, picture, style, size, 'glass');
 }
 
 function paint<Output extends 'shared' | 'glass'>(
+  id: number,
   picture: SharedImage,
   style: ProcessingOptions,
   size: number,
   output: Output,
 ): Promise<RasterOutputs[Output]> {
-  const recipe = { key: `paint-${++lastId}`, step: 'paint', picture: picture.id, style, size } as const;
-  return pool.run({ picture, pixels: size * size }, recipe, output);
+  const recipe = { key: `paint-${id}`, step: 'paint', picture: picture.id, style, size } as const;
+  return pool.run({ picture, pixels: size * size, shareAs: id }, recipe, output);
 }

@@ -8,16 +8,17 @@ import { ImageKernels, type IndexedImage } from './kernels/kernels';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
 import { expandPalette, quantizeImage } from './quantize';
 import {
+  describeImage,
   type FileBytes,
   type GlassFiles,
   type ImageRecipe,
+  type KeptImage,
   keepRecent,
   type PixelImage,
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
   type SharedImage,
-  type Size,
 } from './recipes';
 import { getSharpening } from './sharpening';
 
@@ -54,7 +55,7 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
     case 'scale':
       return scaleDrawing(recipe);
     case 'decode':
-      return decode(recipe.file, recipe.size);
+      return decode(recipe.file, recipe.side);
     case 'place':
       return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
     case 'cover':
@@ -66,7 +67,9 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
   }
 }
 
-const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise<RasterOutputs[Name]> } = {
+const outputs: {
+  [Name in keyof RasterOutputs]: (recipe: ImageRecipe, keepAs?: KeptImage) => Promise<RasterOutputs[Name]>;
+} = {
   nothing: async (recipe) => {
     await makeImage(recipe);
     return undefined;
@@ -80,10 +83,11 @@ const outputs: { [Name in keyof RasterOutputs]: (recipe: ImageRecipe) => Promise
     // A copy, as it leaves the worker for good.
     return { width, height, data: data.slice() };
   },
-  shared: async (recipe) => {
-    // Not kept here: the worker that needs it next may be another one.
+  shared: async (recipe, keepAs) => {
     const made = await followRecipe(recipe);
-    return new Blob([('palette' in made ? expandPalette(made) : made).data]);
+    const image = 'palette' in made ? expandPalette(made) : made;
+    if (keepAs) await (recipe.step === 'paint' ? keepDrawing : keepPicture)(keepAs, image);
+    return { width: image.width, height: image.height, pixels: new Blob([image.data]) };
   },
   glass: async (recipe) => {
     if (recipe.step !== 'paint') throw new Error('No icon to paint');
@@ -120,15 +124,17 @@ async function writeGlassFiles({ picture, style, size }: PaintRecipe): Promise<G
   };
 }
 
-async function keepDrawing({ id, width, height, pixels }: SharedImage): Promise<void> {
-  const data = new Uint8ClampedArray(await pixels.arrayBuffer());
-  drawings = keepRecent(drawings, { id, image: { width, height, data }, bytes: data.length });
+async function readShared({ width, height, pixels }: SharedImage): Promise<PixelImage> {
+  return { width, height, data: new Uint8ClampedArray(await pixels.arrayBuffer()) };
 }
 
-async function keepPicture({ id, width, height, pixels }: SharedImage): Promise<void> {
-  const data = new Uint8ClampedArray(await pixels.arrayBuffer());
+function keepDrawing(kept: KeptImage, image: PixelImage): void {
+  drawings = keepRecent(drawings, { ...kept, image });
+}
+
+async function keepPicture(kept: KeptImage, { width, height, data }: PixelImage): Promise<void> {
   const image = await createImageBitmap(new ImageData(data, width, height));
-  pictures = keepRecent(pictures, { id, image, bytes: data.length });
+  pictures = keepRecent(pictures, { ...kept, image });
 }
 
 function getPicture(id: number): ImageBitmap {
@@ -147,10 +153,18 @@ async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { s
   return (await kernels).scale(getDrawing(drawing), size, sharpen ? getSharpening(size) : undefined);
 }
 
-async function decode(file: Blob | ImageBitmap, size?: Size): Promise<PixelImage> {
-  if (!size) return readPixels(await createImageBitmap(file));
-  const { width: resizeWidth, height: resizeHeight } = size;
-  return readPixels(await createImageBitmap(file, { resizeWidth, resizeHeight, resizeQuality: 'high' }));
+async function decode(file: Blob | ImageBitmap, side?: number): Promise<PixelImage> {
+  const whole = await createImageBitmap(file);
+  const scale = side ? side / Math.max(whole.width, whole.height) : 1;
+  if (scale >= 1) return readPixels(whole);
+  // In a second step: a photo may say that it is to be turned.
+  const shrunk = await createImageBitmap(whole, {
+    resizeWidth: Math.max(1, Math.round(whole.width * scale)),
+    resizeHeight: Math.max(1, Math.round(whole.height * scale)),
+    resizeQuality: 'high',
+  });
+  whole.close();
+  return readPixels(shrunk);
 }
 
 function readPixels(bitmap: ImageBitmap): PixelImage {
@@ -199,12 +213,12 @@ function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[]
   return 'data' in result ? [result.data.buffer] : [];
 }
 
-async function answer({ id, recipe, output, drawing, picture }: RasterRequest): Promise<void> {
+async function answer({ id, recipe, output, keepAs, drawing, picture }: RasterRequest): Promise<void> {
   const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
-    if (drawing) await keepDrawing(drawing);
-    if (picture) await keepPicture(picture);
-    const result = await outputs[output](recipe);
+    if (drawing) keepDrawing(describeImage(drawing), await readShared(drawing));
+    if (picture) await keepPicture(describeImage(picture), await readShared(picture));
+    const result = await outputs[output](recipe, keepAs);
     reply({ id, output: result }, findBuffers(result));
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });

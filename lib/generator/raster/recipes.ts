@@ -25,8 +25,8 @@ export type ImageRecipe = { readonly key: string } & (
     }
   /** Scaled to a square of `size` pixels, sharpened for that size if asked. */
   | { readonly step: 'scale'; readonly drawing: number; readonly size: number; readonly sharpen: boolean }
-  /** Shrunk to `size` if given. */
-  | { readonly step: 'decode'; readonly file: Blob | ImageBitmap; readonly size?: Size }
+  /** Shrunk to `side` pixels at most if given. */
+  | { readonly step: 'decode'; readonly file: Blob | ImageBitmap; readonly side?: number }
   /** Drawn whole at a place on a transparent canvas. */
   | { readonly step: 'place'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
   /** Over another image of the same size. */
@@ -56,8 +56,8 @@ export interface RasterOutputs {
   nothing: undefined;
   size: Size;
   pixels: PixelImage;
-  /** The pixels for other workers. */
-  shared: Blob;
+  /** A new drawing or picture for other workers. This one keeps it as `keepAs` says. */
+  shared: Omit<SharedImage, 'id'>;
   bounds: PixelBounds | null;
   /** Of a `paint` recipe only. */
   glass: GlassFiles;
@@ -91,10 +91,19 @@ export function keepRecent<Image extends { readonly bytes: number }>(images: rea
   return kept;
 }
 
+/** An entry in the lists of what a worker keeps. */
+export interface KeptImage {
+  readonly id: number;
+  readonly bytes: number;
+}
+
+export const describeImage = ({ id, width, height }: SharedImage): KeptImage => ({ id, bytes: 4 * width * height });
+
 export interface RasterRequest {
   readonly id: number;
   readonly recipe: ImageRecipe;
   readonly output: keyof RasterOutputs;
+  readonly keepAs?: KeptImage | undefined;
   /** Sent along when the worker hasn't got it. */
   readonly drawing?: SharedImage | undefined;
   readonly picture?: SharedImage | undefined;

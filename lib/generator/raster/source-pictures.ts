@@ -1,9 +1,10 @@
 // Decodes sources. A picture much larger than a drawing is brought near its size once, which is also what keeps fine
 // lines smooth.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { pool } from './icon-raster';
-import type { SharedImage, Size } from './recipes';
+import type { SharedImage } from './recipes';
 
 export interface Source {
   readonly id: number;
@@ -44,30 +45,28 @@ export function getSourcePicture({ id, text }: Source, side: number): Promise<Sh
 }
 
 async function decode(text: string, pixels: number): Promise<SharedImage> {
-  const element = await loadPicture(text, 'Failed to load image');
-  const file = await fetch(text).then(
-    (response) => response.blob(),
-    () => null, // other sites may let their pictures be shown, but not be read
-  );
-  const { naturalWidth, naturalHeight } = element;
+  // Other sites may let their pictures be shown, but not be read.
+  const file = await fetchFile(text).catch(() => null);
   // Vector drawings are drawn sharp at any size.
   const isVector = file?.type.startsWith('image/svg') ?? false;
-  const scale = pixels / Math.max(naturalWidth, naturalHeight);
-  const measure = (length: number) => Math.max(1, Math.round(length * (isVector ? scale : Math.min(1, scale))));
-  const size = { width: measure(naturalWidth), height: measure(naturalHeight) };
-  const picture = file && !isVector ? file : drawElement(element, size);
+  const picture = file && !isVector ? file : await drawElement(text, pixels, isVector);
   const id = ++lastPictureId;
-  const family = { pixels: size.width * size.height };
-  const bytes = await pool
-    .run(family, { key: `picture-${id}`, step: 'decode', file: picture, size }, 'shared')
-    .catch(() => {
-      // Pictures beyond the page engine's limits can be shown, but not drawn.
-      throw new Error('Failed to load image');
-    });
-  return { id, ...size, pixels: bytes };
+  const recipe = { key: `picture-${id}`, step: 'decode', file: picture, side: pixels } as const;
+  const image = await pool.run({ pixels: pixels * pixels, shareAs: id }, recipe, 'shared').catch(() => {
+    // It is none, or beyond the page engine's limits.
+    throw new Error('Failed to load image');
+  });
+  return { id, ...image };
 }
 
-function drawElement(element: HTMLImageElement, { width, height }: Size): ImageBitmap {
+/** Only pages can load vector drawings. */
+async function drawElement(text: string, pixels: number, isVector: boolean): Promise<ImageBitmap> {
+  const element = await loadPicture(text, 'Failed to load image');
+  const { naturalWidth, naturalHeight } = element;
+  if (naturalWidth === 0 || naturalHeight === 0) throw new Error('Failed to load image');
+  const scale = pixels / Math.max(naturalWidth, naturalHeight);
+  const measure = (length: number) => Math.max(1, Math.round(length * (isVector ? scale : Math.min(1, scale))));
+  const [width, height] = [measure(naturalWidth), measure(naturalHeight)];
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('Failed to get 2D context');
   context.imageSmoothingQuality = 'high';

@@ -1,6 +1,8 @@
 // Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
 import {
+  describeImage,
   type ImageRecipe,
+  type KeptImage,
   keepRecent,
   LARGE_PIXELS,
   type RasterOutputs,
@@ -14,14 +16,11 @@ export interface ImageFamily {
   readonly drawing?: SharedImage;
   /** What a drawing is painted from. */
   readonly picture?: SharedImage;
+  /** The number that its first image gets when it is shared. */
+  readonly shareAs?: number;
   /** The pixels of its first image, as a measure of the work. */
   readonly pixels: number;
   worker?: PoolWorker;
-}
-
-interface KeptImage {
-  readonly id: number;
-  readonly bytes: number;
 }
 
 interface PoolWorker {
@@ -70,16 +69,22 @@ export class RasterWorkerPool {
     family.worker = chosen;
     const id = ++this.lastId;
     const drawing = findMissing(chosen.drawings, family.drawing);
-    if (drawing) chosen.drawings = keepRecent(chosen.drawings, describe(drawing));
+    if (drawing) chosen.drawings = keepRecent(chosen.drawings, describeImage(drawing));
     const picture = findMissing(chosen.pictures, family.picture);
-    if (picture) chosen.pictures = keepRecent(chosen.pictures, describe(picture));
+    if (picture) chosen.pictures = keepRecent(chosen.pictures, describeImage(picture));
+    const isNew = output === 'shared' && family.shareAs !== undefined;
+    const keepAs = isNew ? { id: family.shareAs, bytes: 4 * family.pixels } : undefined;
+    if (keepAs) {
+      const list = recipe.step === 'paint' ? 'drawings' : 'pictures';
+      chosen[list] = keepRecent(chosen[list], keepAs);
+    }
     return new Promise((resolve, reject) => {
       chosen.jobs.set(id, {
         cost: JOB_COST + family.pixels * COST_PER_PIXEL,
         settle: ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.output)),
         fail: reject,
       });
-      const request: RasterRequest = { id, recipe, output, drawing, picture };
+      const request: RasterRequest = { id, recipe, output, keepAs, drawing, picture };
       const isBitmap = recipe.step === 'decode' && recipe.file instanceof ImageBitmap;
       chosen.worker.postMessage(request, isBitmap ? [recipe.file] : []);
     });
@@ -138,8 +143,3 @@ export class RasterWorkerPool {
 function findMissing(kept: readonly KeptImage[], image: SharedImage | undefined): SharedImage | undefined {
   return kept.some(({ id }) => id === image?.id) ? undefined : image;
 }
-
-const describe = ({ id, width, height }: SharedImage): KeptImage => ({
-  id,
-  bytes: 4 * width * height,
-});

@@ -1,6 +1,6 @@
 // How a background layer is painted and placed.
 import type { CSSProperties } from 'react';
-import { hexaToRgba } from '@/lib/utils/color';
+import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
 import { type BackgroundLayer, type GradientStop, type PercentPoint, sortGradientStops } from '../processing-options';
 
 /** The layer's paint as a CSS background. */

@@ -1,5 +1,5 @@
 // The icon's shadow: one CSS filter when soft, a fading trail of silhouettes when long.
-import { hexaToRgba } from '@/lib/utils/color';
+import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
 import { getIconAdjustmentsOpacity } from '../icon-adjustments';
 import type { ProcessingOptions } from '../processing-options';
 

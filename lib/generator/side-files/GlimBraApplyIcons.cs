@@ -120,9 +120,9 @@ public static class GlimBraApplyIcons
         }
 
         var folder = JoinPath(RootFolder, "Android", "Adaptive");
-        var foreground = AssetDatabase.LoadAssetAtPath<Texture2D>(JoinPath(folder, "foreground.png"));
-        var background = AssetDatabase.LoadAssetAtPath<Texture2D>(JoinPath(folder, "background.png"));
-        var monochrome = AssetDatabase.LoadAssetAtPath<Texture2D>(JoinPath(folder, "monochrome.png"));
+        var foreground = LoadTexture(JoinPath(folder, "foreground.png"));
+        var background = LoadTexture(JoinPath(folder, "background.png"));
+        var monochrome = LoadTexture(JoinPath(folder, "monochrome.png"));
         var slots = PlayerSettings.GetPlatformIcons(Platform.Android, kind);
         if (foreground == null || background == null || slots == null || slots.Length == 0)
         {
@@ -154,13 +154,28 @@ public static class GlimBraApplyIcons
 
         foreach (var guid in AssetDatabase.FindAssets("t:Texture2D", new[] { folder }))
         {
-            var texture = AssetDatabase.LoadAssetAtPath<Texture2D>(AssetDatabase.GUIDToAssetPath(guid));
+            var texture = LoadTexture(AssetDatabase.GUIDToAssetPath(guid));
             if (texture != null)
             {
                 textures[Math.Max(texture.width, texture.height)] = texture;
             }
         }
         return textures;
+    }
+
+    /// <summary>The texture with the pixels of its file: a default import scales them to powers of two.</summary>
+    private static Texture2D LoadTexture(string path)
+    {
+        var importer = AssetImporter.GetAtPath(path) as TextureImporter;
+        if (importer != null
+            && (importer.npotScale != TextureImporterNPOTScale.None
+                || importer.textureCompression != TextureImporterCompression.Uncompressed))
+        {
+            importer.npotScale = TextureImporterNPOTScale.None;
+            importer.textureCompression = TextureImporterCompression.Uncompressed;
+            importer.SaveAndReimport();
+        }
+        return AssetDatabase.LoadAssetAtPath<Texture2D>(path);
     }
 
     /// <summary>The texture of this size, else the next larger one, else the largest.</summary>

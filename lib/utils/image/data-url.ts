@@ -7,3 +7,13 @@ export function readAsDataUrl(file: Blob): Promise<string> {
     reader.readAsDataURL(file);
   });
 }
+
+/** The file at an address of any kind. The page engine takes seconds to load a long data URL. */
+export async function fetchFile(address: string): Promise<Blob> {
+  const head = /^data:([^,]*);base64,/.exec(address.slice(0, 200));
+  if (!head) return (await fetch(address)).blob();
+  const binary = atob(address.slice(head[0].length));
+  const bytes = new Uint8Array(binary.length);
+  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
+  return new Blob([bytes], { type: head[1] ?? '' });
+}

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { UnsavedWorkDialog } from '@/components/frame';
 import { Button, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { useUnsavedWork } from '@/stores/unsaved-work';
 import type { BasicEditDialogProps } from '../dialog-props';
 import { EditFrame, EditStage, EditTools } from '../EditFrame';
 import { ActionSection } from './ActionSection';
@@ -36,10 +37,13 @@ export function BasicEditDialog({
   const requestClose = () => (edit.store.getState().hasChanges ? setIsAsking(true) : close());
   const save = async () => {
     const saved = await edit.save(canSyncToCloud);
-    if (!saved) return;
+    if (!saved) return false;
     onSaveComplete?.(saved.url, saved.id);
     close();
+    return true;
   };
+  const hasChanges = useStore(edit.store, (state) => state.hasChanges);
+  useUnsavedWork(open && hasChanges, save);
   return (
     <>
       <EditFrame

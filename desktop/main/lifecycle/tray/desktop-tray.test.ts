@@ -80,3 +80,11 @@ it('is made once, however many ask for it', async () => {
   await Promise.all([ensureDesktopTray(host), ensureDesktopTray(host)]);
   expect(shell.trays).toHaveLength(1);
 });
+
+it('no longer keeps the host when its panel has gone away', async () => {
+  const { host, shell, window } = await startTestHost();
+  shell.trays[0]?.emit('gone');
+  expect([host.desktopTray, shell.trays[0]?.isDestroyed]).toEqual([null, true]);
+  window().close();
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+});

@@ -10,6 +10,8 @@ export interface DesktopTrayOptions {
   readonly getLocalMcpEndpoint: () => string | null;
   readonly getLocalMcpToken: () => string | null;
   readonly quit: () => void;
+  /** The panel that showed the icon has gone away. */
+  readonly onGone: () => void;
 }
 
 const PLATFORMS: readonly NodeJS.Platform[] = ['darwin', 'win32', 'linux'];
@@ -39,6 +41,7 @@ export class DesktopTray {
     };
     tray.on('click', shell.app.platform === 'win32' ? options.openMainWindow : showMenu);
     tray.on('right-click', showMenu);
+    tray.on('gone', options.onGone);
   }
 
   /** After every change that the menu shows. */

@@ -1,5 +1,5 @@
 import { isTrayDisabled } from '../../settings';
-import { quitDesktopApp } from '../graceful-quit';
+import { destroyDesktopTray, quitDesktopApp } from '../graceful-quit';
 import { type DesktopHost, getMainWindow } from '../host';
 import { hideWindowToTray } from '../windows/hidden-window';
 import { openMainWindow } from '../windows/main-window';
@@ -26,6 +26,10 @@ async function makeTray(host: DesktopHost): Promise<DesktopTray | null> {
     getLocalMcpToken: () =>
       host.isStoreReady && host.store ? host.store.getStatus(host.localMcpEndpoint).localMcp.token : null,
     quit: () => quitDesktopApp(host),
+    // From now on closing the window ends the host, or it would run on unseen. The supervisor looks for another panel.
+    onGone: () => {
+      if (host.desktopTray === tray) destroyDesktopTray(host);
+    },
   });
   if (host.isQuitting) {
     tray?.destroy();

@@ -138,6 +138,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     scheduleHiddenMainWindowCleanup(host);
   });
   window.on('reopen', () => carryEditorState(host, window));
+  page.on('process-gone', () => host.rendererTools.markRendererDiedById(page.id));
   page.on('navigated', ({ isSameDocument }) => {
     if (isSameDocument) return;
     host.isMainPageListening = false;

@@ -8,6 +8,8 @@ type Choice = 'wait' | 'restart' | 'close';
 const BUTTONS = ['Wait', 'Restart the Page', 'Close'] as const;
 const CHOICES: readonly Choice[] = ['wait', 'restart', 'close'];
 const ASK_AGAIN_MS = 60_000;
+/** Until the window comes back from the tray. */
+const LOOK_AGAIN_MS = 3000;
 
 /** Asks until the page is back, or the user has given it up. `close` then closes the window. */
 export function watchForSilence(host: DesktopHost, window: ShellWindow, close: () => void): void {
@@ -15,9 +17,11 @@ export function watchForSilence(host: DesktopHost, window: ShellWindow, close: (
     const isBack = new AbortController();
     window.once('responsive', () => isBack.abort());
     window.once('closed', () => isBack.abort());
-    while (!isBack.signal.aborted && window.isVisible) {
-      if (await mayGiveUpSilentPage(host, window)) return close();
-      await wait(ASK_AGAIN_MS, null, { signal: isBack.signal, ref: false }).catch(() => {});
+    while (!isBack.signal.aborted) {
+      const hasUser = window.isOnScreen;
+      if (hasUser && (await mayGiveUpSilentPage(host, window))) return close();
+      const pause = hasUser ? ASK_AGAIN_MS : LOOK_AGAIN_MS;
+      await wait(pause, null, { signal: isBack.signal, ref: false }).catch(() => {});
     }
   });
 }

@@ -1,0 +1,58 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopHost } from '@/desktop/main/lifecycle/host';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { type Service, startService } from '@/service';
+import { useGeneratorStore } from '@/stores/generator';
+import { useSessionStore } from '@/stores/session';
+import { openHostedPage } from '../testing/hosted-page';
+import { addReferenceFiles } from './add-references';
+import { readReferenceImages } from './reference-images';
+
+let service: Service;
+let host: DesktopHost;
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  service.reset();
+  useGeneratorStore.getState().resetAll();
+  host = await openHostedPage(service);
+});
+afterEach(async () => {
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+const svg = (size: number) =>
+  new File([`<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="1"/>`], `${size}.svg`, {
+    type: 'image/svg+xml',
+  });
+const references = () => useGeneratorStore.getState().selectedReferences;
+
+test('files become materials and references, as many as the model takes', async () => {
+  useGeneratorStore.getState().setSelectedReferences(['one', 'two']);
+  await addReferenceFiles([svg(1), svg(2), svg(3)], 4);
+  const stored = host.store?.listMaterials() ?? [];
+  expect(stored).toHaveLength(2);
+  expect(references().toSorted()).toEqual([...stored.map(({ assetUrl }) => assetUrl), 'one', 'two'].toSorted());
+  // The service knows them already: the job names its own address.
+  const { referenceImages, referenceImageData } = await readReferenceImages(references().slice(2));
+  expect([referenceImages.length, referenceImageData]).toEqual([2, []]);
+});
+
+test('a file that is gone by now adds nothing, and says so', async () => {
+  service.answerNext({ path: '/api/upload', status: 500, times: 2 });
+  const gone = svg(2);
+  vi.spyOn(gone, 'arrayBuffer').mockRejectedValue(new Error('Not found'));
+  await expect(addReferenceFiles([svg(1), gone], 4)).rejects.toThrow('Not found');
+  expect(references()).toEqual([]);
+});
+
+test('what comes after a sign-out belongs to nobody', async () => {
+  const adding = addReferenceFiles([svg(1)], undefined);
+  useSessionStore.getState().clearSession();
+  await adding.catch(() => {});
+  expect(references()).toEqual([]);
+});

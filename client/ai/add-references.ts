@@ -1,0 +1,55 @@
+// Brings files into the list of reference images. Each becomes a material first, so that it is still there tomorrow.
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { useGeneratorStore } from '@/stores/generator';
+import { captureAccount } from '../account/account-scope';
+import { canSyncToCloud } from '../materials/cloud-access';
+import { importFileToDesktopMaterial } from '../materials/import-material';
+import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+
+/** Undefined: no limit. */
+type Limit = number | undefined;
+
+export const getReferenceRoom = (limit: Limit, count: number): number =>
+  limit === undefined ? Number.POSITIVE_INFINITY : Math.max(0, limit - count);
+
+/** All or none. Rejects when a file can't be stored. */
+export async function addReferenceFiles(files: readonly File[], limit: Limit): Promise<void> {
+  const account = captureAccount();
+  const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);
+  const urls: string[] = [];
+  for (const file of files.slice(0, room)) {
+    const material = await importFileToDesktopMaterial(file, { syncToCloud: canSyncToCloud() });
+    if (!account.isCurrent()) return;
+    urls.push(material?.assetUrl ?? URL.createObjectURL(file));
+  }
+  addUrls(urls, limit);
+}
+
+/** Lets the user choose files in the system's dialog. */
+export async function chooseReferenceFiles(limit: Limit): Promise<void> {
+  const account = captureAccount();
+  const materials: readonly DesktopMaterial[] = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+  if (account.isCurrent()) {
+    addUrls(
+      materials.map(({ assetUrl }) => assetUrl),
+      limit,
+    );
+  }
+}
+
+function addUrls(urls: readonly string[], limit: Limit): void {
+  if (urls.length === 0) return;
+  triggerRecentMaterialsUpdate();
+  useGeneratorStore.getState().setSelectedReferences((references) => {
+    const added = urls.filter((url) => !references.includes(url));
+    return [...references, ...added.slice(0, getReferenceRoom(limit, references.length))];
+  });
+}
+
+export function removeReference(index: number): void {
+  const { selectedReferences, removeReference: remove } = useGeneratorStore.getState();
+  const url = selectedReferences[index];
+  if (url?.startsWith('blob:')) URL.revokeObjectURL(url);
+  remove(index);
+}

@@ -1,0 +1,76 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import { type Service, startService } from '@/service';
+import { useCreditsStore } from '@/stores/credits';
+import { useGeneratorStore } from '@/stores/generator';
+import { openHostedPage } from '../testing/hosted-page';
+import { generateIcons } from './generate-icons';
+
+const [model] = getBuiltInAiModelCatalog().generation;
+if (!model) throw new Error('There is no model.');
+const texts = {
+  enterDescription: 'Describe',
+  selectStyle: 'Choose',
+  concurrentJobLimitMessage: '',
+  network: 'Offline',
+};
+const queueGeneration = vi.fn(async () => {});
+const onOpenCreditsDialog = vi.fn();
+const store = useGeneratorStore.getState;
+const generate = () =>
+  generateIcons({ follower: { queueGeneration }, model, realtimeSearching: false, onOpenCreditsDialog, texts });
+
+let service: Service;
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  vi.clearAllMocks();
+  service.reset();
+  useGeneratorStore.setState(useGeneratorStore.getInitialState());
+  useCreditsStore.getState().reset();
+  await openHostedPage(service);
+  store().setDescription('A fox');
+  store().setSelectedStyle('flat');
+});
+afterEach(async () => {
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+test('says what is missing', async () => {
+  store().setDescription(' \n');
+  await generate();
+  expect(store().error).toBe('Describe');
+  store().setDescription('A fox');
+  store().setSelectedStyle(null);
+  await generate();
+  expect(store().error).toBe('Choose');
+  expect([queueGeneration.mock.calls, store().isOnCooldown]).toEqual([[], false]);
+});
+
+test('asks for no more images than the user may have', async () => {
+  store().setBatchSize(7);
+  store().setMaxBatchSize(4);
+  await generate();
+  expect(queueGeneration).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ description: 'A fox', style: 'flat', numImages: 4 }),
+    texts,
+  );
+});
+
+test('only who is known to have no credits is sent to buy some', async () => {
+  service.answerNext({ path: '/api/credits/balance', status: 0, times: 2 });
+  await useCreditsStore.getState().fetchBalance();
+  await generate();
+  expect([store().error, onOpenCreditsDialog.mock.calls, queueGeneration.mock.calls]).toEqual(['Offline', [], []]);
+  await generate();
+  expect([store().error, queueGeneration.mock.calls.length]).toEqual([null, 1]);
+
+  useCreditsStore.getState().setBalance(0);
+  await generate();
+  expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([1, 1]);
+});

@@ -1,0 +1,57 @@
+import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { useCreditsStore } from '@/stores/credits';
+import { useGeneratorStore } from '@/stores/generator';
+import { captureAccount } from '../account/account-scope';
+import type { GenerationFollower } from './generation-follower';
+import { describeQueueError, type QueueErrorTexts } from './queue-job';
+
+export interface GenerateOptions {
+  readonly follower: Pick<GenerationFollower, 'queueGeneration'>;
+  readonly model: AiGenerationModel;
+  readonly realtimeSearching: boolean;
+  readonly onOpenCreditsDialog: () => void;
+  readonly texts: QueueErrorTexts & { readonly enterDescription: string; readonly selectStyle: string };
+}
+
+/** Asks for new icons with what the user has entered. What is missing stands in the store's `error` afterwards. */
+export async function generateIcons(options: GenerateOptions): Promise<void> {
+  const { follower, model, realtimeSearching, onOpenCreditsDialog, texts } = options;
+  const { setError, description, selectedStyle, maxBatchSize } = useGeneratorStore.getState();
+  setError(null);
+  if (!description.trim()) return setError(texts.enterDescription);
+  if (!selectedStyle) return setError(texts.selectStyle);
+
+  const account = captureAccount();
+  // After one failed read, someone with credits would be sent to buy some.
+  if (useCreditsStore.getState().balance === null) await useCreditsStore.getState().fetchBalance();
+  if (!account.isCurrent()) return;
+  const { balance, error } = useCreditsStore.getState();
+  if (balance === null && error) return setError(describeQueueError(error, texts));
+  if (balance === null || balance <= 0 || maxBatchSize === 0) return onOpenCreditsDialog();
+
+  const { selectedUsage, selectedSubUsage, selectedReferences } = useGeneratorStore.getState();
+  await follower.queueGeneration(
+    {
+      description,
+      style: selectedStyle,
+      usage: selectedUsage,
+      subUsage: selectedSubUsage,
+      model,
+      numImages: getImageCount(useGeneratorStore.getState()),
+      references: selectedReferences,
+      realtimeSearching,
+    },
+    texts,
+  );
+}
+
+interface BatchSizes {
+  readonly batchSize: number;
+  readonly maxBatchSize: number;
+}
+
+export const getLargestBatch = ({ maxBatchSize }: Pick<BatchSizes, 'maxBatchSize'>): number =>
+  Math.max(1, maxBatchSize);
+
+/** How many images the next click asks for. */
+export const getImageCount = (sizes: BatchSizes): number => Math.min(sizes.batchSize, getLargestBatch(sizes));

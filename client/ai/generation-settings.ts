@@ -1,0 +1,82 @@
+// The model and the number of images that a user works with: in the account, or on this device for guests.
+import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { isRecord } from '@/lib/utils/records';
+import { captureAccount } from '../account/account-scope';
+
+export interface GenerationSettings {
+  readonly preferredModel?: string;
+  readonly batchSize?: number;
+}
+
+const SETTINGS_PATH = '/api/ai/settings';
+const GUEST_KEY = 'ai_advanced_config';
+const VARIANTS_KEY = 'ai_series_variant_preferences';
+
+export async function loadGenerationSettings(isSignedIn: boolean): Promise<GenerationSettings> {
+  return parseSettings(isSignedIn ? await requestSettings() : readStored(GUEST_KEY));
+}
+
+/** Stores what is given and leaves the rest. Never rejects. */
+export async function saveGenerationSettings(isSignedIn: boolean, change: GenerationSettings): Promise<void> {
+  try {
+    if (!isSignedIn) {
+      localStorage.setItem(GUEST_KEY, JSON.stringify({ ...readWhatIsLeft(GUEST_KEY), ...change }));
+      return;
+    }
+    const { expectedNamespace } = captureAccount();
+    const response = await fetchJsonWithChecksum(SETTINGS_PATH, { method: 'PUT', body: change, expectedNamespace });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  } catch (error) {
+    console.error('Failed to save AI settings', error);
+  }
+}
+
+/** The model last chosen of each series, by the series' id. */
+export type VariantPreferences = Readonly<Record<string, string>>;
+
+export function loadVariantPreferences(): VariantPreferences {
+  try {
+    const entries = Object.entries(readStored(VARIANTS_KEY));
+    return Object.fromEntries(entries.flatMap(([id, model]) => (typeof model === 'string' ? [[id, model]] : [])));
+  } catch (error) {
+    console.error('Failed to load series variant preferences', error);
+    return {};
+  }
+}
+
+export function saveVariantPreferences(preferences: VariantPreferences): void {
+  try {
+    localStorage.setItem(VARIANTS_KEY, JSON.stringify(preferences));
+  } catch (error) {
+    console.error('Failed to save series variant preferences', error);
+  }
+}
+
+async function requestSettings(): Promise<unknown> {
+  const response = await universalFetch(SETTINGS_PATH, { expectedNamespace: captureAccount().expectedNamespace });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return response.json();
+}
+
+function parseSettings(value: unknown): GenerationSettings {
+  const { preferredModel, batchSize } = isRecord(value) ? value : {};
+  return {
+    ...(typeof preferredModel === 'string' && preferredModel && { preferredModel }),
+    ...(typeof batchSize === 'number' && batchSize >= 1 && { batchSize: Math.floor(batchSize) }),
+  };
+}
+
+function readStored(key: string): Readonly<Record<string, unknown>> {
+  const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '{}');
+  return isRecord(stored) ? stored : {};
+}
+
+/** A damaged text mustn't keep new ones from being stored. */
+function readWhatIsLeft(key: string): Readonly<Record<string, unknown>> {
+  try {
+    return readStored(key);
+  } catch {
+    return {};
+  }
+}

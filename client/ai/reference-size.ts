@@ -1,0 +1,43 @@
+// Models may charge for the size of the reference images.
+import { loadPicture } from '@/lib/utils/image/load-picture';
+import { useGeneratorStore } from '@/stores/generator';
+import { resolveDesktopDisplayImage } from '../images/desktop-images';
+
+interface Measurement {
+  readonly references: readonly string[];
+  readonly megapixels: Promise<number>;
+}
+
+let newest: Measurement | null = null;
+
+/** All who ask for the same list wait for one measurement. Never rejects. */
+export function measureReferenceMegapixels(references: readonly string[]): Promise<number> {
+  if (newest?.references !== references) newest = { references, megapixels: measureAll(references) };
+  return newest.megapixels;
+}
+
+/** Measures the store's references for its figure, unless they change meanwhile. */
+export async function updateReferenceMegapixels(references: readonly string[]): Promise<void> {
+  const megapixels = await measureReferenceMegapixels(references);
+  const { selectedReferences, setReferenceImageMegapixels } = useGeneratorStore.getState();
+  if (selectedReferences === references) setReferenceImageMegapixels(megapixels);
+}
+
+async function measureAll(references: readonly string[]): Promise<number> {
+  let megapixels = 0;
+  for (const url of references) megapixels += await measureImage(url);
+  return megapixels;
+}
+
+/** An image that can't be loaded counts as one megapixel. */
+async function measureImage(address: string): Promise<number> {
+  const { url, objectUrl } = await resolveDesktopDisplayImage(address);
+  try {
+    const { naturalWidth, naturalHeight } = await loadPicture(url, 'Failed to load reference image');
+    return (naturalWidth * naturalHeight) / 1_000_000;
+  } catch {
+    return 1;
+  } finally {
+    if (objectUrl) URL.revokeObjectURL(objectUrl);
+  }
+}

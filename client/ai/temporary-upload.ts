@@ -1,0 +1,58 @@
+/** Gives the service images that it can't reach by itself, for one job. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { isLocalImageId } from '@/lib/materials/material-address';
+import { isRecord } from '@/lib/utils/records';
+import { loadDesktopImageBlob } from '../images/desktop-images';
+
+export interface TemporarySourceUpload {
+  /** Names the file in a job's request. */
+  readonly r2Key: string;
+  /** Empty when the service gives none. */
+  readonly imageUrl: string;
+}
+
+const LOCAL_PROTOCOLS = ['data:', 'blob:', 'file:', 'glimbra-local:'];
+
+/** Whether the service knows the image neither by the id that we have for it nor by its address. */
+export function needsTemporaryUpload(sourceId: string | null | undefined, sourceUrl: string): boolean {
+  if (!sourceId || isLocalImageId(sourceId)) return true;
+  const protocol = URL.parse(sourceUrl, location.href)?.protocol;
+  return protocol === undefined || LOCAL_PROTOCOLS.includes(protocol);
+}
+
+/** Fails with what the user is told. */
+export async function uploadTemporarySourceImage(
+  sourceUrl: string,
+  fileName: string,
+  expectedNamespace?: StorageNamespace,
+): Promise<TemporarySourceUpload> {
+  const image = await readSourceImage(sourceUrl);
+  if (image.size === 0 || (image.type && !image.type.startsWith('image/'))) throw new Error('Invalid source image');
+  const response = await sendTemporaryFile(image, fileName, expectedNamespace);
+  const answer: unknown = await response.json();
+  const { temporary, r2Key, imageUrl, error } = isRecord(answer) ? answer : {};
+  if (!response.ok || temporary !== true || typeof r2Key !== 'string' || !r2Key) {
+    throw new Error(typeof error === 'string' && error ? error : 'Failed to upload image for processing');
+  }
+  return { r2Key, imageUrl: typeof imageUrl === 'string' ? imageUrl : '' };
+}
+
+export function sendTemporaryFile(
+  file: Blob,
+  fileName: string,
+  expectedNamespace?: StorageNamespace,
+): Promise<Response> {
+  const body = new FormData();
+  body.append('file', file, fileName);
+  body.append('temporary', 'true');
+  return universalFetch('/api/upload', { method: 'POST', body, expectedNamespace });
+}
+
+async function readSourceImage(sourceUrl: string): Promise<Blob> {
+  const ofDesktop = await loadDesktopImageBlob(sourceUrl);
+  if (ofDesktop) return ofDesktop;
+  const response = await fetch(sourceUrl);
+  if (!response.ok) throw new Error(`Failed to read source image: HTTP ${response.status}`);
+  return response.blob();
+}

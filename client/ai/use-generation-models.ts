@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
+import { chooseCatalogModelId, getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { upgradeLegacyModelId } from '@/lib/ai/retired-models';
+import { useGeneratorStore } from '@/stores/generator';
+import { loadAiModelCatalog } from './model-catalog';
+
+interface ModelList {
+  readonly models: readonly AiGenerationModel[];
+  readonly defaultId: string;
+}
+
+export interface GenerationModels extends ModelList {
+  /** The chosen one. */
+  readonly model: AiGenerationModel | undefined;
+  /** The service hasn't said yet what it offers. */
+  readonly isLoading: boolean;
+}
+
+/** The models for new icons. It also sees to it that the chosen one is among them. */
+export function useGenerationModels(): GenerationModels {
+  const [list, setList] = useState<ModelList>(getBuiltInList);
+  const [isLoading, setIsLoading] = useState(isDesktopRuntime);
+  const selectedModel = useGeneratorStore((state) => state.selectedModel);
+  const areSettingsLoaded = useGeneratorStore((state) => state.settingsLoaded);
+
+  useEffect(() => {
+    if (!isDesktopRuntime()) return;
+    let isWanted = true;
+    loadList()
+      .then((loaded) => isWanted && setList(loaded))
+      .catch((error) => console.error('Failed to fetch AI models:', error))
+      .finally(() => isWanted && setIsLoading(false));
+    return () => {
+      isWanted = false;
+    };
+  }, []);
+
+  useEffect(() => {
+    if (isLoading || !areSettingsLoaded) return;
+    const listed = chooseCatalogModelId(upgradeLegacyModelId(selectedModel), list.models, list.defaultId);
+    if (listed && listed !== selectedModel) useGeneratorStore.getState().setSelectedModel(listed);
+  }, [isLoading, areSettingsLoaded, list, selectedModel]);
+
+  const model = list.models.find(({ id }) => id === selectedModel) ?? list.models[0];
+  return { ...list, model, isLoading };
+}
+
+const getBuiltInList = (): ModelList => ({
+  models: getBuiltInAiModelCatalog().generation,
+  defaultId: getDefaultGenerationModelId(),
+});
+
+async function loadList(): Promise<ModelList> {
+  const { generation: models, defaults } = await loadAiModelCatalog();
+  const defaultId = models && chooseCatalogModelId(defaults?.generation, models, null);
+  if (!defaultId) throw new Error('Model catalog has no valid generation list');
+  return { models, defaultId };
+}

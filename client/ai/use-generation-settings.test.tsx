@@ -1,0 +1,84 @@
+import { beforeEach, expect, test } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import { useGeneratorStore } from '@/stores/generator';
+import { saveGenerationSettings } from './generation-settings';
+import { useGenerationModels } from './use-generation-models';
+import { useGenerationSettings } from './use-generation-settings';
+
+const catalog = getBuiltInAiModelCatalog();
+const DEFAULT = catalog.defaults.generation;
+const store = useGeneratorStore.getState;
+
+beforeEach(() => {
+  localStorage.clear();
+  useGeneratorStore.setState(useGeneratorStore.getInitialState());
+});
+
+type Answer = RemoteApiResponse | Promise<RemoteApiResponse>;
+
+async function open(userId: string | null, settings: Answer, models: Answer = sampleAnswer(catalog)) {
+  const answer = ({ url }: RemoteApiRequest) => Promise.resolve(url.includes('/models') ? models : settings);
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: userId ?? undefined }),
+    'api.request': answer,
+  });
+  const hook = await renderHook(
+    ({ user }: { user: string | null } = { user: userId }) => {
+      useGenerationSettings(user);
+      return useGenerationModels();
+    },
+    { initialProps: { user: userId } },
+  );
+  return { hook, writes: () => host.calls('api.request').filter(([{ method }]) => method === 'PUT') };
+}
+
+const isReady = (hook: { readonly result: { readonly current: { readonly isLoading: boolean } } }) =>
+  expect.poll(() => store().settingsLoaded && !hook.result.current.isLoading).toBe(true);
+const shown = () => [store().selectedModel, store().batchSize];
+
+test.each([
+  ['too many images', { preferredModel: 'flux-3-image', batchSize: 10 }, ['flux-3-image', 4]],
+  ['a renamed model', { preferredModel: 'gpt-image-2.5-flare-low', batchSize: 0 }, ['gpt-image-2.6-flare-low', 2]],
+  ['an unknown model', { preferredModel: 'constructor' }, [DEFAULT, 2]],
+  ['a new account', { preferredModel: null, batchSize: null }, [DEFAULT, 2]],
+])('%s: what the account holds is made to fit, and is not written back', async (_, settings, expected) => {
+  const { hook, writes } = await open('ada', sampleAnswer(settings));
+  await isReady(hook);
+  await expect.poll(shown).toEqual(expected);
+  expect(writes()).toEqual([]);
+});
+
+test('a model that only the service has stays chosen while its list is on the way', async () => {
+  const later = Promise.withResolvers<RemoteApiResponse>();
+  const { hook } = await open('ada', sampleAnswer({ preferredModel: 'brand-new' }), later.promise);
+  await expect.poll(() => store().settingsLoaded).toBe(true);
+  expect(store().selectedModel).toBe('brand-new');
+  const [first] = catalog.generation;
+  later.resolve(sampleAnswer({ ...catalog, generation: [{ ...first, id: 'brand-new' }, ...catalog.generation] }));
+  await isReady(hook);
+  expect([store().selectedModel, hook.result.current.model?.id]).toEqual(['brand-new', 'brand-new']);
+});
+
+test('a choice made while the settings are read stays; the next user gets none of it', async () => {
+  const later = Promise.withResolvers<RemoteApiResponse>();
+  const { hook } = await open('ada', later.promise);
+  store().setSelectedModel('flux-3-image');
+  later.resolve(sampleAnswer({ preferredModel: 'qwen-image-3', batchSize: 3 }));
+  await isReady(hook);
+  expect(shown()).toEqual(['flux-3-image', 3]);
+  localStorage.setItem('ai_advanced_config', '{"batchSize":3}');
+  await hook.rerender({ user: null });
+  await expect.poll(shown).toEqual([DEFAULT, 2]);
+  expect(store().maxBatchSize).toBe(2);
+});
+
+test('a choice is stored by itself, over what was damaged too', async () => {
+  localStorage.setItem('ai_advanced_config', '{');
+  await saveGenerationSettings(false, { batchSize: 1 });
+  await saveGenerationSettings(false, { preferredModel: 'flux-3-image' });
+  expect(localStorage.getItem('ai_advanced_config')).toBe('{"batchSize":1,"preferredModel":"flux-3-image"}');
+});

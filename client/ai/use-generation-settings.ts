@@ -1,0 +1,38 @@
+import { useEffect, useRef } from 'react';
+import { getMaxBatchSize } from '@/lib/billing/ai-limits';
+import { useGeneratorStore } from '@/stores/generator';
+import { loadGenerationSettings } from './generation-settings';
+
+const store = useGeneratorStore.getState;
+const GUEST_BATCH_SIZE = 2;
+
+/** Brings the user's stored settings into the panel. What the user has chosen meanwhile stays. */
+export function useGenerationSettings(userId: string | null): void {
+  const lastUserId = useRef(userId);
+  useEffect(() => {
+    if (lastUserId.current !== userId) startAnew();
+    lastUserId.current = userId;
+    store().setMaxBatchSize(userId ? getMaxBatchSize() : GUEST_BATCH_SIZE);
+    const before = store();
+    let isWanted = true;
+    loadGenerationSettings(userId !== null)
+      .then(({ preferredModel, batchSize }) => {
+        if (!isWanted) return;
+        const { selectedModel, batchSize: shownSize, maxBatchSize } = store();
+        if (preferredModel && selectedModel === before.selectedModel) store().setSelectedModel(preferredModel);
+        if (batchSize && shownSize === before.batchSize) store().setBatchSize(Math.min(batchSize, maxBatchSize));
+      })
+      .catch((error) => console.error('Failed to load AI settings', error))
+      .finally(() => isWanted && store().setSettingsLoaded(true));
+    return () => {
+      isWanted = false;
+    };
+  }, [userId]);
+}
+
+/** Choices of a former user are nobody else's. */
+function startAnew() {
+  const { selectedModel, batchSize } = useGeneratorStore.getInitialState();
+  store().setSelectedModel(selectedModel);
+  store().setBatchSize(batchSize);
+}

@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+import { DEFAULT_MODEL_IDS } from '@/lib/ai/default-models';
+import { chooseCatalogModelId, getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import type { AiModelEntry, AiModelKind } from '@/lib/ai/model-types';
+import { loadAiModelCatalog } from './model-catalog';
+
+export interface ToolModels<Kind extends AiModelKind> {
+  readonly models: readonly AiModelEntry<Kind>[];
+  /** The chosen one. */
+  readonly model: AiModelEntry<Kind> | undefined;
+  readonly selectModel: (id: string) => void;
+}
+
+type ModelLists = { readonly [Kind in AiModelKind]?: readonly AiModelEntry<Kind>[] };
+
+const getBuiltInList = <Kind extends AiModelKind>(kind: Kind): readonly AiModelEntry<Kind>[] => {
+  const lists: ModelLists = getBuiltInAiModelCatalog();
+  return lists[kind] ?? [];
+};
+
+/** The models that a tool's dialog offers: the built-in ones, until the service has said what it has. */
+export function useToolModels<Kind extends AiModelKind>(kind: Kind, dialogName: string): ToolModels<Kind> {
+  const [models, setModels] = useState(() => getBuiltInList(kind));
+  const [selectedId, selectModel] = useState<string>(DEFAULT_MODEL_IDS[kind]);
+
+  useEffect(() => {
+    if (!isDesktopRuntime()) return;
+    let isWanted = true;
+    const load = async () => {
+      const catalog = await loadAiModelCatalog();
+      const lists: ModelLists = catalog;
+      const listed = lists[kind];
+      if (!listed) throw new Error(`Model catalog has no valid ${kind} list`);
+      if (!isWanted) return;
+      setModels(listed);
+      selectModel((current) => chooseCatalogModelId(current, listed, catalog.defaults?.[kind]) ?? current);
+    };
+    load().catch((error) => console.warn(`[${dialogName}] Failed to load model catalog:`, error));
+    return () => {
+      isWanted = false;
+    };
+  }, [kind, dialogName]);
+
+  return { models, model: models.find(({ id }) => id === selectedId) ?? models[0], selectModel };
+}

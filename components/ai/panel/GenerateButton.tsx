@@ -1,0 +1,97 @@
+import { Sparkles, TriangleAlert } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { generateIcons, getImageCount } from '@/client/ai/generate-icons';
+import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { useCreditsStore } from '@/stores/credits';
+import { useGeneratorStore } from '@/stores/generator';
+import { GenerationCostCard } from './GenerationCostCard';
+import { describeImageCount, generationCostText } from './generation-cost';
+import type { PromptBoxProps } from './PromptBox';
+
+type GenerateButtonProps = Omit<PromptBoxProps, 'userId' | 'onSignInClick'>;
+
+/** The button with its price, and beside it how many images there will be, or what is missing. */
+export function GenerateButton({
+  disabled,
+  isEmailVerified,
+  follower,
+  model,
+  areModelsLoading,
+  realtimeSearching,
+  isNarrow,
+  onOpenCreditsDialog,
+}: GenerateButtonProps) {
+  const { ai, errors } = useLanguage().t;
+  const isDescribed = useGeneratorStore((state) => state.description.trim() !== '');
+  const hasStyle = useGeneratorStore((state) => state.selectedStyle !== null);
+  const isGenerating = useGeneratorStore((state) => state.isGenerating);
+  const isOnCooldown = useGeneratorStore((state) => state.isOnCooldown);
+  const imageCount = useGeneratorStore(getImageCount);
+  const megapixels = useGeneratorStore((state) => state.referenceImageMegapixels);
+  const isBroke = useCreditsStore(({ balance }) => balance !== null && balance <= 0);
+  const isBalanceLoading = useCreditsStore((state) => state.isLoading);
+
+  const canGenerate = !disabled && !areModelsLoading && !isOnCooldown && isDescribed && hasStyle && model;
+  const price = model && generationCostText(model, imageCount, megapixels);
+  const generate = async () => {
+    if (!model) return;
+    const texts = { ...errors, ...ai.errors };
+    await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
+  };
+  const trigger = useRef<HTMLSpanElement>(null);
+  const [isHovered, setIsHovered] = useState(false);
+  const [promptHeight, setPromptHeight] = useState(0);
+  const hover = (isOver: boolean) => {
+    setIsHovered(isOver);
+    // The card stands above the whole prompt: nobody wants to lose sight of the text now.
+    setPromptHeight(trigger.current?.offsetTop ?? 0);
+  };
+  // What went wrong is said in the same place.
+  const hasError = useGeneratorStore((state) => state.error !== null);
+  return (
+    <>
+      <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
+      <HoverCard openDelay={200} open={isHovered && !hasError} onOpenChange={hover}>
+        <HoverCardTrigger asChild>
+          <span ref={trigger} className="ml-auto shrink-0">
+            <Button
+              variant={isBroke ? 'secondary' : 'tonal'}
+              aria-label={ai.generate}
+              icon={<Sparkles />}
+              price={isBroke ? undefined : price}
+              busy={isGenerating || (Boolean(canGenerate) && isBalanceLoading)}
+              disabled={!canGenerate && !isGenerating}
+              onClick={generate}
+            >
+              {!isNarrow && ai.generate}
+            </Button>
+          </span>
+        </HoverCardTrigger>
+        <HoverCardContent side="top" align="end" sideOffset={promptHeight + 4}>
+          <GenerationCostCard isEmailVerified={isEmailVerified} model={model} imageCount={imageCount} price={price} />
+        </HoverCardContent>
+      </HoverCard>
+    </>
+  );
+}
+
+interface HintProps {
+  readonly isBroke: boolean;
+  readonly isStyleMissing: boolean;
+  readonly imageCount: number;
+}
+
+function Hint({ isBroke, isStyleMissing, imageCount }: HintProps) {
+  const { ai, upscale } = useLanguage().t;
+  if (isBroke) {
+    return (
+      <>
+        <TriangleAlert className="ml-0.5 size-4 shrink-0 text-warning" />
+        <Ellipsis className="text-warning">{upscale.errors.insufficientCredits}</Ellipsis>
+      </>
+    );
+  }
+  if (isStyleMissing) return <Ellipsis className="pl-0.5 text-fg">{ai.errors.selectStyle}</Ellipsis>;
+  return <Ellipsis className="pl-0.5 text-fg-muted">{describeImageCount(imageCount, ai.hoverCard.images)}</Ellipsis>;
+}

@@ -1,0 +1,71 @@
+import type { GenerationFollower } from '@/client/ai/generation-follower';
+import { TextBox } from '@/components/ui';
+import { DESIGN_BRIEF_REWRITE_TEXTS } from '@/config/ai/design-brief-rewrite-texts';
+import { useLanguage } from '@/i18n';
+import { createAppIconBrief } from '@/lib/ai/design-brief';
+import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { cn } from '@/lib/utils/cn';
+import { useGeneratorStore } from '@/stores/generator';
+import { DesignBriefRewriteButton } from './DesignBriefRewriteButton';
+import { ErrorBanner } from './ErrorBanner';
+import { GenerateButton } from './GenerateButton';
+
+export interface PromptBoxProps {
+  readonly disabled: boolean;
+  readonly userId: string | null;
+  readonly isEmailVerified: boolean;
+  readonly follower: GenerationFollower;
+  readonly model: AiGenerationModel | undefined;
+  readonly areModelsLoading: boolean;
+  readonly realtimeSearching: boolean;
+  /** There is no room for words. */
+  readonly isNarrow: boolean;
+  readonly onSignInClick: () => void;
+  readonly onOpenCreditsDialog: () => void;
+}
+
+const FIELD_ID = 'app-icon-direction';
+/** The text gets less room in a lower dock. */
+const LOW_DOCK_HEIGHT = 400;
+
+/** What the icon is to show, and the button that makes it. It stands below all tabs. */
+export function PromptBox({ disabled, userId, onSignInClick, ...generate }: PromptBoxProps) {
+  const { t, language } = useLanguage();
+  const description = useGeneratorStore((state) => state.description);
+  const style = useGeneratorStore((state) => state.selectedStyle);
+  const usage = useGeneratorStore((state) => state.selectedUsage);
+  const subUsage = useGeneratorStore((state) => state.selectedSubUsage);
+  const isGenerating = useGeneratorStore((state) => state.isGenerating);
+  const isLow = useGeneratorStore((state) => state.panelHeight < LOW_DOCK_HEIGHT);
+  const { setDescription } = useGeneratorStore.getState();
+  const isLocked = disabled || isGenerating;
+  return (
+    <div className="relative border-line border-t px-4 pt-1 pb-4">
+      <ErrorBanner />
+      <div className="mb-1 flex flex-wrap items-center">
+        <label htmlFor={FIELD_ID} className="text-fg-muted">
+          {DESIGN_BRIEF_REWRITE_TEXTS[language].direction}
+        </label>
+        <DesignBriefRewriteButton
+          brief={createAppIconBrief(description, { style, usage, subUsage })}
+          userId={userId}
+          onSignIn={onSignInClick}
+          onChange={setDescription}
+          disabled={isLocked}
+        />
+      </div>
+      <TextBox
+        id={FIELD_ID}
+        value={description}
+        placeholder={t.ai.generation.describe}
+        disabled={isLocked}
+        className={cn(
+          'field-sizing-content min-h-[calc(2lh+7px)]',
+          isLow ? 'max-h-[calc(4lh+7px)]' : 'max-h-[calc(6lh+7px)]',
+        )}
+        onChange={({ target }) => setDescription(target.value)}
+        foot={<GenerateButton disabled={disabled} {...generate} />}
+      />
+    </div>
+  );
+}

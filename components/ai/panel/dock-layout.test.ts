@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { computeStyleGridLayout, fitColumnWidth } from './dock-layout';
+
+test.each([
+  [300, 3, 92],
+  [328, 4, 73],
+  [340, 4, 76],
+  [500, 4, 116],
+])('style tiles fill %i px', (width, columns, columnWidth) => {
+  expect(computeStyleGridLayout(width)).toEqual({ columns, columnWidth });
+});
+
+test.each([
+  [650, 420, 360],
+  [650, 330, 330],
+  [800, 420, 380],
+  [800, 400, 400],
+  [1200, 420, 420],
+  [400, 420, 420], // one column: it isn't used
+])('in a dock of %i px, inputs of %i px get %i', (dock, before, after) => {
+  expect(fitColumnWidth(before, dock)).toBe(after);
+});

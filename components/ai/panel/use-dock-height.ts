@@ -1,0 +1,66 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { usePointerDrag } from '@/components/ui';
+import { useGeneratorStore } from '@/stores/generator';
+import { clampDockHeight, FOLDED_DOCK_HEIGHT, LOW_WINDOW_HEIGHT, SMALLEST_DOCK_HEIGHT } from './dock-layout';
+
+/** As long as the dock takes to fold and unfold. */
+const TOGGLE_MS = 300;
+
+/** The dock's height, how it is changed, and the news of it for the editor above. */
+export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChange: (pixels: number) => void) {
+  const panelHeight = useGeneratorStore((state) => state.panelHeight);
+  const isCollapsed = useGeneratorStore((state) => state.isCollapsed);
+  const [isDragging, setIsDragging] = useState(false);
+  const followPointer = usePointerDrag();
+  const toggling = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useSmallStartInLowWindow();
+
+  const report = useEffectEvent((height: number) => {
+    if (toggling.current === undefined) onHeightChange(height);
+  });
+  useEffect(() => {
+    if (!dock.current) return;
+    const observer = new ResizeObserver(([entry]) => {
+      if (entry) report(entry.borderBoxSize[0]?.blockSize ?? entry.contentRect.height);
+    });
+    observer.observe(dock.current);
+    return () => {
+      observer.disconnect();
+      clearTimeout(toggling.current);
+      toggling.current = undefined;
+    };
+  }, [dock]);
+
+  const toggle = () => {
+    const { setPanelHeight, toggleCollapse } = useGeneratorStore.getState();
+    const openHeight = clampDockHeight(panelHeight);
+    // The editor moves to its place in one go. What is measured on the way there would take it back.
+    onHeightChange(isCollapsed ? openHeight : FOLDED_DOCK_HEIGHT);
+    clearTimeout(toggling.current);
+    toggling.current = setTimeout(() => {
+      toggling.current = undefined;
+    }, TOGGLE_MS);
+    if (isCollapsed) setPanelHeight(openHeight);
+    toggleCollapse();
+  };
+
+  const startDrag = (startY: number) => {
+    const startHeight = dock.current?.getBoundingClientRect().height ?? panelHeight;
+    setIsDragging(true);
+    followPointer(
+      ({ clientY }) => useGeneratorStore.getState().setPanelHeight(clampDockHeight(startHeight + startY - clientY)),
+      () => setIsDragging(false),
+    );
+  };
+
+  const height = isCollapsed ? FOLDED_DOCK_HEIGHT : panelHeight;
+  return { height, openHeight: panelHeight, isCollapsed, isDragging, toggle, startDrag };
+}
+
+function useSmallStartInLowWindow() {
+  useEffect(() => {
+    const { panelHeight, setPanelHeight } = useGeneratorStore.getState();
+    const isUntouched = panelHeight === useGeneratorStore.getInitialState().panelHeight;
+    if (isUntouched && window.innerHeight < LOW_WINDOW_HEIGHT) setPanelHeight(SMALLEST_DOCK_HEIGHT);
+  }, []);
+}

@@ -1,0 +1,84 @@
+// A page whose host answers for the service and its jobs: for the dialogs that have images worked on there.
+import type { ReactNode } from 'react';
+import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
+import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { AiJobSocketPhase, AiJobSocketState } from '@/desktop/shared/ai-jobs';
+import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { useToast } from '@/stores/toast';
+
+const state = (phase: AiJobSocketPhase): AiJobSocketState => ({ phase, updatedAt: 1 });
+
+type Answer = RemoteApiResponse | ((request: RemoteApiRequest) => RemoteApiResponse | Promise<RemoteApiResponse>);
+
+export interface JobPage {
+  readonly host: FakeHost;
+  /** The service's answers, by method and path. Whoever asks for something else gets 404. */
+  readonly routes: Map<string, Answer>;
+  /** The requests so far, as "POST /api/upload". */
+  readonly listRequests: () => readonly string[];
+  /** The JSON that was sent last. */
+  readonly readSent: (route: string) => unknown;
+  /** What the socket says of the end of a job. */
+  readonly sayEnd: (
+    predictionId: string,
+    fields: { readonly status: string; readonly [field: string]: unknown },
+  ) => void;
+}
+
+const getRoute = ({ method, url }: RemoteApiRequest) => `${method} ${url.replace(/\?.*/, '')}`;
+
+/** Ada is signed in and has 5 credits. Without `isConnected` the socket is away. */
+export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): JobPage {
+  const phase = isConnected ? 'connected' : 'closed';
+  const routes = new Map<string, Answer>([['GET /api/credits/balance', sampleAnswer({ credits: 500 })]]);
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'materials.list': [],
+    'sync.updateRemoteMaterialMetadata': null,
+    'sync.importRemoteMaterial': sampleMaterial({ id: 'mat_9', assetUrl: 'glimbra-local://material/mat_9' }),
+    'aiJobs.getState': state(phase),
+    'aiJobs.connect': state(phase),
+    'aiJobs.disconnect': state('closed'),
+    'aiJobs.subscribe': state(phase),
+    'aiJobs.unsubscribe': state(phase),
+    'api.request': (request) => {
+      const answer = routes.get(getRoute(request)) ?? sampleAnswer({}, 404);
+      return typeof answer === 'function' ? answer(request) : answer;
+    },
+    ...answers,
+  });
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const listCalls = () => host.calls('api.request').map(([request]) => request);
+  return {
+    host,
+    routes,
+    listRequests: () => listCalls().map(getRoute),
+    readSent: (route) => {
+      const body = listCalls().findLast((request) => getRoute(request) === route)?.body;
+      return body?.kind === 'text' ? JSON.parse(body.text) : body;
+    },
+    sayEnd: (predictionId, fields) =>
+      host.send('aiJobs.onMessage', {
+        type: `prediction_${fields.status}`,
+        predictionId,
+        timestamp: 1,
+        ...fields,
+      } as Parameters<typeof host.send<'aiJobs.onMessage'>>[1]),
+  };
+}
+
+/** Real toasts would take the Escape key. */
+const Toasts = () => useToast().toasts.map(({ id, title }) => <p key={id}>{title}</p>);
+
+export const JobPageFrame = ({ children }: { readonly children: ReactNode }) => (
+  <TestLanguage>
+    <AIWebSocketProvider>
+      {children}
+      <Toasts />
+    </AIWebSocketProvider>
+  </TestLanguage>
+);

@@ -1,0 +1,100 @@
+import { Spline } from 'lucide-react';
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import { useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
+import { useToolModels } from '@/client/ai/use-tool-models';
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { VectorizeDialogProps } from '../dialog-props';
+import { EditFrame } from '../EditFrame';
+import { usePolling } from '../use-polling';
+import { AiTab } from './AiTab';
+import { AiVectorization } from './ai-vectorization';
+import { LocalTab } from './LocalTab';
+import { DEFAULT_TRACE_SETTINGS } from './trace-settings';
+import { useLocalTrace } from './use-local-trace';
+import { useSvgExport } from './use-svg-export';
+
+const POLL_MS = 3000;
+
+/** Turns the icon, as it is styled now, into SVG: on this device or by the service. */
+export function VectorizeDialog(props: VectorizeDialogProps) {
+  return props.open ? <OpenDialog {...props} /> : null; // each opening starts anew
+}
+
+function OpenDialog({
+  open,
+  onOpenChange,
+  sourceImageUrl,
+  processingOptions,
+  displayName,
+  onOpenCreditsDialog,
+}: VectorizeDialogProps) {
+  const t = useLanguage().t.vectorize;
+  const [settings, setSettings] = useState(DEFAULT_TRACE_SETTINGS);
+  const trace = useLocalTrace(sourceImageUrl, processingOptions, settings);
+  const models = useToolModels('vectorize', 'VectorizeDialog');
+  const vectorization = useAiVectorization();
+  const svgExport = useSvgExport();
+  const name = displayName || 'icon';
+  const start = () => {
+    const { model } = models;
+    if (model) vectorization.start({ sourceImageUrl, processingOptions, displayName, model, onOpenCreditsDialog });
+  };
+  return (
+    <Tabs defaultValue="ai">
+      <EditFrame
+        open={open}
+        onOpenChange={onOpenChange}
+        icon={<Spline />}
+        title={t.title}
+        description={t.description}
+        hidesDescription
+        tabs={
+          <TabsList>
+            <TabsTrigger value="vtracer">{t.tabs.vtracer}</TabsTrigger>
+            <TabsTrigger value="ai">{t.tabs.ai}</TabsTrigger>
+          </TabsList>
+        }
+      >
+        <TabsContent value="vtracer" tabIndex={-1} className="flex min-w-0 flex-1 data-[state=inactive]:hidden">
+          <LocalTab
+            trace={trace}
+            settings={settings}
+            onChange={setSettings}
+            fileName={`${name}-vector`}
+            svgExport={svgExport}
+          />
+        </TabsContent>
+        <TabsContent value="ai" tabIndex={-1} className="flex min-w-0 flex-1 data-[state=inactive]:hidden">
+          <AiTab
+            vectorization={vectorization}
+            models={models}
+            fileName={`${name}-ai-vector`}
+            svgExport={svgExport}
+            onStart={start}
+            onOpenCreditsDialog={onOpenCreditsDialog}
+          />
+        </TabsContent>
+      </EditFrame>
+    </Tabs>
+  );
+}
+
+function useAiVectorization(): AiVectorization {
+  const { vectorize, errors, credits } = useLanguage().t;
+  const { useFallbackPolling, ...jobs } = useAIWebSocket();
+  const [vectorization] = useState(
+    () =>
+      new AiVectorization(jobs, {
+        failed: vectorize.ai.errors.processingFailed,
+        censored: vectorize.ai.errors.censored,
+        balanceUnavailable: credits.dialog.balanceUnavailable,
+        concurrentJobLimitMessage: errors.concurrentJobLimitMessage,
+        network: errors.network,
+      }),
+  );
+  const isFollowing = useStore(vectorization.store, ({ job }) => job !== null);
+  usePolling(isFollowing && useFallbackPolling, POLL_MS, () => vectorization.poll());
+  return vectorization;
+}

@@ -1,0 +1,78 @@
+import { useEffect, useState } from 'react';
+import { Tooltip } from './Tooltip';
+
+interface Shown {
+  readonly text: string;
+  readonly box: DOMRect;
+}
+
+const DELAY_MS = 500;
+/** A neighbour is explained without a new delay. */
+const FOLLOWS_WITHIN_MS = 300;
+
+/**
+ * Shows what elements say in their `title` as all other tooltips look. The browser's own would be another kind: while
+ * the pointer is there, the attribute is away. Mounted once, near the root.
+ */
+export function TitleTooltips() {
+  const [shown, setShown] = useState<Shown | null>(null);
+  useEffect(() => followTitles(setShown), []);
+  if (!shown) return null;
+  const { left, top, width, height } = shown.box;
+  return (
+    <Tooltip open content={shown.text} onOpenChange={(isOpen) => !isOpen && setShown(null)}>
+      <span aria-hidden="true" className="pointer-events-none fixed" style={{ left, top, width, height }} />
+    </Tooltip>
+  );
+}
+
+function followTitles(show: (shown: Shown | null) => void): () => void {
+  let explained: { readonly element: HTMLElement; readonly title: string } | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let hiddenAt = 0;
+  let isShown = false;
+
+  const hide = () => {
+    clearTimeout(timer);
+    if (!isShown) return;
+    isShown = false;
+    hiddenAt = Date.now();
+    show(null);
+  };
+  const leave = () => {
+    hide();
+    // Unless it says something new meanwhile.
+    if (explained && !explained.element.title) explained.element.title = explained.title;
+    explained = null;
+  };
+  const explain = (element: HTMLElement) => {
+    const text = element.title;
+    explained = { element, title: text };
+    element.title = '';
+    const delay = Date.now() - hiddenAt < FOLLOWS_WITHIN_MS ? 0 : DELAY_MS;
+    timer = setTimeout(() => {
+      if (!element.isConnected) return;
+      isShown = true;
+      show({ text, box: element.getBoundingClientRect() });
+    }, delay);
+  };
+  const move = ({ target }: PointerEvent) => {
+    const element = target instanceof Element ? target : null;
+    if (explained && element && explained.element.contains(element) && !explained.element.title) return;
+    leave();
+    const next = element?.closest<HTMLElement>('[title]:not([title=""])');
+    if (next) explain(next);
+  };
+
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  document.addEventListener('pointerover', move, { signal });
+  document.documentElement.addEventListener('pointerleave', leave, { signal });
+  for (const type of ['pointerdown', 'keydown', 'scroll']) {
+    document.addEventListener(type, hide, { signal, capture: true });
+  }
+  return () => {
+    leave();
+    listeners.abort();
+  };
+}

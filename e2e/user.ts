@@ -1,0 +1,19 @@
+// What a user does first, in the built application.
+import type { Page } from 'playwright-core';
+
+/** From the first page of the first start to the empty editor. */
+export async function enterAsGuest(page: Page): Promise<void> {
+  for (const name of ['Continue as Guest', 'Explore Features', 'Continue', 'Continue', 'Create your icon now']) {
+    await page.getByRole('button', { name }).click();
+  }
+}
+
+/** As from a file manager: the engine itself hears of the file. */
+export async function dropFile(page: Page, path: string): Promise<void> {
+  const input = await page.context().newCDPSession(page);
+  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await input.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+  }
+  await input.detach();
+}

@@ -1,0 +1,33 @@
+import type { BackgroundLayer, ProcessingOptions } from './processing-options';
+
+/**
+ * Gives layers, and the stops of one gradient, ids of their own: styles from files and agents may repeat them, and what
+ * is done to one would be done to all. The same style gets the same ids each time, and is given back if nothing repeats.
+ */
+export function giveOwnIds(options: ProcessingOptions): ProcessingOptions {
+  const backgroundLayers = renameRepeated(options.backgroundLayers).map(giveStopsOwnIds);
+  const isSame = backgroundLayers.every((layer, index) => layer === options.backgroundLayers[index]);
+  return isSame ? options : { ...options, backgroundLayers };
+}
+
+function giveStopsOwnIds(layer: BackgroundLayer): BackgroundLayer {
+  const stops = layer.stops && renameRepeated(layer.stops);
+  return stops?.some((stop, index) => stop !== layer.stops?.[index]) ? { ...layer, stops } : layer;
+}
+
+/** The first of a name keeps it. */
+function renameRepeated<Item extends { readonly id: string }>(items: readonly Item[]): readonly Item[] {
+  const given = new Set(items.map(({ id }) => id));
+  const seen = new Set<string>();
+  return items.map((item) => {
+    if (!seen.has(item.id)) {
+      seen.add(item.id);
+      return item;
+    }
+    let count = 2;
+    while (given.has(`${item.id}-${count}`)) count += 1;
+    const id = `${item.id}-${count}`;
+    given.add(id);
+    return { ...item, id };
+  });
+}

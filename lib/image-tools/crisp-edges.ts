@@ -1,0 +1,40 @@
+import type { PixelImage } from '@/lib/generator/raster/recipes';
+
+/** The squared distance of two colours that are an edge. */
+const LEAST_CONTRAST = 1000;
+
+/**
+ * Smooth edges have pixels between two colours. Each gets the nearer one: the tracer would give them to either side as it
+ * comes, and make circles bumpy.
+ */
+export function sharpenEdges({ data, width, height }: PixelImage): PixelImage {
+  const result = data.slice();
+  const neighbours = [4, 4 * width, 4 * (width + 1), 4 * (width - 1)];
+  for (let y = 1; y < height - 1; y++) {
+    for (let x = 1; x < width - 1; x++) {
+      const pixel = 4 * (y * width + x);
+      let contrast = LEAST_CONTRAST;
+      let step = 0;
+      for (const neighbour of neighbours) {
+        const difference = compare(data, pixel - neighbour, pixel + neighbour);
+        if (difference > contrast) [contrast, step] = [difference, neighbour];
+      }
+      if (step === 0) continue;
+      const before = compare(data, pixel, pixel - step);
+      const after = compare(data, pixel, pixel + step);
+      if (before + after > contrast) continue; // a thin line, or another colour
+      const nearer = before < after ? pixel - step : pixel + step;
+      for (let channel = 0; channel < 3; channel++) result[pixel + channel] = data[nearer + channel] ?? 0;
+    }
+  }
+  return { data: result, width, height };
+}
+
+/** The squared distance of two pixels' colours; none to what is clear. */
+function compare(data: PixelImage['data'], one: number, other: number): number {
+  if ((data[one + 3] ?? 0) < 128 || (data[other + 3] ?? 0) < 128) return 0;
+  const red = (data[one] ?? 0) - (data[other] ?? 0);
+  const green = (data[one + 1] ?? 0) - (data[other + 1] ?? 0);
+  const blue = (data[one + 2] ?? 0) - (data[other + 2] ?? 0);
+  return red * red + green * green + blue * blue;
+}

@@ -1,0 +1,117 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import sharp from 'sharp';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { initSync, to_svg } from 'vtracer-wasm';
+import type { PixelImage } from '@/lib/generator/raster/recipes';
+import { traceImage, type VectorizeOptions } from './tracing';
+
+beforeAll(() => {
+  initSync({ module: readFileSync(createRequire(import.meta.url).resolve('vtracer-wasm/vtracer.wasm')) });
+});
+
+const SIZE = 256;
+
+async function draw(svg: string, size = SIZE): Promise<PixelImage> {
+  const document = `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 256 256">${svg}</svg>`;
+  return readPixels(Buffer.from(document));
+}
+
+async function readPixels(file: Buffer): Promise<PixelImage> {
+  const { data, info } = await sharp(file).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+  return { data: new Uint8ClampedArray(data), width: info.width, height: info.height };
+}
+
+const trace = (image: PixelImage, options?: VectorizeOptions) => traceImage(to_svg, image, options ?? {}).svg;
+const listPaths = (svg: string) => [...svg.matchAll(/ d="([^"]*)"/g)].map(([, path = '']) => path);
+
+const BLOCK = 16;
+
+/** How much the worst square of 16 pixels differs on a grey ground, in levels: that finds small holes, too. */
+function compare(one: PixelImage, other: PixelImage): number {
+  const onGrey = ({ data }: PixelImage, index: number) => {
+    const alpha = (data[index | 3] ?? 0) / 255;
+    return (data[index] ?? 0) * alpha + 128 * (1 - alpha);
+  };
+  const sums = new Map<number, number>();
+  for (let index = 0; index < one.data.length; index++) {
+    if (index % 4 === 3) continue;
+    const [x, y] = [Math.floor(index / 4) % SIZE, Math.floor(index / 4 / SIZE)];
+    const block = Math.floor(y / BLOCK) * SIZE + Math.floor(x / BLOCK);
+    sums.set(block, (sums.get(block) ?? 0) + Math.abs(onGrey(one, index) - onGrey(other, index)));
+  }
+  return Math.max(...sums.values()) / (3 * BLOCK ** 2);
+}
+
+const square = '<rect x="64" y="64" width="128" height="128" fill="#dc1e28"/>';
+const ring = '<circle cx="128" cy="128" r="80" fill="none" stroke="#1428dc" stroke-width="40"/>';
+const ground = '<rect width="256" height="256" fill="#ffd34d"/>';
+const pictures = {
+  'a square on a clear ground': square,
+  'a ring': ring,
+  'a picture without anything clear': `${ground}${square}`,
+  'a small clear hole in the middle':
+    '<path fill-rule="evenodd" fill="#229954" d="M0 0h256v256H0zM118 118v20h20v-20z"/>',
+  'round corners': `<clipPath id="c"><rect width="256" height="256" rx="56"/></clipPath><g clip-path="url(#c)">${ground}${ring}</g>`,
+  'a soft shadow': `<filter id="f" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="6"/></filter><rect x="64" y="76" width="128" height="128" opacity=".3" filter="url(#f)"/>${square}`,
+  'black shapes': `<circle cx="90" cy="90" r="50"/><circle cx="180" cy="180" r="30"/>`,
+  'all primary colours': ['#f00', '#0f0', '#00f', '#ff0', '#f0f', '#0ff', '#000', '#fff']
+    .map((fill, index) => `<rect x="${8 + 30 * index}" y="40" width="30" height="160" fill="${fill}"/>`)
+    .join(''),
+};
+const cases = Object.entries(pictures).flatMap(([name, svg]) =>
+  (['stacked', 'cutout'] as const).map((hierarchical) => ({ name, svg, hierarchical })),
+);
+
+test.each(cases)('$name looks the same when drawn again, $hierarchical', async ({ svg, hierarchical }) => {
+  const image = await draw(svg);
+  const drawn = await readPixels(Buffer.from(trace(image, { hierarchical })));
+  expect([drawn.width, drawn.height]).toEqual([SIZE, SIZE]);
+  expect(compare(image, drawn)).toBeLessThan(30);
+});
+
+test('a square has four corners, and a ring its hole', async () => {
+  const [corners = ''] = listPaths(trace(await draw(square), { mode: 'polygon' }));
+  expect(corners.match(/[ML]/g)).toHaveLength(4);
+  const rings = listPaths(trace(await draw(ring)));
+  expect(rings.map((path) => path.match(/M/g)?.length)).toEqual([2]);
+});
+
+test('in black and white, a clear ground is white', async () => {
+  const svg = trace(await draw(pictures['black shapes']), { binary: true });
+  expect(listPaths(svg)).toHaveLength(2);
+  expect(new Set(svg.match(/fill="[^"]*"/g))).toEqual(new Set(['fill="#000000"']));
+});
+
+test('an image without anything in it has no paths, and one of a single pixel has its size', () => {
+  const empty = { data: new Uint8ClampedArray(4 * 6), width: 3, height: 2 };
+  expect(trace(empty)).toContain('width="3" height="2"');
+  expect(listPaths(trace(empty))).toEqual([]);
+  const pixel = { data: new Uint8ClampedArray([9, 9, 9, 255]), width: 1, height: 1 };
+  expect(traceImage(to_svg, pixel, {}).originalSize).toEqual({ width: 1, height: 1 });
+});
+
+test('options reach the tracer in its own units, all of them', async () => {
+  const tracer = vi.fn(() => '<svg/>');
+  const image = { data: new Uint8ClampedArray([9, 9, 9, 255]), width: 1, height: 1 };
+  traceImage(tracer, image, { mode: 'polygon', colorPrecision: undefined });
+  traceImage(tracer, image, { colorPrecision: 8, filterSpeckle: 10, cornerThreshold: 180 });
+  const given = tracer.mock.calls.map((call: readonly unknown[]) => call[3]);
+  const defaults = {
+    binary: false,
+    mode: 'spline',
+    hierarchical: 'stacked',
+    colorPrecision: 2,
+    layerDifference: 16,
+    filterSpeckle: 16,
+    cornerThreshold: Math.PI / 3,
+    lengthThreshold: 4,
+    spliceThreshold: Math.PI / 4,
+    pathPrecision: 2,
+    maxIterations: 10,
+  };
+  expect(given).toEqual([
+    { ...defaults, mode: 'polygon' },
+    { ...defaults, colorPrecision: 0, filterSpeckle: 100, cornerThreshold: Math.PI },
+  ]);
+});

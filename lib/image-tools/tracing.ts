@@ -1,0 +1,171 @@
+/**
+ * Draws an image again as SVG. The tracer knows no half-clear pixels, and clear ones only in part: it takes small clear
+ * holes for black. So they are prepared for it: what is less than half opaque is clear, and the rest is solid.
+ */
+import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
+import { sharpenEdges } from './crisp-edges';
+
+export interface VectorizeOptions {
+  /** Black and white. */
+  readonly binary?: boolean;
+  readonly mode?: 'spline' | 'polygon' | 'pixel';
+  /** Whether shapes lie on each other or are cut out of each other. */
+  readonly hierarchical?: 'stacked' | 'cutout';
+  /** Bits of each colour channel that count, 1 to 8. */
+  readonly colorPrecision?: number;
+  /** How far colours differ from layer to layer, 0 to 128. */
+  readonly layerDifference?: number;
+  /** Patches with fewer pixels a side are left out. */
+  readonly filterSpeckle?: number;
+  /** Degrees from which a turn is a corner. */
+  readonly cornerThreshold?: number;
+  /** Curves aren't divided into shorter pieces. */
+  readonly lengthThreshold?: number;
+  /** Degrees from which a curve is split. */
+  readonly spliceThreshold?: number;
+  /** Decimal places of the coordinates. */
+  readonly pathPrecision?: number;
+  /** Rounds of curve fitting. */
+  readonly maxIterations?: number;
+}
+
+export interface VectorizeResult {
+  readonly svg: string;
+  readonly originalSize: Size;
+}
+
+/** It fails when an option is missing. */
+export type Tracer = (pixels: Uint8Array, width: number, height: number, options: Required<VectorizeOptions>) => string;
+
+export function traceImage(tracer: Tracer, image: PixelImage, options: VectorizeOptions): VectorizeResult {
+  const { width, height } = image;
+  const settings = toTracerOptions(options);
+  const trace = (pixels: Uint8Array, { width, height }: Size) => tracer(pixels, width, height, settings);
+  return { svg: traceOpaquePart(trace, sharpenEdges(image), settings), originalSize: { width, height } };
+}
+
+type Trace = (pixels: Uint8Array, size: Size) => string;
+
+function traceOpaquePart(trace: Trace, image: PixelImage, { binary, hierarchical }: VectorizeOptions): string {
+  const { width, height } = image;
+  const opaque = countOpaquePixels(image);
+  if (opaque === 0) return writeEmptySvg(image);
+  if (opaque === width * height || binary) return trace(fillClearPixels(image, [255, 255, 255]), image);
+  if (hierarchical === 'cutout') {
+    const ground = findUnusedColor(image);
+    return removePaths(trace(fillClearPixels(image, ground), image), ground);
+  }
+  // It leaves clear pixels out everywhere once it has met enough of them at the edges.
+  const framed = { width: width + 2, height: height + 2 };
+  return removeFrame(trace(addClearFrame(image), framed), image);
+}
+
+function toTracerOptions(options: VectorizeOptions): Required<VectorizeOptions> {
+  const { filterSpeckle = 4, cornerThreshold = 60, spliceThreshold = 45 } = options;
+  return {
+    binary: options.binary ?? false,
+    mode: options.mode ?? 'spline',
+    hierarchical: options.hierarchical ?? 'stacked',
+    colorPrecision: 8 - (options.colorPrecision ?? 6), // the bits that don't count
+    layerDifference: options.layerDifference ?? 16,
+    filterSpeckle: filterSpeckle ** 2, // the area
+    cornerThreshold: toRadians(cornerThreshold),
+    lengthThreshold: options.lengthThreshold ?? 4,
+    spliceThreshold: toRadians(spliceThreshold),
+    pathPrecision: options.pathPrecision ?? 2,
+    maxIterations: options.maxIterations ?? 10,
+  };
+}
+
+const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
+
+type Color = readonly [red: number, green: number, blue: number];
+
+const isClear = ({ data }: PixelImage, offset: number) => (data[offset + 3] ?? 0) < 128;
+
+function countOpaquePixels(image: PixelImage): number {
+  let count = 0;
+  for (let offset = 0; offset < image.data.length; offset += 4) if (!isClear(image, offset)) count++;
+  return count;
+}
+
+function fillClearPixels(image: PixelImage, color: Color): Uint8Array {
+  const pixels = new Uint8Array(image.data);
+  for (let offset = 0; offset < pixels.length; offset += 4) {
+    if (isClear(image, offset)) pixels.set(color, offset);
+    pixels[offset + 3] = 255;
+  }
+  return pixels;
+}
+
+function addClearFrame(image: PixelImage): Uint8Array {
+  const { data, width, height } = image;
+  const pixels = new Uint8Array(4 * (width + 2) * (height + 2));
+  for (let row = 0; row < height; row++) {
+    const start = 4 * width * row;
+    const target = 4 * ((width + 2) * (row + 1) + 1);
+    pixels.set(data.subarray(start, start + 4 * width), target);
+    for (let x = 0; x < 4 * width; x += 4) {
+      if (isClear(image, start + x)) pixels.fill(0, target + x, target + x + 4);
+      else pixels[target + x + 3] = 255;
+    }
+  }
+  return pixels;
+}
+
+/** The paths lie where their translations say. */
+function removeFrame(svg: string, { width, height }: Size): string {
+  const moveBack = (value: string) => Number((Number(value) - 1).toFixed(6));
+  return svg
+    .replace(/(<svg [^>]*)width="\d+" height="\d+"/, `$1width="${width}" height="${height}"`)
+    .replace(/translate\(([^,)]+),([^,)]+)\)/g, (_, x, y) => `translate(${moveBack(x)},${moveBack(y)})`);
+}
+
+const CANDIDATES = [0, 64, 128, 192, 255];
+
+/** One that is as far from all that are used as possible. */
+function findUnusedColor(image: PixelImage): Color {
+  const used = listRoughColors(image);
+  const rate = ([red, green, blue]: Color) =>
+    used.reduce((least, [r, g, b]) => Math.min(least, (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2), Infinity);
+  const colors = CANDIDATES.flatMap((red) =>
+    CANDIDATES.flatMap((green) => CANDIDATES.map((blue): Color => [red, green, blue])),
+  );
+  let best: Color = [255, 0, 255];
+  let bestRate = rate(best);
+  for (const color of colors) {
+    const colorRate = rate(color);
+    if (colorRate > bestRate) [best, bestRate] = [color, colorRate];
+  }
+  return best;
+}
+
+/** In steps of 16: enough to keep away from them. */
+function listRoughColors(image: PixelImage): readonly Color[] {
+  const { data } = image;
+  const seen = new Uint8Array(16 ** 3);
+  for (let offset = 0; offset < data.length; offset += 4) {
+    const [red = 0, green = 0, blue = 0] = [data[offset], data[offset + 1], data[offset + 2]];
+    if (!isClear(image, offset)) seen[((red >> 4) << 8) | ((green >> 4) << 4) | (blue >> 4)] = 1;
+  }
+  const middle = (step: number) => 16 * step + 8;
+  return [...seen.keys()]
+    .filter((index) => seen[index])
+    .map((index) => [middle(index >> 8), middle((index >> 4) & 15), middle(index & 15)]);
+}
+
+/** The tracer mixes colours a little. */
+const MAX_DEVIATION = 8;
+
+function removePaths(svg: string, color: Color): string {
+  return svg.replace(/<path [^>]*fill="#([\dA-F]{6})"[^>]*>\n?/gi, (path, fill) => {
+    const isGround = color.every(
+      (value, index) => Math.abs(Number.parseInt(fill.slice(2 * index, 2 * index + 2), 16) - value) <= MAX_DEVIATION,
+    );
+    return isGround ? '' : path;
+  });
+}
+
+/** The tracer can't take an image without anything in it. */
+const writeEmptySvg = ({ width, height }: Size) =>
+  `<?xml version="1.0" encoding="UTF-8"?>\n<svg version="1.1" xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">\n</svg>\n`;

@@ -1,0 +1,37 @@
+// Traces one image after the other, so that the page stays free.
+import initialize, { to_svg } from 'vtracer-wasm';
+import type { PixelImage } from '@/lib/generator/raster/recipes';
+import { traceImage, type VectorizeOptions, type VectorizeResult } from './tracing';
+
+export interface TracingRequest {
+  readonly tracer: WebAssembly.Module;
+  readonly image: PixelImage | Blob;
+  readonly options: VectorizeOptions;
+}
+
+export type TracingAnswer = { readonly result: VectorizeResult } | { readonly error: unknown };
+
+self.onmessage = async ({ data }: MessageEvent<TracingRequest>) => self.postMessage(await answer(data));
+
+async function answer({ tracer, image, options }: TracingRequest): Promise<TracingAnswer> {
+  try {
+    await initialize({ module_or_path: tracer });
+    const pixels = image instanceof Blob ? await readPixels(image) : image;
+    return { result: traceImage(to_svg, pixels, options) };
+  } catch (error) {
+    return { error };
+  }
+}
+
+async function readPixels(file: Blob): Promise<PixelImage> {
+  const bitmap = await createImageBitmap(file);
+  try {
+    const { width, height } = bitmap;
+    const context = new OffscreenCanvas(width, height).getContext('2d');
+    if (!context) throw new Error('Failed to get 2D context');
+    context.drawImage(bitmap, 0, 0);
+    return context.getImageData(0, 0, width, height);
+  } finally {
+    bitmap.close();
+  }
+}

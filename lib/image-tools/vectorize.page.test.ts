@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { paintArea, paintPicture } from '@/lib/testing/test-images';
+import { vectorizeImageBlob, vectorizeImageData } from './vectorize';
+
+const load = async (address: string) => (await fetch(address)).blob();
+
+afterEach(() => vi.restoreAllMocks());
+
+test('a tracer that cannot be loaded is told, and the next call loads it anew, once for all who wait', async () => {
+  const image = await load(paintArea('red', 20, 10));
+  const request = vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('Offline'));
+  await expect(vectorizeImageBlob(image)).rejects.toThrow('Offline');
+  request.mockClear();
+  const pixels = { data: new Uint8ClampedArray(16).fill(255), width: 2, height: 2 };
+  const [{ svg, originalSize }, other] = await Promise.all([vectorizeImageBlob(image), vectorizeImageData(pixels)]);
+  expect(request).toHaveBeenCalledOnce();
+  expect(svg).toContain('fill="#FF0000"');
+  expect([originalSize, other.originalSize]).toEqual([
+    { width: 20, height: 10 },
+    { width: 2, height: 2 },
+  ]);
+});
+
+test('what is no picture fails with the words of the decoder, and a trace ends with its signal', async () => {
+  await expect(vectorizeImageBlob(new Blob(['?'], { type: 'image/png' }))).rejects.toThrow('could not be decoded');
+  const noise = paintPicture(1500, 1500, (context) => {
+    for (let at = 0; at < 40_000; at++) {
+      context.fillStyle = `hsl(${(at * 47) % 360} 80% ${(at * 13) % 100}%)`;
+      context.fillRect((at * 7919) % 1500, (at * 104_729) % 1500, 9, 9);
+    }
+  });
+  const controller = new AbortController();
+  const running = vectorizeImageBlob(await load(noise), {}, controller.signal);
+  setTimeout(() => controller.abort(new Error('Enough')), 50);
+  await expect(running).rejects.toThrow('Enough');
+  await expect(vectorizeImageBlob(await load(paintArea('blue')))).resolves.toHaveProperty('svg');
+});

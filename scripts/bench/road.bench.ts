@@ -1,0 +1,128 @@
+// What it costs a page to ask the service by the host's road: the same answers by `universalFetch` and by the page's own
+// `fetch`, in the built application.
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join, resolve } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
+import { build } from 'vite';
+import { WebSocket } from 'ws';
+import { type App, endApps, eventually, startApp } from '../../e2e/app';
+import startScreen from '../../e2e/screen';
+
+const SMALL = '{"credits":1250}';
+const LARGE = Buffer.alloc(20_000_000, 1);
+
+const LIMIT_MS = 180_000;
+
+interface Target {
+  readonly url: string;
+  readonly webSocketDebuggerUrl: string;
+}
+
+interface Times {
+  readonly road: number;
+  readonly own: number;
+}
+
+export async function run(): Promise<void> {
+  const endScreen = await startScreen();
+  let report = (_times: string) => {};
+  const server = createServer(async (request, response) => {
+    response.setHeader('Access-Control-Allow-Origin', '*'); // for the page's own requests
+    if (request.url === '/report') report(await text(request));
+    response.end(request.url?.endsWith('/large') ? LARGE : SMALL);
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  try {
+    const app = startApp({ env: { GLIMBRA_API_BASE_URL: origin } });
+    const reported = new Promise<string>((done) => {
+      report = done;
+    });
+    const script = `${await buildRoad()}; void (${measure})(road.universalFetch, ${JSON.stringify(origin)})`;
+    const disconnect = await runInPage(app, script);
+    const { small, large }: { small: Times; large: Times } = JSON.parse(
+      await Promise.race([reported, failAfter(LIMIT_MS)]),
+    );
+    disconnect();
+    console.log(`  small answer     ${small.road.toFixed(1)} ms, by fetch ${small.own.toFixed(1)} ms`);
+    console.log(`  difference       ${(small.road - small.own).toFixed(1)} ms (goal 3)`);
+    console.log(`  20 MB            ${large.road.toFixed(0)} ms, by fetch ${large.own.toFixed(0)} ms`);
+    console.log(`  ratio            ${(large.road / large.own).toFixed(1)} (goal 6)`);
+  } finally {
+    await endApps();
+    server.close();
+    await endScreen();
+  }
+}
+
+/**
+ * Runs a script in the application's page, freed from the rule that it may ask its own server alone. Without a driver,
+ * which would get a copy of all that the page receives. Gives what ends the connection, and with it that freedom.
+ */
+async function runInPage(app: App, script: string): Promise<() => void> {
+  const address = await eventually('the page has loaded', async () => {
+    const [port] = readFileSync(join(app.folder, 'engine/main/DevToolsActivePort'), 'utf8').split('\n');
+    const targets = (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as Target[];
+    return targets.find(({ url }) => url.endsWith('/index.html'))?.webSocketDebuggerUrl;
+  });
+  const socket = new WebSocket(address);
+  await once(socket, 'open');
+  const send = async (method: string, params: object = {}) => {
+    socket.send(JSON.stringify({ id: 1, method, params }));
+    const [answer] = await once(socket, 'message');
+    return JSON.parse(String(answer)).result?.result?.value as unknown;
+  };
+  await send('Page.setBypassCSP', { enabled: true });
+  await send('Page.reload');
+  const isReady = `'glimbra' in window && document.readyState === 'complete'`;
+  await eventually('the page has loaded anew', () => send('Runtime.evaluate', { expression: isReady }));
+  await send('Runtime.evaluate', { expression: script });
+  return () => socket.close();
+}
+
+/**
+ * Runs in the page. The two ways take turns, as the machine's other work comes and goes; the middle time counts. The
+ * page's own requests stay outside `/api`, where the host looks at each of them.
+ */
+const measure = `async (universalFetch, origin) => {
+  const time = async (ask, path) => {
+    const start = performance.now();
+    await (await ask(origin + path)).arrayBuffer();
+    return performance.now() - start;
+  };
+  const middle = (times) => times.sort((a, b) => a - b)[times.length >> 1];
+  const compare = async (path, count) => {
+    const [road, own] = [[], []];
+    for (let i = 0; i < count; i++) {
+      road.push(await time(universalFetch, path));
+      own.push(await time(fetch, path.replace('/api', '')));
+    }
+    return { road: middle(road), own: middle(own) };
+  };
+  await new Promise((done) => setTimeout(done, 2000));
+  const body = JSON.stringify({ small: await compare('/api/small', 300), large: await compare('/api/large', 15) });
+  await fetch(origin + '/report', { method: 'POST', body });
+}`;
+
+async function failAfter(milliseconds: number): Promise<never> {
+  await wait(milliseconds);
+  throw new Error('The page reports nothing.');
+}
+
+/** The pages' own module, under the name `road`. */
+async function buildRoad(): Promise<string> {
+  const entry = resolve(import.meta.dirname, '../../desktop/bridge/universal-fetch.page.ts');
+  const result = await build({
+    configFile: false,
+    logLevel: 'error',
+    resolve: { tsconfigPaths: true },
+    build: { write: false, lib: { entry, name: 'road', formats: ['iife'] } },
+  });
+  const [bundle] = [result].flat();
+  if (!bundle || !('output' in bundle)) throw new Error('The road was not built.');
+  return bundle.output[0].code;
+}
