@@ -2,17 +2,17 @@ import { Pencil, Save } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { UnsavedWorkDialog } from '@/components/frame';
-import { Button, useStableCallback } from '@/components/ui';
+import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { useUnsavedWork } from '@/stores/unsaved-work';
 import type { BasicEditDialogProps } from '../dialog-props';
 import { EditFrame, EditStage, EditTools } from '../EditFrame';
+import { useUndoKeys } from '../undo-keys';
 import { ActionSection } from './ActionSection';
 import { AdjustmentSection } from './AdjustmentSection';
 import { ImageEdit } from './image-edit';
 import { Picture } from './Picture';
 import { StageFoot } from './StageFoot';
-import { getUndoAction } from './undo-key';
 
 /** Edits an image on this device and saves the result as a new material. */
 export function BasicEditDialog({
@@ -81,20 +81,4 @@ function SaveButton({ edit, onClick }: SaveButtonProps) {
       {isSaving ? t.saving : t.saveAsNew}
     </Button>
   );
-}
-
-function useUndoKeys(edit: ImageEdit, isActive: boolean): void {
-  const press = useStableCallback((event: KeyboardEvent) => {
-    const action = getUndoAction(event);
-    if (!action) return;
-    event.preventDefault();
-    event.stopPropagation();
-    edit[action]();
-  });
-  useEffect(() => {
-    if (!isActive) return;
-    // Before any field sees the key.
-    window.addEventListener('keydown', press, { capture: true });
-    return () => window.removeEventListener('keydown', press, { capture: true });
-  }, [press, isActive]);
 }
