@@ -3,7 +3,8 @@
 
 export type PaymentEnvironment = 'TEST' | 'PRODUCTION';
 
-const settings: Readonly<Record<string, unknown>> = import.meta.env ?? {};
+// Only the pages' build has settings; the stand-in service reads this file, too.
+const settings = (import.meta as { env?: Readonly<Record<string, unknown>> }).env ?? {};
 const isProduction = settings.NEXT_PUBLIC_CREEM_ENV === 'production';
 
 const PACKAGES = ['CREDITS_50', 'CREDITS_100', 'CREDITS_200', 'CREDITS_400', 'CREDITS_600', 'CREDITS_1000'] as const;

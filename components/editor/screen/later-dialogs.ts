@@ -22,8 +22,8 @@ export interface UserSettingsDialogProps extends DialogState {
 }
 
 export interface CreditsDialogProps extends DialogState {
-  readonly openTopupOnOpen: boolean;
-  readonly onTopupAutoOpenHandled: () => void;
+  readonly openTopupOnOpen?: boolean;
+  readonly onTopupAutoOpenHandled?: () => void;
 }
 
 export interface MaterialsLibraryProps extends DialogState {
