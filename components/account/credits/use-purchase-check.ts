@@ -47,7 +47,6 @@ export function usePurchaseCheck(): PurchaseCheck {
     window.addEventListener('popstate', readAddress);
     return () => window.removeEventListener('popstate', readAddress);
   }, [check]);
-  useEffect(() => () => running.current?.abort(), []);
 
   return { isOpen, ...result, close: useCallback(() => setOpen(false), []) };
 }
