@@ -1,5 +1,6 @@
 // Brings pictures into strips and out again. Large ones take seconds: the page stays free between two strips.
 import { loadPicture } from '@/lib/utils/image/load-picture';
+import { makeRoom } from '@/lib/utils/make-room';
 import { applyBasicAdjustments, type BasicEditAdjustments, isAdjusted } from './adjustments';
 import { createStripImage, STRIP_ROWS, type StripImage } from './strip-image';
 
@@ -65,9 +66,4 @@ async function decode(file: Blob): Promise<DecodedPicture> {
   const scale = Math.max(1, VECTOR_SIDE / Math.max(source.naturalWidth, source.naturalHeight));
   const [width, height] = [source.naturalWidth, source.naturalHeight].map((side) => Math.round(side * scale));
   return { source, width: width || VECTOR_SIDE, height: height || VECTOR_SIDE, release: () => {} };
-}
-
-/** Lets the page answer its user. */
-async function makeRoom(): Promise<void> {
-  await globalThis.scheduler?.yield?.();
 }
