@@ -20,6 +20,8 @@ export interface AiQueueResponse {
   readonly creditsRemaining?: number;
   /** In credits. */
   readonly creditsReserved?: number;
+  /** The set that will hold the layers of a segmentation. */
+  readonly setId?: string;
   /** The job was queued before, with the same `requestId`, and is done. */
   readonly completed?: boolean;
 }
@@ -76,7 +78,7 @@ export async function queueAiJob(
 }
 
 function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueResponse {
-  const { jobId, predictionId, creditsRemaining, creditsReserved, completed } = data;
+  const { jobId, predictionId, creditsRemaining, creditsReserved, setId, completed } = data;
   // The tools for a single image name one prediction instead of a list.
   const ids = Array.isArray(data.predictionIds) ? data.predictionIds : [predictionId];
   const predictionIds = ids.filter((id) => typeof id === 'string' && id !== '');
@@ -86,6 +88,7 @@ function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueR
     predictionIds,
     ...(typeof creditsRemaining === 'number' && { creditsRemaining }),
     ...(typeof creditsReserved === 'number' && { creditsReserved }),
+    ...(typeof setId === 'string' && { setId }),
     ...(completed === true && { completed }),
   };
 }

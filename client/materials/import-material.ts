@@ -19,6 +19,8 @@ export interface RemoteMaterialImport {
   readonly remoteUrl: string;
   readonly fileName: string;
   readonly displayName?: string | null;
+  /** For an image without a display name; one that is here already keeps its own. */
+  readonly nameWhenNew?: string | null;
   readonly mimeType?: string | null;
   /** Milliseconds since 1970. */
   readonly createdAt?: number | null;
@@ -74,7 +76,7 @@ export function importFileToDesktopMaterial(
 export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialImport): Promise<DesktopMaterial | null> {
   const bridge = getDesktopBridge();
   if (!bridge) return null;
-  const { fileName, mimeType, ...described } = request;
+  const { fileName, mimeType, nameWhenNew, ...described } = request;
   const metadata = {
     ...described,
     expectedNamespace: request.expectedNamespace ?? toStorageNamespace((await bridge.app.getStatus()).auth),
@@ -91,7 +93,7 @@ export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialIm
     ...metadata,
     data: new Uint8Array(await blob.arrayBuffer()),
     mimeType: mimeType || blob.type || 'image/png',
-    displayName: request.displayName ?? null,
+    displayName: request.displayName || nameWhenNew || null,
     createdAt: request.createdAt ?? null,
     generationMeta: request.generationMeta ?? null,
   });

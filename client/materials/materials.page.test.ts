@@ -52,6 +52,8 @@ function installHost(answers: FakeAnswers = {}, userId: string | undefined = 'ad
   });
 }
 
+const countUploads = (host: FakeHost) => host.calls('api.request').filter(([{ method }]) => method === 'POST').length;
+
 function readForm(host: FakeHost) {
   const [[request] = []] = host.calls('api.request');
   const fields = request?.body.kind === 'formData' ? request.body.fields : [];
@@ -124,11 +126,11 @@ test('all who want a material in the cloud share one upload', async () => {
   const host = installHost();
   const [first, second] = await Promise.all([syncDesktopMaterialToCloud(ofAda), syncDesktopMaterialToCloud(ofAda)]);
   expect([first, second]).toMatchObject([{ remoteId: 'up_1' }, { remoteId: 'up_1' }]);
-  expect(host.calls('api.request')).toHaveLength(1);
+  expect(countUploads(host)).toBe(1);
   expect(host.calls('sync.importRemoteMaterial')).toMatchObject([[{ localMaterialId: 'mat_1' }]]);
   host.answer('materials.list', [{ ...ofAda, remoteId: 'up_2', remoteKind: 'ai', remoteUrl: '/x' }]);
   expect(await syncDesktopMaterialToCloud(ofAda)).toMatchObject({ remoteId: 'up_2' });
-  expect(host.calls('api.request')).toHaveLength(1);
+  expect(countUploads(host)).toBe(1);
 });
 
 test.each<[string, FakeAnswers, DesktopMaterial, string]>([
@@ -159,7 +161,7 @@ test('a failed upload is tried again after 30, 120 and 300 seconds, then left to
   host.answer('materials.list', [material]);
   expect(await syncDesktopMaterialToCloud(material)).toEqual(material);
   await syncDesktopMaterialToCloud(material);
-  const uploads = () => host.calls('api.request').length;
+  const uploads = () => countUploads(host);
   expect(uploads()).toBe(2);
   for (const [index, seconds] of [30, 120, 300].entries()) {
     await vi.advanceTimersByTimeAsync(seconds * 1000 - 1);
@@ -202,7 +204,8 @@ test('files are saved through the dialog of the host, if there is one', async ()
 
 test('several uses of a material shortly after each other are reported once', async () => {
   vi.useFakeTimers();
-  const request = vi.spyOn(window, 'fetch').mockResolvedValue(new Response());
+  const host = installHost();
+  const requests = () => host.calls('api.request').map(([{ method, url }]) => `${method} ${url}`);
   const updates = vi.fn();
   window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, updates);
   touchMaterialLastUsed('a b', 'uploaded');
@@ -211,12 +214,9 @@ test('several uses of a material shortly after each other are reported once', as
   touchMaterialLastUsed('ai_1', 'ai', { skipRefresh: true });
   touchMaterialLastUsed('local-1', 'ai');
   await vi.advanceTimersByTimeAsync(499);
-  expect(request).not.toHaveBeenCalled();
+  expect(requests()).toEqual([]);
   await vi.advanceTimersByTimeAsync(1);
-  expect(request.mock.calls).toEqual([
-    ['/api/upload/use?id=a%20b', { method: 'POST' }],
-    ['/api/ai/generate/use?id=ai_1', { method: 'POST' }],
-  ]);
+  expect(requests()).toEqual(['POST /api/upload/use?id=a%20b', 'POST /api/ai/generate/use?id=ai_1']);
   expect(updates).toHaveBeenCalledTimes(2);
   window.removeEventListener(RECENT_MATERIALS_UPDATE_EVENT, updates);
 });

@@ -6,7 +6,7 @@ import { toStorageNamespace } from '@/desktop/shared/status';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { fetchImage } from './fetch-image';
 import { findMaterial } from './find-material';
-import { uploadAndLink } from './upload-material';
+import { linkToEarlierUpload, uploadAndLink } from './upload-material';
 
 /** After the last one the next run of the cloud sync takes over. */
 export const MATERIAL_UPLOAD_RETRY_DELAYS_MS = [30_000, 120_000, 300_000] as const;
@@ -64,7 +64,9 @@ async function uploadMaterial(
 ): Promise<DesktopMaterial> {
   let linked: DesktopMaterial | null = null;
   try {
-    linked = await uploadAndLink(bridge, await readMaterial(material), describeUpload(material));
+    linked =
+      (await linkToEarlierUpload(bridge, material)) ??
+      (await uploadAndLink(bridge, await readMaterial(material), describeUpload(material)));
   } finally {
     if (!linked && scheduleRetry) scheduleMaterialUploadRetry(material);
   }

@@ -1,5 +1,8 @@
 /** Tells the cloud that a material was used. Materials of the host's store are touched through the bridge instead. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { captureAccount } from '../account/account-scope';
 import { triggerRecentMaterialsUpdate } from './material-events';
 
 const DELAY_MS = 500;
@@ -14,16 +17,22 @@ export interface TouchOptions {
 
 /** Several uses shortly after each other count once. */
 export function touchMaterialLastUsed(id: string, type: CloudMaterialKind, options: TouchOptions = {}): void {
+  const { expectedNamespace } = captureAccount();
   clearTimeout(pendingTouches.get(id));
-  pendingTouches.set(id, setTimeout(touch, DELAY_MS, id, type, options));
+  pendingTouches.set(id, setTimeout(touch, DELAY_MS, id, type, options, expectedNamespace));
 }
 
-async function touch(id: string, type: CloudMaterialKind, { skipRefresh = false }: TouchOptions): Promise<void> {
+async function touch(
+  id: string,
+  type: CloudMaterialKind,
+  { skipRefresh = false }: TouchOptions,
+  expectedNamespace: StorageNamespace,
+): Promise<void> {
   pendingTouches.delete(id);
   try {
     // Records of the page's own database begin with "local-". This build has no such database yet.
     if (!id.startsWith('local-')) {
-      await fetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'POST' });
+      await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'POST', expectedNamespace });
     }
     if (!skipRefresh) triggerRecentMaterialsUpdate();
   } catch (error) {

@@ -9,6 +9,7 @@ import type {
   MaterialKind,
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { isNamedByHand } from '@/lib/materials/image-name';
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
@@ -84,18 +85,23 @@ async function linkUploadedMaterial(
   upload: MaterialUpload,
   { kind, id, url, record }: CloudImage,
 ): Promise<DesktopMaterial> {
+  const { localMaterialId } = upload;
   const isAi = kind === 'ai';
   const prompt = readText(record.prompt);
   const description = upload.prompt || prompt || upload.displayName;
   const mimeType = upload.mimeType || (!isAi && readText(record.mimeType)) || blob.type || 'image/png';
-  return bridge.sync.importRemoteMaterial({
+  const linked = await bridge.sync.importRemoteMaterial({
     expectedNamespace: upload.expectedNamespace,
-    localMaterialId: upload.localMaterialId,
+    localMaterialId,
     data: new Uint8Array(await blob.arrayBuffer()),
     remoteId: id,
     remoteKind: kind,
     remoteUrl: url,
-    displayName: readText(record.displayName) || upload.displayName || (isAi && prompt) || null,
+    // The stored name may be newer than the one that was sent.
+    displayName:
+      localMaterialId && upload.displayName
+        ? null
+        : readText(record.displayName) || upload.displayName || (isAi && prompt) || null,
     originalName: upload.fileName,
     mimeType,
     createdAt: normalizeTimestampMs(record.createdAt),
@@ -103,6 +109,47 @@ async function linkUploadedMaterial(
     height: readNumber(record.height),
     generationMeta: isAi ? (upload.generationMeta ?? describeGeneration(description)) : null,
     details: { ...upload.details, ...(isAi && pickMaterialDetails(record)) },
+  });
+  if (localMaterialId && linked.displayName !== upload.displayName) await sendNameLater(bridge, linked);
+  return linked;
+}
+
+/** Gives a stored material the id of its bytes in the cloud, as an upload whose answer was lost has left them. */
+export async function linkToEarlierUpload(
+  bridge: DesktopBridge,
+  { id: localMaterialId, namespace: expectedNamespace, hash, kind }: DesktopMaterial,
+): Promise<DesktopMaterial | null> {
+  const response = await universalFetch(`/api/upload/by-hash?hash=${hash}`, { expectedNamespace });
+  if (response.status === 404) return null;
+  if (!response.ok) throw new Error(`Failed to upload Desktop material: HTTP ${response.status}`);
+  const answer: unknown = await response.json();
+  if (!isRecord(answer) || answer.found !== true || !isRecord(answer.image)) return null;
+  const { id: remoteId, imageUrl: remoteUrl } = answer.image;
+  if (typeof remoteId !== 'string' || typeof remoteUrl !== 'string') return null;
+  // The same picture a second time is an image of its own.
+  if (await bridge.sync.getMaterialByRemoteId(remoteId)) return null;
+  if (await bridge.sync.isRemoteDeleted('material-delete', remoteId)) return null;
+
+  const linked = await bridge.sync.importRemoteMaterial({
+    expectedNamespace,
+    localMaterialId,
+    data: new Uint8Array(), // the host has them
+    remoteId,
+    remoteKind: kind === 'ai' ? 'ai' : 'uploaded',
+    remoteUrl,
+  });
+  if (isNamedByHand(linked)) await sendNameLater(bridge, linked);
+  return linked;
+}
+
+/** Left to the next run of the cloud sync. Until then the cloud's name doesn't replace it. */
+async function sendNameLater(bridge: DesktopBridge, { id, namespace, displayName }: DesktopMaterial): Promise<void> {
+  if (!displayName) return;
+  await bridge.sync.recordJob({
+    kind: 'material-rename',
+    remoteId: id,
+    payload: { displayName },
+    expectedNamespace: namespace,
   });
 }
 

@@ -1,8 +1,14 @@
 /** Brings local materials and history into line with the user's cloud account, in both directions. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { errorMessage } from '@/desktop/shared/data';
 import { type DesktopStatus, toStorageNamespace } from '@/desktop/shared/status';
-import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import type { DesktopSyncProgress, SyncPhase } from '@/desktop/shared/sync';
+import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+import { replayNewEdits, retryFailedJobs } from './replay-jobs';
+import { syncHistory, syncLocalHistoryToCloud } from './sync-history';
+import { syncLocalMaterialsToCloud, syncMaterials } from './sync-materials';
+import { countCloudRecords } from './sync-passes';
 import { createSyncProgress, type DesktopSyncEvent, type SyncEligibility } from './sync-progress';
 import { SyncRun } from './sync-run';
 
@@ -10,6 +16,12 @@ export type { DesktopSyncEvent, SyncEligibility } from './sync-progress';
 
 /** The start of the application comes first. */
 const STARTUP_DELAY_MS = 1500;
+
+/** A run that ended in one of these goes on where it was. */
+const UNFINISHED: ReadonlySet<SyncPhase> = new Set(['checking', 'syncing', 'paused', 'error']);
+
+/** The cloud's images first: its exports show them. */
+const PASSES = [syncMaterials, syncLocalMaterialsToCloud, syncHistory, syncLocalHistoryToCloud];
 
 type Listener = (event: DesktopSyncEvent) => void;
 
@@ -89,8 +101,8 @@ export class DesktopCloudSyncManager {
 
   async #runFor(bridge: DesktopBridge, status: DesktopStatus): Promise<void> {
     const namespace = toStorageNamespace(status.auth);
-    const run = new SyncRun(bridge, namespace, (progress) =>
-      this.#report(bridge, { ...progress, expectedNamespace: namespace }),
+    const run = new SyncRun(bridge, namespace, (progress, type) =>
+      this.#report(bridge, { ...progress, expectedNamespace: namespace }, type),
     );
     const stopWatching = bridge.app.onStatusUpdated(({ auth }) => {
       if (toStorageNamespace(auth) === namespace) return;
@@ -109,9 +121,28 @@ export class DesktopCloudSyncManager {
     }
   }
 
-  /** This build only looks whether the account is still the same: nothing is sent or brought in yet. */
   async #sync(run: SyncRun): Promise<void> {
     await run.assertActive();
+    const stored = await this.getState();
+    const isNew = !UNFINISHED.has(stored.phase);
+    if (isNew) await run.bridge.sync.resetState();
+    let progress = isNew ? createSyncProgress('checking') : resume(stored);
+    try {
+      await run.save(progress);
+      progress = await countCloudRecords(run, progress);
+      await run.save(progress);
+      progress = { ...progress, phase: 'syncing' };
+      await run.save(progress);
+      progress = await retryFailedJobs(run, progress, !isNew);
+      for (const pass of PASSES) progress = await pass(run, progress);
+      await replayNewEdits(run);
+      await run.save({ ...progress, phase: 'complete', completedAt: Date.now() }, 'complete');
+    } catch (error) {
+      // The passes before this one count; it begins anew next time.
+      await run.save({ ...progress, phase: 'error', reason: errorMessage(error, 'Desktop sync failed') }, 'error');
+      return;
+    }
+    triggerRecentMaterialsUpdate();
   }
 
   #judge(status: DesktopStatus | undefined): SyncEligibility {
@@ -124,17 +155,26 @@ export class DesktopCloudSyncManager {
     bridge: DesktopBridge,
     progress: DesktopSyncProgress,
     type: DesktopSyncEvent['type'] = 'state',
-    error?: string,
   ): Promise<void> {
     const sent = { ...progress, updatedAt: Date.now() };
     const state = (await bridge.sync.setState(sent)) ?? sent;
-    this.#emit({ type, state, ...(error !== undefined && { error }) });
+    this.#emit({ type, state, ...(type === 'error' && { error: state.reason ?? '' }) });
   }
 
   #emit(event: DesktopSyncEvent): void {
     const eligibility = this.#lastEligibility;
     for (const listener of [...this.#listeners]) listener({ ...event, ...(eligibility && { eligibility }) });
   }
+}
+
+function resume(stored: DesktopSyncProgress): DesktopSyncProgress {
+  return {
+    ...stored,
+    phase: 'checking',
+    reason: null,
+    startedAt: stored.startedAt ?? Date.now(),
+    completedAt: null,
+  };
 }
 
 export const desktopCloudSyncManager = new DesktopCloudSyncManager();

@@ -3,16 +3,21 @@ import { type UniversalFetchOptions, universalFetch } from '@/desktop/bridge/uni
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { type StorageNamespace, toStorageNamespace } from '@/desktop/shared/status';
 import type { DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
+import type { DesktopSyncEvent } from './sync-progress';
+
+export type ReportProgress = (progress: DesktopSyncProgress, type?: DesktopSyncEvent['type']) => Promise<void>;
 
 export class SyncRun {
   readonly startedAt = Date.now();
+  /** Jobs that this run has tried in vain, with the time of that. */
+  readonly failedJobs = new Map<string, number>();
   readonly #controller = new AbortController();
 
   constructor(
     readonly bridge: DesktopBridge,
     readonly namespace: StorageNamespace,
     /** Stores a record and tells it to whoever listens. */
-    readonly report: (progress: DesktopSyncProgress) => Promise<void>,
+    readonly report: ReportProgress,
   ) {}
 
   get isStopped(): boolean {
@@ -37,13 +42,23 @@ export class SyncRun {
   }
 
   /** Stores how far the run has come, unless it was stopped. */
-  async save(progress: DesktopSyncProgress): Promise<void> {
+  async save(progress: DesktopSyncProgress, type?: DesktopSyncEvent['type']): Promise<void> {
     await this.assertActive();
-    await this.report(progress);
+    await this.report(progress, type);
   }
 
   fetch(path: string, options: UniversalFetchOptions = {}): Promise<Response> {
     return this.abandonable(universalFetch(path, { ...options, expectedNamespace: this.namespace }));
+  }
+
+  /** For lists: without one the whole run would end, so a broken connection gets a second chance. */
+  async read(path: string): Promise<Response> {
+    try {
+      return await this.fetch(path);
+    } catch {
+      await this.assertActive();
+      return this.fetch(path);
+    }
   }
 
   post(path: string, body: object): Promise<Response> {

@@ -1,30 +1,53 @@
 // Page code without a browser, but with a real host behind its bridge. Somebody is signed in at the stand-in service.
+import { readFileSync } from 'node:fs';
 import { vi } from 'vitest';
 import { createBridge } from '@/desktop/bridge/create-bridge.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { startTestHost } from '@/desktop/main/testing/test-host';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { FakeWindow } from '@/desktop/shell/testing/fake-shell';
 import type { Service } from '@/service';
 import { TestClient } from '@/service/testing/client';
 import { useSessionStore } from '@/stores/session';
 import { desktopStatusToSession } from '../account/desktop-session';
 
+export interface HostedPage {
+  readonly host: DesktopHost;
+  readonly bridge: DesktopBridge;
+  /** Page code works with this host from now on. */
+  enter(): void;
+}
+
 /** `endTestHosts` and `vi.unstubAllGlobals` end it. */
-export async function openHostedPage(service: Service, email = 'pro@glimbra.example'): Promise<DesktopHost> {
-  vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
-  const { host, shell, window } = await startTestHost();
-  await signIn(host, service, email);
-  stubPage();
-  const transport = connect(window(), (channel, message) =>
-    shell.messaging.call({ page: window().page, window: window() }, channel, message),
-  );
-  vi.stubGlobal('glimbra', createBridge(transport));
-  useSessionStore.getState().setSession(host.store && desktopStatusToSession(host.store.getStatus(null)));
+export async function openHostedPage(service: Service, email?: string): Promise<DesktopHost> {
+  const { host, enter } = await startHostedPage(service, email);
+  enter();
   return host;
 }
 
+/** One of several devices. Nobody is signed in there without an address. */
+export async function startHostedPage(
+  service: Service,
+  email: string | null = 'pro@glimbra.example',
+  folder?: string,
+): Promise<HostedPage> {
+  vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
+  const { host, shell, window } = await startTestHost({ folder });
+  if (email) await signIn(host, service, email);
+  const transport = connect(window(), (channel, message) =>
+    shell.messaging.call({ page: window().page, window: window() }, channel, message),
+  );
+  const bridge = createBridge(transport);
+  const enter = () => {
+    stubPage(host);
+    vi.stubGlobal('glimbra', bridge);
+    useSessionStore.getState().setSession(host.store && desktopStatusToSession(host.store.getStatus(null)));
+  };
+  return { host, bridge, enter };
+}
+
 /** As if it had been done before the start. */
-async function signIn({ store }: DesktopHost, { origin }: Service, email: string): Promise<void> {
+export async function signIn({ store }: DesktopHost, { origin }: Service, email: string): Promise<void> {
   const client = new TestClient(origin);
   const { body } = await client.signIn(email);
   const user = body.user as { readonly id: string; readonly name: string };
@@ -33,8 +56,10 @@ async function signIn({ store }: DesktopHost, { origin }: Service, email: string
   store?.setDeviceCredential({ deviceId: client.deviceId, credential: client.credential, expiresAt: null });
 }
 
+const globalFetch = globalThis.fetch;
+
 /** What the page's own modules expect of a browser. */
-function stubPage(): void {
+function stubPage({ store }: DesktopHost): void {
   const events = new EventTarget();
   const document = Object.assign(new EventTarget(), { visibilityState: 'visible' });
   vi.stubGlobal('window', globalThis);
@@ -43,6 +68,13 @@ function stubPage(): void {
   vi.stubGlobal('location', new URL('http://renderer.glimbra.localhost/desktop/'));
   vi.stubGlobal('addEventListener', events.addEventListener.bind(events));
   vi.stubGlobal('dispatchEvent', events.dispatchEvent.bind(events));
+  // The page's server gives it the images of the host.
+  vi.stubGlobal('fetch', async (input: string | URL | Request, options?: RequestInit) => {
+    const id = /^\/glimbra-local\/material\/(.+)/.exec(String(input))?.[1];
+    if (!id) return globalFetch(input, options);
+    const path = store?.getMaterialAssetPath(decodeURIComponent(id));
+    return path ? new Response(readFileSync(path)) : new Response(null, { status: 404 });
+  });
 }
 
 type Call = (channel: string, message: unknown) => Promise<unknown>;

@@ -1,4 +1,5 @@
 export { MaterialImage, type MaterialImageProps } from './MaterialImage';
 export { HistoryDialog, UnifiedMaterialPanel } from './on-demand';
+export { RenameMaterialDialog, type RenameMaterialDialogProps } from './RenameMaterialDialog';
 export type { UnifiedMaterialPanelProps } from './recent/UnifiedMaterialPanel';
 export { useDesktopDisplayImage } from './use-desktop-display-image';

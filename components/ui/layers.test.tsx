@@ -195,6 +195,25 @@ test('a dialog gives the focus back to what had it before the menu or dialog tha
   await expect.element(picture).toHaveFocus();
 });
 
+test('a dialog that is higher than the window keeps its cross in the corner', async () => {
+  await render(
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>Long</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <div style={{ height: 3000 }} />
+      </DialogContent>
+    </Dialog>,
+  );
+  const panel = page.getByRole('dialog').element();
+  const cross = page.getByText('Close').element();
+  const measure = () => cross.getBoundingClientRect().top - panel.getBoundingClientRect().top;
+  const before = measure();
+  panel.scrollTop = 500;
+  await expect.poll(() => panel.scrollTop).toBe(500);
+  await expect.poll(measure).toBe(before);
+});
+
 test('without its cross a dialog still closes on Escape, unless the caller says no', async () => {
   const show = (keep: boolean) => (
     <Dialog key={String(keep)} defaultOpen>

@@ -7,12 +7,13 @@ const THRESHOLD = 4;
 
 /**
  * Rows of a list that can be dragged, or moved with Alt and an arrow key. `onMove` is called with the new place each
- * time the dragged row passes over another one.
+ * time the dragged row passes over another one, `onDrop` when it is let go there.
  */
-export function useReorder(onMove: (id: string, to: number) => void) {
+export function useReorder(onMove: (id: string, to: number) => void, onDrop: () => void = () => {}) {
   const list = useRef<HTMLDivElement>(null);
   const follow = usePointerDrag();
   const move = useStableCallback(onMove);
+  const drop = useStableCallback(onDrop);
   const [dragged, setDragged] = useState<string | null>(null);
   const clickEndsDrag = useRef(false);
 
@@ -35,6 +36,7 @@ export function useReorder(onMove: (id: string, to: number) => void) {
     };
     follow(drag, () => {
       setDragged(null);
+      if (moving) drop();
       clickEndsDrag.current = moving;
       setTimeout(() => {
         clickEndsDrag.current = false;
@@ -47,6 +49,7 @@ export function useReorder(onMove: (id: string, to: number) => void) {
     if (!event.altKey || step === 0) return;
     event.preventDefault();
     move(id, index + step);
+    drop();
   });
 
   return { list, dragged, pressRow, pressKey, clickEndsDrag };

@@ -54,6 +54,12 @@ export interface DesktopMaterialSelection {
   readonly id?: string;
   /** At most so many, the newest. */
   readonly limit?: number;
+  /** So many of the newest are left out. */
+  readonly offset?: number;
+  /** Only those that belong in the cloud account and have no copy there yet. */
+  readonly onlyToUpload?: boolean;
+  /** Only the sheets of icon sets. */
+  readonly onlyIconSets?: boolean;
 }
 
 export interface DesktopMaterialBytesRequest {

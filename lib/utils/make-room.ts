@@ -1,4 +1,4 @@
-/** Between two pieces of long work: lets the page answer its user. */
+/** Lets the page answer its user in the middle of long work. */
 export async function makeRoom(): Promise<void> {
   await globalThis.scheduler?.yield?.();
 }

@@ -6,6 +6,7 @@ import { useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { getMaterialGridLayout, MATERIAL_GRID_GAP } from '../result-grid';
+import { useShownWidth } from './use-shown-width';
 
 export interface ResultsPaneProps {
   readonly results: AiResults;
@@ -19,11 +20,18 @@ export function ResultsPane({ onImageGenerated }: ResultsPaneProps) {
   const { generation } = useLanguage().t.ai;
   const cards = useGeneratorStore(({ results }) => results);
   const area = useRef<HTMLDivElement>(null);
-  const { width } = useClientSize(area);
-  const { columns, columnWidth } = getMaterialGridLayout(width - 32);
+  const { height } = useClientSize(area);
+  const { columns, columnWidth } = getMaterialGridLayout(useShownWidth(area) - 32);
   return (
     <div ref={area} className="min-h-0 flex-1 overflow-y-auto px-4 pb-3">
-      {cards.length === 0 && <EmptyState title={generation.readyToCreate} description={generation.selectStyle} />}
+      {cards.length === 0 && (
+        <EmptyState
+          title={generation.readyToCreate}
+          description={generation.selectStyle}
+          media={height < 200 ? null : undefined}
+          className="min-h-full"
+        />
+      )}
       <div
         className="grid justify-start"
         style={{ gridTemplateColumns: `repeat(${columns}, ${columnWidth}px)`, gap: MATERIAL_GRID_GAP }}

@@ -84,11 +84,17 @@ export function EditStage({ foot, children }: ColumnProps) {
   );
 }
 
+interface EditToolsProps extends ColumnProps {
+  /** Below what scrolls: sections that are always at hand. */
+  readonly lowerTools?: ReactNode;
+}
+
 /** The tools scroll; the main action below them stands. What is said about it belongs into the foot, above it. */
-export function EditTools({ foot, children }: ColumnProps) {
+export function EditTools({ lowerTools, foot, children }: EditToolsProps) {
   return (
     <div className="flex w-95 shrink-0 flex-col border-line border-l">
       <div className="min-h-0 flex-1 overflow-y-auto pt-1">{children}</div>
+      {lowerTools && <div className="shrink-0 border-line border-t pt-1">{lowerTools}</div>}
       {foot && (
         <div className="flex min-h-19 shrink-0 flex-col justify-center gap-2 border-line border-t p-4">{foot}</div>
       )}

@@ -117,6 +117,7 @@ test.each<[string, FakeAnswers, unknown]>([
 test('what was saved can be opened again; a missing record in the list of projects does not matter', async () => {
   const host = await installHost({ 'projects.save': fail });
   showOldWork();
+  editor().setError('Failed to save file');
   expect(await act('saveEditFile')).toEqual([]);
   const [[saved] = []] = host.calls('files.saveBinary');
   expect(saved?.suggestedName).toMatch(/^Old-\d{4}-\d\d-\d\d\.glimbra$/);
@@ -143,11 +144,13 @@ test.each<[string, FakeAnswers, string | null]>([
 test('the icon is saved as large as its source', async () => {
   const host = await installHost();
   showOldWork();
+  editor().setError('Failed to save file');
   editor().setUploadedImages([{ id: 'a', file: null, preview: paintArea('red', 300, 200), displayName: 'logo.png' }]);
   expect(await act('exportEditAsPng')).toEqual(['Image exported successfully']);
   const [[saved] = []] = host.calls('files.saveBinary');
   expect(saved?.suggestedName).toBe(`logo-edit-${new Date().toISOString().slice(0, 10)}.png`);
   expect(await readPixels(new Blob([new Uint8Array(saved?.data ?? [])]))).toMatchObject({ width: 300, height: 300 });
+  expect(editor().error).toBeNull();
   expect(editor().hasUnsavedChanges).toBe(true);
   host.answer('files.saveBinary', fail);
   await act('exportEditAsPng');

@@ -1,8 +1,8 @@
 /** Remembers an export, so that the user can come back to it: on this device, then in the cloud account. */
 
+import { describeCloudHistoryEntry, linkUploadedHistory } from '@/client/history/cloud-history-entry';
 import { canSyncToCloud } from '@/client/materials/cloud-access';
 import { type CloudImageIds, resolveCloudImageIds } from '@/client/materials/cloud-images';
-import { OPTION_VERSIONS } from '@/client/sync/option-versions';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
@@ -44,43 +44,22 @@ async function recordInCloud(
 }
 
 /** Sends the entry to the cloud and gives the local one its cloud id. */
-export async function saveCloudHistoryEntry(
+async function saveCloudHistoryEntry(
   bridge: DesktopBridge,
-  entry: Pick<DesktopHistoryEntry, 'id' | 'namespace'>,
+  entry: DesktopHistoryEntry,
   exportId: string,
-  { displayName, previewImage, snapshot, iconCount }: ExportRecord,
-  { sourceImageId, aiGeneratedImageId }: CloudImageIds,
+  record: ExportRecord,
+  imageIds: CloudImageIds,
 ): Promise<void> {
-  const { selectedPresets, selectedSizes, customSizes, processingOptions } = snapshot;
   const response = await universalFetch('/api/history', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({
-      exportId,
-      sourceImageId,
-      aiGeneratedImageId,
-      displayName,
-      previewImage,
-      presets: selectedPresets,
-      selectedSizes,
-      customSizes,
-      processingOptions,
-      iconCount,
-      ...OPTION_VERSIONS,
-    }),
+    body: JSON.stringify(describeCloudHistoryEntry({ ...record, exportId }, imageIds)),
     expectedNamespace: entry.namespace,
   });
   if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
   if (typeof generation.id !== 'string' || !generation.id) return;
-  await bridge.sync.createRemoteHistory({
-    expectedNamespace: entry.namespace,
-    localHistoryId: entry.id,
-    remoteId: generation.id,
-    exportId,
-    displayName,
-    previewImage,
-    snapshot,
-  });
+  await linkUploadedHistory(bridge, entry, { remoteId: generation.id, exportId });
 }

@@ -314,8 +314,8 @@ export class DesktopStore {
     return this.#parts.materials.list(namespace);
   }
 
-  selectMaterials({ id, limit }: DesktopMaterialSelection = {}, namespace = this.getActiveNamespace()) {
-    if (id === undefined) return this.#parts.materials.list(namespace, limit);
+  selectMaterials({ id, ...range }: DesktopMaterialSelection = {}, namespace = this.getActiveNamespace()) {
+    if (id === undefined) return this.#parts.materials.list(namespace, range);
     const material = this.getMaterialById(id, namespace);
     return material ? [material] : [];
   }

@@ -108,6 +108,8 @@ export class History {
     return (
       sql.findRemote.get(namespace, remoteId) ??
       (exportId ? sql.findExport.get(namespace, exportId) : undefined) ??
+      // An entry without an export id was sent under its own id.
+      (exportId ? sql.get.get(exportId, namespace) : undefined) ??
       (localHistoryId ? sql.get.get(localHistoryId, namespace) : undefined) ??
       sql.findSame.get({ namespace, snapshot: JSON.stringify(snapshot) })
     );

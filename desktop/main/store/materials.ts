@@ -1,5 +1,5 @@
 // The user's images: what pages and tools ask about them and change in them.
-import type { DesktopMaterial, GenerationMeta } from '@/desktop/shared/materials';
+import type { DesktopMaterial, DesktopMaterialSelection, GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { IconSetItemEdits } from '@/lib/icon-set/icon-set-spec';
 import { now } from '../storage-helpers';
@@ -36,10 +36,21 @@ export class Materials {
   }
 
   /** Turned into records one by one: twice as fast with a large library as holding all rows first. */
-  list(namespace: StorageNamespace, limit = Number.POSITIVE_INFINITY): DesktopMaterial[] {
+  list(
+    namespace: StorageNamespace,
+    {
+      limit = Number.POSITIVE_INFINITY,
+      offset = 0,
+      onlyToUpload = false,
+      onlyIconSets = false,
+    }: Omit<DesktopMaterialSelection, 'id'> = {},
+  ): DesktopMaterial[] {
     // SQLite takes whole numbers only, and any below 0 for no limit.
     const count = limit < Number.MAX_SAFE_INTEGER ? Math.max(0, Math.floor(limit)) : -1;
-    return Array.from(this.#sql().list.iterate(namespace, count), rowToMaterial);
+    const start = Math.max(0, Math.floor(offset) || 0);
+    const { list, listToUpload, listIconSets } = this.#sql();
+    const statement = onlyIconSets ? listIconSets : onlyToUpload ? listToUpload : list;
+    return Array.from(statement.iterate(namespace, count, start), rowToMaterial);
   }
 
   touch(id: string, namespace: StorageNamespace): DesktopMaterial | null {
@@ -101,13 +112,20 @@ function prepareStatements(db: Connection) {
   return {
     get: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE id = ? AND namespace = ?'),
     // A cloud copy that wasn't used since its download stands where its creation puts it.
-    list: db.prepare<[string, number], MaterialRow>(`
+    list: db.prepare<[string, number, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ?
       ORDER BY
         CASE WHEN remote_id IS NOT NULL AND last_used_at = synced_at THEN created_at
           ELSE coalesce(last_used_at, created_at) END DESC,
         coalesce(remote_id, id) DESC
-      LIMIT ?`),
+      LIMIT ? OFFSET ?`),
+    // By something that never changes: the list is read in parts.
+    listToUpload: db.prepare<[string, number, number], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export'
+      ORDER BY rowid DESC LIMIT ? OFFSET ?`),
+    listIconSets: db.prepare<[string, number, number], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ? AND generation_meta_json LIKE '%"iconSet"%'
+      ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`),
     touch: db.prepare<{ id: string; namespace: string; time: number }, MaterialRow>(`
       UPDATE materials SET last_used_at = @time, updated_at = @time
       WHERE id = @id AND namespace = @namespace RETURNING *`),

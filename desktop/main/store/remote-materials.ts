@@ -6,6 +6,7 @@ import type {
   GenerationMeta,
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { isNamedByHand } from '@/lib/materials/image-name';
 import { now } from '../storage-helpers';
 import { assertExpectedNamespace } from './account';
 import { guessMimeType } from './asset-files';
@@ -57,6 +58,11 @@ export class RemoteMaterials {
     return this.#imports.run(data, options, (material) => {
       const link = { namespace, remoteId, materialId: material.id, remoteKind, remoteUrl, displayName, time: now() };
       this.#sql().link.run(link);
+      // An image that was here before the cloud's copy came may have got a name here, which the cloud lacks.
+      if (material.displayName !== displayName && isNamedByHand(material)) {
+        const payload = { displayName: material.displayName };
+        this.#jobs.record({ kind: 'material-rename', remoteId: material.id, payload }, namespace);
+      }
       return this.updateMetadata(request, namespace) ?? material;
     });
   }

@@ -58,7 +58,9 @@ const FLAGS = [
   // A swipe doesn't leave the page. And pages open faster without background fetching: a new process that has it on
   // compiles their scripts each time, although the cache holds them compiled.
   '--disable-features=Translate,OverscrollHistoryNavigation,BackgroundResourceFetch',
-  '--force-dark-mode', // or the window flashes white before its first picture
+  // Or the window flashes white before its first picture: the first for the window, the second for the empty page in it.
+  '--force-dark-mode',
+  '--blink-settings=preferredColorScheme=0',
   '--enable-features=OverlayScrollbar', // it takes no room from what it scrolls
   '--disable-auto-reload', // a page that could not be loaded is the host's matter
   // A page works on while it is minimised or hidden.

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 /** The pages' ground. */
 const GROUND = '#0a0a0a';
 const NAME = 'Glimbra';
-const RULE = `* { background-color: ${GROUND}; background-image: none; }\n`;
+const RULE = `* { background-color: ${GROUND}; background-image: none; color: #ededed; }\n`;
 /** What programs search that have no list of their own. */
 const USUAL_DATA_FOLDERS = '/usr/local/share:/usr/share';
 

@@ -1,4 +1,5 @@
 // Project files come from other versions, other programs and people with an editor: what they hold is checked here.
+import type { ExportSelection } from '@/desktop/shared/editor-records';
 import { isRecord } from '@/lib/utils/records';
 import { isOutputPath } from '../preset-support/export-metadata';
 import type { PresetSize } from '../presets/types';
@@ -30,10 +31,18 @@ export function normalizeData(value: unknown): ProjectFileData {
   }
   return {
     processingOptions: normalizeProcessingOptions(isRecord(data.processingOptions) ? data.processingOptions : null),
+    ...normalizeExportSelection(data),
+    imageDataUrl: data.imageDataUrl,
+  };
+}
+
+export function normalizeExportSelection(
+  data: { readonly [Name in keyof ExportSelection]?: unknown },
+): ExportSelection {
+  return {
     selectedPresets: Array.isArray(data.selectedPresets) ? data.selectedPresets.filter(isText) : [],
     selectedSizes: keepLists(data.selectedSizes, isText),
     customSizes: keepLists(data.customSizes, isPresetSize),
-    imageDataUrl: data.imageDataUrl,
   };
 }
 

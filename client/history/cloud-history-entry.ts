@@ -1,0 +1,58 @@
+/** An export as the cloud account remembers it, and its link to the entry on this device. */
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import type { CloudImageIds } from '../materials/cloud-images';
+import { OPTION_VERSIONS } from '../sync/option-versions';
+
+export interface CloudHistoryUpload {
+  /** The same one again gives the entry that the cloud has already. */
+  readonly exportId: string;
+  readonly displayName: string;
+  /** A data URL. */
+  readonly previewImage: string | null;
+  readonly snapshot: DesktopEditorSnapshot;
+  readonly iconCount: number;
+}
+
+/** What the service is sent. */
+export function describeCloudHistoryEntry(
+  { exportId, displayName, previewImage, snapshot, iconCount }: CloudHistoryUpload,
+  { sourceImageId, aiGeneratedImageId }: CloudImageIds,
+): object {
+  const { selectedPresets, selectedSizes, customSizes, processingOptions } = snapshot;
+  return {
+    exportId,
+    sourceImageId,
+    aiGeneratedImageId,
+    displayName,
+    previewImage,
+    presets: selectedPresets,
+    selectedSizes,
+    customSizes,
+    processingOptions,
+    iconCount,
+    ...OPTION_VERSIONS,
+  };
+}
+
+/** Gives an uploaded entry its cloud id. A name that it got during the upload stays, and is sent next. */
+export async function linkUploadedHistory(
+  bridge: DesktopBridge,
+  { id, namespace, displayName, previewImage, snapshot }: DesktopHistoryEntry,
+  cloud: { readonly remoteId: string; readonly exportId: string; readonly createdAt?: number },
+): Promise<void> {
+  const linked = await bridge.sync.createRemoteHistory({
+    ...cloud,
+    expectedNamespace: namespace,
+    localHistoryId: id,
+    previewImage,
+    snapshot,
+  });
+  if (!linked.displayName || linked.displayName === displayName) return;
+  await bridge.sync.recordJob({
+    kind: 'history-rename',
+    remoteId: linked.id,
+    payload: { displayName: linked.displayName },
+    expectedNamespace: namespace,
+  });
+}

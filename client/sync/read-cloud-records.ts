@@ -1,0 +1,81 @@
+/** What the service's lists say about materials and exports, checked where it comes in. */
+
+import type { ExportSelection } from '@/desktop/shared/editor-records';
+import type { CloudMaterialKind, GenerationMeta, MaterialDetails } from '@/desktop/shared/materials';
+import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
+import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
+import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
+import { isRecord } from '@/lib/utils/records';
+import { normalizeTimestampMs, pickMaterialDetails } from '../materials/cloud-records';
+
+export interface CloudMaterialRecord {
+  readonly id: string;
+  readonly type: CloudMaterialKind;
+  readonly imageUrl: string;
+  readonly displayName: string | null;
+  readonly filename: string | null;
+  readonly prompt: string | null;
+  readonly mimeType: string | null;
+  readonly width: number | null;
+  readonly height: number | null;
+  readonly createdAt: number | null;
+  readonly lastUsedAt: number | null;
+  readonly generationMeta: GenerationMeta | null;
+  readonly details: MaterialDetails;
+}
+
+export interface CloudHistoryRecord extends ExportSelection {
+  readonly id: string;
+  readonly exportId: string | null;
+  readonly displayName: string | null;
+  readonly previewImage: string | null;
+  readonly createdAt: number | null;
+  readonly processingOptions: ProcessingOptions;
+  /** Older entries don't say which sizes were exported. */
+  readonly hasSizes: boolean;
+  readonly sourceImageId: string | null;
+  readonly aiGeneratedImageId: string | null;
+}
+
+/** Null when it can't be told which image it is. */
+export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
+  if (!isRecord(value)) return null;
+  const { id, type, imageUrl } = value;
+  if (!isText(id) || !isText(imageUrl) || (type !== 'ai' && type !== 'uploaded')) return null;
+  return {
+    id,
+    type,
+    imageUrl,
+    displayName: textOrNull(value.displayName),
+    filename: textOrNull(value.filename),
+    prompt: textOrNull(value.prompt),
+    mimeType: textOrNull(value.mimeType),
+    width: numberOrNull(value.width),
+    height: numberOrNull(value.height),
+    createdAt: normalizeTimestampMs(value.createdAt),
+    lastUsedAt: normalizeTimestampMs(value.lastUsedAt),
+    generationMeta: normalizeGenerationMeta(value.generationMeta),
+    details: pickMaterialDetails(value),
+  };
+}
+
+export function parseCloudHistoryEntry(value: unknown): CloudHistoryRecord | null {
+  if (!isRecord(value) || !isText(value.id)) return null;
+  const { processingOptions, presets, selectedSizes, customSizes } = value;
+  return {
+    id: value.id,
+    exportId: textOrNull(value.exportId),
+    displayName: textOrNull(value.displayName),
+    previewImage: textOrNull(value.previewImage),
+    createdAt: normalizeTimestampMs(value.createdAt),
+    processingOptions: normalizeProcessingOptions(isRecord(processingOptions) ? processingOptions : null),
+    ...normalizeExportSelection({ selectedPresets: presets, selectedSizes, customSizes }),
+    hasSizes: Boolean(selectedSizes || customSizes),
+    sourceImageId: textOrNull(value.sourceImageId),
+    aiGeneratedImageId: textOrNull(value.aiGeneratedImageId),
+  };
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+const textOrNull = (value: unknown) => (isText(value) ? value : null);
+const numberOrNull = (value: unknown) => (typeof value === 'number' ? value : null);

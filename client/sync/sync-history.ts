@@ -1,0 +1,124 @@
+/** Exports on their way between this device's history and that of the cloud account. */
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { isRecord } from '@/lib/utils/records';
+import { describeCloudHistoryEntry, linkUploadedHistory } from '../history/cloud-history-entry';
+import type { CloudImageIds } from '../materials/cloud-images';
+import { normalizeTimestampMs } from '../materials/cloud-records';
+import { findMaterial } from '../materials/find-material';
+import { syncDesktopMaterialToCloud } from '../materials/sync-material';
+import { type CloudHistoryRecord, parseCloudHistoryEntry } from './read-cloud-records';
+import { sendLocalItems, takeInCloudRecords } from './sync-passes';
+import type { SyncRun } from './sync-run';
+
+const LIST_LENGTH = 500;
+
+export function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
+  return takeInCloudRecords(run, progress, 'history', async (value) => {
+    const record = parseCloudHistoryEntry(value);
+    if (!record || (await run.bridge.sync.isRemoteDeleted('history-delete', record.id))) return 'skipped';
+    if (!record.sourceImageId && !record.aiGeneratedImageId) return 'skipped';
+    await importCloudHistoryEntry(run, record);
+    return 'synced';
+  });
+}
+
+export async function syncLocalHistoryToCloud(
+  run: SyncRun,
+  progress: DesktopSyncProgress,
+): Promise<DesktopSyncProgress> {
+  const ids = await listHistoryToUpload(run);
+  return sendLocalItems(run, progress, 'history', ids, (id) => createCloudHistoryEntry(run, id));
+}
+
+export async function importCloudHistoryEntry(run: SyncRun, record: CloudHistoryRecord): Promise<void> {
+  const material = await findHistoryMaterial(run, record);
+  if (!material) throw new Error('History source material has not synced yet');
+  await run.assertActive();
+  const { processingOptions, selectedPresets, selectedSizes, customSizes } = record;
+  await run.bridge.sync.createRemoteHistory({
+    expectedNamespace: run.namespace,
+    preserveExportSelections: !record.hasSizes,
+    remoteId: record.id,
+    exportId: record.exportId ?? record.id,
+    displayName: record.displayName ?? material.displayName,
+    previewImage: record.previewImage,
+    createdAt: record.createdAt,
+    snapshot: {
+      processingOptions,
+      selectedPresets,
+      selectedSizes,
+      customSizes,
+      currentSourceImageUrl: material.assetUrl,
+      currentSourceImageId: material.id,
+      currentAiImageId: record.aiGeneratedImageId === material.remoteId ? material.id : null,
+    },
+  });
+}
+
+async function findHistoryMaterial(
+  { bridge }: SyncRun,
+  { aiGeneratedImageId, sourceImageId }: CloudHistoryRecord,
+): Promise<DesktopMaterial | null> {
+  const find = async (id: string | null) => id && bridge.sync.getMaterialByRemoteId(id);
+  return (await find(aiGeneratedImageId)) || (await find(sourceImageId)) || null;
+}
+
+/** False when the entry may not leave this device, has no image there, or is gone. */
+export async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolean> {
+  await run.assertActive();
+  const entry = await run.bridge.history.restore(id);
+  if (entry?.remoteId) return true;
+  if (!entry || !isCloudSyncAllowed()) return false;
+  const imageIds = await syncSnapshotMaterialsForCloud(run, entry.snapshot);
+  if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) return false;
+
+  const exportId = entry.exportId ?? entry.id;
+  const displayName = entry.displayName ?? 'icon';
+  const response = await run.post(
+    '/api/history',
+    describeCloudHistoryEntry({ ...entry, exportId, displayName, iconCount: 0 }, imageIds),
+  );
+  if (!response.ok) throw new Error(`Failed to upload history: HTTP ${response.status}`);
+  const answer: unknown = await response.json();
+  const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
+  if (typeof generation.id !== 'string' || !generation.id) throw new Error('History response is missing its cloud ID');
+  await run.assertActive();
+  await linkUploadedHistory(run.bridge, entry, {
+    remoteId: generation.id,
+    exportId,
+    createdAt: normalizeTimestampMs(generation.createdAt) ?? entry.createdAt,
+  });
+  return true;
+}
+
+/** An entry names its images by their cloud ids: those that have none yet are sent first. */
+async function syncSnapshotMaterialsForCloud(run: SyncRun, snapshot: DesktopEditorSnapshot): Promise<CloudImageIds> {
+  const source = await upload(run, snapshot.currentSourceImageId);
+  const ai = await upload(run, snapshot.currentAiImageId);
+  const isAi = (material: DesktopMaterial | null) => material?.remoteKind === 'ai';
+  const made = [ai, source].find(isAi);
+  const uploaded = [source, ai].find((material) => material && !isAi(material));
+  return { sourceImageId: uploaded?.remoteId ?? null, aiGeneratedImageId: made?.remoteId ?? null };
+}
+
+/** Snapshots hold local or cloud ids. */
+async function upload(run: SyncRun, id: string | null): Promise<DesktopMaterial | null> {
+  if (!id) return null;
+  const material = (await findMaterial(id)) ?? (await run.bridge.sync.getMaterialByRemoteId(id));
+  if (!material) return null;
+  const synced = await run.abandonable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
+  return synced.remoteId ? synced : null;
+}
+
+async function listHistoryToUpload(run: SyncRun): Promise<string[]> {
+  const ids: string[] = [];
+  for (let offset = 0; ; offset += LIST_LENGTH) {
+    await run.assertActive();
+    const page = await run.bridge.history.list(LIST_LENGTH, offset);
+    ids.push(...page.filter(({ remoteId }) => !remoteId).map(({ id }) => id));
+    if (page.length < LIST_LENGTH) return ids;
+  }
+}
