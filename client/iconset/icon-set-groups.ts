@@ -5,6 +5,8 @@
 import { type IconSetGroup, normalizeIconSetGroups } from '@/lib/icon-set/groups';
 import { isRecord } from '@/lib/utils/records';
 
+export { type IconSetGroup, normalizeIconSetGroups } from '@/lib/icon-set/groups';
+
 /** Sent after each change, also of other panels: readers of the same key load anew. */
 export const ICONSET_GROUPS_EVENT = 'glimbra:iconset-groups';
 
