@@ -61,6 +61,7 @@ export class GenerationFollower {
       store().setResults((results) => results.filter(({ id }) => !skeletonIds.includes(id)));
       store().setError(describeQueueError(error, texts));
       if (!(error instanceof AiQueueRefusal)) this.#lookForLostJob(account);
+      else if (error.isBalanceTooLow) useCreditsStore.getState().fetchBalance(); // the shown one is out of date
     } finally {
       store().setIsGenerating(false);
       store().startCooldown();

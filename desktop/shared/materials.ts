@@ -58,6 +58,8 @@ export interface DesktopMaterialSelection {
   readonly offset?: number;
   /** Only those that belong in the cloud account and have no copy there yet. */
   readonly onlyToUpload?: boolean;
+  /** Only the sheets of icon sets. */
+  readonly onlyIconSets?: boolean;
 }
 
 export interface DesktopMaterialBytesRequest {

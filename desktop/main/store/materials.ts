@@ -38,13 +38,19 @@ export class Materials {
   /** Turned into records one by one: twice as fast with a large library as holding all rows first. */
   list(
     namespace: StorageNamespace,
-    { limit = Number.POSITIVE_INFINITY, offset = 0, onlyToUpload = false }: Omit<DesktopMaterialSelection, 'id'> = {},
+    {
+      limit = Number.POSITIVE_INFINITY,
+      offset = 0,
+      onlyToUpload = false,
+      onlyIconSets = false,
+    }: Omit<DesktopMaterialSelection, 'id'> = {},
   ): DesktopMaterial[] {
     // SQLite takes whole numbers only, and any below 0 for no limit.
     const count = limit < Number.MAX_SAFE_INTEGER ? Math.max(0, Math.floor(limit)) : -1;
     const start = Math.max(0, Math.floor(offset) || 0);
-    const { list, listToUpload } = this.#sql();
-    return Array.from((onlyToUpload ? listToUpload : list).iterate(namespace, count, start), rowToMaterial);
+    const { list, listToUpload, listIconSets } = this.#sql();
+    const statement = onlyIconSets ? listIconSets : onlyToUpload ? listToUpload : list;
+    return Array.from(statement.iterate(namespace, count, start), rowToMaterial);
   }
 
   touch(id: string, namespace: StorageNamespace): DesktopMaterial | null {
@@ -117,6 +123,9 @@ function prepareStatements(db: Connection) {
     listToUpload: db.prepare<[string, number, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export'
       ORDER BY rowid DESC LIMIT ? OFFSET ?`),
+    listIconSets: db.prepare<[string, number, number], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ? AND generation_meta_json LIKE '%"iconSet"%'
+      ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`),
     touch: db.prepare<{ id: string; namespace: string; time: number }, MaterialRow>(`
       UPDATE materials SET last_used_at = @time, updated_at = @time
       WHERE id = @id AND namespace = @namespace RETURNING *`),

@@ -74,16 +74,10 @@ interface SaveButtonProps {
 
 function SaveButton({ edit, onClick }: SaveButtonProps) {
   const t = useLanguage().t.basicEdit;
-  const { isLoading, mode, hasChanges, isSaving } = useStore(edit.store);
+  const canSave = useStore(edit.store, ({ isLoading, mode, hasChanges }) => !isLoading && !mode && hasChanges);
+  const isSaving = useStore(edit.store, (state) => state.isSaving);
   return (
-    <Button
-      variant="primary"
-      size="action"
-      icon={<Save />}
-      busy={isSaving}
-      disabled={isLoading || mode !== null || !hasChanges}
-      onClick={onClick}
-    >
+    <Button variant="primary" size="action" icon={<Save />} busy={isSaving} disabled={!canSave} onClick={onClick}>
       {isSaving ? t.saving : t.saveAsNew}
     </Button>
   );
