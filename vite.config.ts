@@ -44,6 +44,7 @@ export default defineConfig({
       'onnxruntime-web/jspi',
       'vtracer-wasm',
       '@jsquash/avif/decode',
+      '@jsquash/webp/decode',
       '@jsquash/avif/codec/enc/avif_enc.js',
       '@jsquash/avif/meta',
       'dompurify',
