@@ -39,7 +39,9 @@ export default defineConfig({
   server: { host: '127.0.0.1' },
   worker: { format: 'es', rolldownOptions: { output: { assetFileNames } } },
   // Found late, in the middle of their first use, they would reload the page.
-  optimizeDeps: { include: ['onnxruntime-web/jspi', 'vtracer-wasm', '@jsquash/avif/decode', 'dompurify'] },
+  optimizeDeps: {
+    include: ['onnxruntime-web/jspi', 'vtracer-wasm', '@jsquash/avif/decode', '@jsquash/webp/decode', 'dompurify'],
+  },
   builder: {},
   environments: {
     client: {
