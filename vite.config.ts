@@ -40,7 +40,18 @@ export default defineConfig({
   worker: { format: 'es', rolldownOptions: { output: { assetFileNames } } },
   // Found late, in the middle of their first use, they would reload the page.
   optimizeDeps: {
-    include: ['onnxruntime-web/jspi', 'vtracer-wasm', '@jsquash/avif/decode', '@jsquash/webp/decode', 'dompurify'],
+    include: [
+      'onnxruntime-web/jspi',
+      'vtracer-wasm',
+      '@jsquash/avif/decode',
+      '@jsquash/avif/codec/enc/avif_enc.js',
+      '@jsquash/avif/meta',
+      '@jsquash/webp/decode',
+      'dompurify',
+      'gifuct-js',
+      'svg2ttf',
+      'svgpath',
+    ],
   },
   builder: {},
   environments: {
