@@ -1,41 +1,38 @@
-/** What an image file really holds, whatever its name says. */
+/** What an image file really holds: addresses and names may say something else. */
+
 export type ImageFormat = 'png' | 'jpeg' | 'webp' | 'avif' | 'svg' | 'unknown';
 
-type Bytes = Uint8Array<ArrayBuffer>;
+const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
+const JPEG_START = [255, 216, 255];
+const AVIF_BRANDS: readonly string[] = ['avif', 'avis', 'mif1'];
+/** Enough for an XML declaration and a comment before the drawing. */
+const SVG_HEAD_LENGTH = 512;
 
-const PNG = [137, 80, 78, 71, 13, 10, 26, 10];
-const JPEG = [255, 216, 255];
-const AVIF_BRANDS: ReadonlySet<string> = new Set(['avif', 'avis', 'mif1']);
+const MIME_TYPES: Readonly<Record<ImageFormat, string>> = {
+  png: 'image/png',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  avif: 'image/avif',
+  svg: 'image/svg+xml',
+  unknown: 'application/octet-stream',
+};
 
-const startsWith = (bytes: Bytes, signature: readonly number[]) =>
-  bytes.length >= signature.length && signature.every((byte, at) => bytes[at] === byte);
-
-const readText = (bytes: Bytes, start: number, end: number) => new TextDecoder().decode(bytes.subarray(start, end));
-
-export function detectImageFormat(bytes: Bytes): ImageFormat {
-  if (startsWith(bytes, PNG)) return 'png';
-  if (startsWith(bytes, JPEG)) return 'jpeg';
-  if (bytes.length >= 12) {
-    const brand = readText(bytes, 8, 12);
-    if (readText(bytes, 0, 4) === 'RIFF' && brand === 'WEBP') return 'webp';
-    if (readText(bytes, 4, 8) === 'ftyp' && AVIF_BRANDS.has(brand)) return 'avif';
-  }
-  const text = readText(bytes, 0, 512).trimStart().toLowerCase();
-  return text.startsWith('<svg') || (text.startsWith('<?xml') && text.includes('<svg')) ? 'svg' : 'unknown';
+export function detectImageFormat(bytes: Uint8Array): ImageFormat {
+  if (startsWith(bytes, PNG_SIGNATURE)) return 'png';
+  if (startsWith(bytes, JPEG_START)) return 'jpeg';
+  if (readLetters(bytes, 0) === 'RIFF' && readLetters(bytes, 8) === 'WEBP') return 'webp';
+  if (readLetters(bytes, 4) === 'ftyp' && AVIF_BRANDS.includes(readLetters(bytes, 8))) return 'avif';
+  return isSvg(bytes) ? 'svg' : 'unknown';
 }
 
-export function isAnimatedWebp(bytes: Bytes): boolean {
-  return readText(bytes, 12, 16) === 'VP8X' && ((bytes[20] ?? 0) & 2) !== 0;
-}
+export const imageFormatMimeType = (format: ImageFormat): string => MIME_TYPES[format];
 
-export function imageFormatMimeType(format: ImageFormat): string {
-  if (format === 'unknown') return 'application/octet-stream';
-  return format === 'svg' ? 'image/svg+xml' : `image/${format}`;
-}
+const startsWith = (bytes: Uint8Array, start: readonly number[]) =>
+  bytes.length >= start.length && start.every((byte, index) => bytes[index] === byte);
 
-/** Of the saved file. WebP and AVIF are saved as PNG: few icon tools read them. Null for unknown formats. */
-export function imageFormatExtension(format: ImageFormat): 'png' | 'jpg' | 'svg' | null {
-  if (format === 'unknown') return null;
-  if (format === 'jpeg') return 'jpg';
-  return format === 'svg' ? 'svg' : 'png';
+const readLetters = (bytes: Uint8Array, from: number) => String.fromCharCode(...bytes.subarray(from, from + 4));
+
+function isSvg(bytes: Uint8Array): boolean {
+  const head = new TextDecoder().decode(bytes.subarray(0, SVG_HEAD_LENGTH)).trimStart().toLowerCase();
+  return head.startsWith('<svg') || (head.startsWith('<?xml') && head.includes('<svg'));
 }
