@@ -1,17 +1,12 @@
-import svgpath from 'svgpath';
-import { escapeMarkup } from '@/lib/utils/escape-markup';
-import { makeRoom } from '@/lib/utils/make-room';
 import type { IconSetCrop } from '../crops';
 import { iconWorkers } from '../worker';
-import type { IconFont } from '../worker/write-font';
+import type { Glyph, IconFont, Outline } from '../worker/write-font';
 import type { ExportFile } from '../worker/write-zip';
 import { readSvg } from './svg-document';
 
 /** As many as there are private code points. */
 const ICONS_PER_FONT = 6400;
 const FIRST_CODE_POINT = 0xe000;
-const EM = 1024;
-const ASCENT = 896;
 
 /** Where an icon is found: the place in the set says it, so it stays the same in each export. */
 export function findGlyph(index: number) {
@@ -47,37 +42,21 @@ export async function makeFontFiles(crops: readonly IconSetCrop[], signal?: Abor
 
 /** One font of the icons' outlines. */
 export async function buildIconSetFont(crops: readonly IconSetCrop[], signal?: AbortSignal): Promise<IconFont> {
-  const glyphs: string[] = [];
-  for (const crop of crops) {
-    const code = Number.parseInt(findGlyph(crop.index).codePoint, 16);
-    const outline = escapeMarkup(drawGlyph(crop));
-    glyphs.push(`<glyph glyph-name="${crop.fileName}" unicode="&#${code};" horiz-adv-x="${EM}" d="${outline}"/>`);
-    await makeRoom();
+  const glyphs: Glyph[] = [];
+  for (const { svg, name, fileName, size, index } of crops) {
+    if (!svg) throw new Error('Vectorize icons before creating a font');
+    const codePoint = Number.parseInt(findGlyph(index).codePoint, 16);
+    glyphs.push({ name, fileName, codePoint, size, outlines: listOutlines(readSvg(svg)) });
   }
-  const svgFont = `<svg xmlns="http://www.w3.org/2000/svg"><defs><font id="glimbra-icons" horiz-adv-x="${EM}">
-<font-face font-family="Glimbra Icons" units-per-em="${EM}" ascent="${ASCENT}" descent="${ASCENT - EM}"/>
-<missing-glyph horiz-adv-x="${EM}"/>
-${glyphs.join('\n')}
-</font></defs></svg>`;
-  return iconWorkers.run({ task: 'font', svgFont }, signal);
+  return iconWorkers.run({ task: 'font', glyphs }, signal);
 }
 
-/** The icon's square fills the em square, in which up is up. */
-function drawGlyph({ svg, size, name }: IconSetCrop): string {
-  if (!svg) throw new Error('Vectorize icons before creating a font');
-  const root = readSvg(svg);
-  const outlines = Array.from(root.querySelectorAll('path'), (path) => {
-    let outline = svgpath(path.getAttribute('d') ?? '');
+function listOutlines(root: Element): Outline[] {
+  return Array.from(root.querySelectorAll('path'), (path) => {
+    const transforms: string[] = [];
     for (let element: Element | null = path; element && element !== root; element = element.parentElement) {
-      outline = outline.transform(element.getAttribute('transform') ?? '');
+      transforms.push(element.getAttribute('transform') ?? '');
     }
-    return outline
-      .scale(EM / size, -EM / size)
-      .translate(0, ASCENT)
-      .round(2)
-      .toString();
+    return { path: path.getAttribute('d') ?? '', transforms };
   });
-  const glyph = outlines.filter(Boolean).join(' ');
-  if (!glyph) throw new Error(`Empty glyph: ${name}`);
-  return glyph;
 }

@@ -37,15 +37,22 @@ export async function flattenToBlack(picture: Blob, side: number): Promise<Blob>
 }
 
 async function encodeAvif({ data, width, height }: ImageData): Promise<Blob> {
+  avif ??= loadAvifEncoder();
+  const { encoder, settings } = await avif;
+  const file = encoder.encode(new Uint8Array(data.buffer), width, height, settings);
+  if (!file) throw new Error('AVIF encoding failed');
+  return new Blob([new Uint8Array(file)], { type: 'image/avif' });
+}
+
+let avif: ReturnType<typeof loadAvifEncoder> | undefined;
+
+async function loadAvifEncoder() {
   const [{ default: createEncoder }, { defaultOptions }] = await Promise.all([
     // The package's own entry brings threads, which pages don't have.
     import('@jsquash/avif/codec/enc/avif_enc.js'),
     import('@jsquash/avif/meta'),
   ]);
-  const encoder = await createEncoder({ noInitialRun: true });
   // Colours in full resolution: else the edges of flat shapes smear.
-  const options = { ...defaultOptions, quality: 90, subsample: 3 };
-  const file = encoder.encode(new Uint8Array(data.buffer), width, height, options);
-  if (!file) throw new Error('AVIF encoding failed');
-  return new Blob([new Uint8Array(file)], { type: 'image/avif' });
+  const settings = { ...defaultOptions, quality: 90, subsample: 3 };
+  return { encoder: await createEncoder({ noInitialRun: true }), settings };
 }

@@ -5,6 +5,7 @@ import type { IconSetSpec } from '../icon-set-spec';
 import { cutSheet } from './cut-sheet';
 import { type AnimatedFormat, encodeAnimation, encodeStill, flattenToBlack, type StillFormat } from './encode';
 import { drawSpritePage, type SpriteGrid } from './sprite-page';
+import type { Glyph } from './write-font';
 import { type ExportFile, writeZip } from './write-zip';
 
 export type IconTask =
@@ -23,7 +24,7 @@ export type IconTask =
     }
   | { readonly task: 'flatten'; readonly picture: Blob; readonly side: number }
   | { readonly task: 'sprite'; readonly icons: readonly Blob[]; readonly grid: SpriteGrid }
-  | { readonly task: 'font'; readonly svgFont: string }
+  | { readonly task: 'font'; readonly glyphs: readonly Glyph[] }
   | { readonly task: 'zip'; readonly files: readonly ExportFile[] };
 
 self.onmessage = async ({ data }: MessageEvent<IconTask>) => {
@@ -47,7 +48,7 @@ async function run(request: IconTask): Promise<unknown> {
     case 'sprite':
       return drawSpritePage(request.icons, request.grid);
     case 'font':
-      return (await import('./write-font')).writeIconFont(request.svgFont);
+      return (await import('./write-font')).writeIconFont(request.glyphs);
     case 'zip':
       return writeZip(request.files);
   }

@@ -1,18 +1,61 @@
 import { zlibSync } from 'fflate';
 import svg2ttf from 'svg2ttf';
+import svgpath from 'svgpath';
 import { SERVICE_ORIGIN } from '@/config/deployment';
+import { escapeMarkup } from '@/lib/utils/escape-markup';
 
 export interface IconFont {
   readonly ttf: Uint8Array<ArrayBuffer>;
   readonly woff: Uint8Array<ArrayBuffer>;
 }
 
-/** The font of an SVG font document, in both formats. */
-export function writeIconFont(svgFont: string): IconFont {
+export interface Outline {
+  readonly path: string;
+  /** Of the path and of all around it, from the inside out. */
+  readonly transforms: readonly string[];
+}
+
+export interface Glyph {
+  readonly name: string;
+  readonly fileName: string;
+  readonly codePoint: number;
+  /** Side of the square in which the outlines lie. */
+  readonly size: number;
+  readonly outlines: readonly Outline[];
+}
+
+const EM = 1024;
+const ASCENT = 896;
+
+export function writeIconFont(glyphs: readonly Glyph[]): IconFont {
+  const elements = glyphs.map(
+    (glyph) =>
+      `<glyph glyph-name="${glyph.fileName}" unicode="&#${glyph.codePoint};" horiz-adv-x="${EM}" d="${drawGlyph(glyph)}"/>`,
+  );
+  const svgFont = `<svg xmlns="http://www.w3.org/2000/svg"><defs><font id="glimbra-icons" horiz-adv-x="${EM}">
+<font-face font-family="Glimbra Icons" units-per-em="${EM}" ascent="${ASCENT}" descent="${ASCENT - EM}"/>
+<missing-glyph horiz-adv-x="${EM}"/>
+${elements.join('\n')}
+</font></defs></svg>`;
   // Without the date, equal icons give equal files.
   const { buffer } = svg2ttf(svgFont, { ts: 0, description: 'Icons made with Glimbra', url: SERVICE_ORIGIN });
   const ttf = new Uint8Array(buffer);
   return { ttf, woff: wrapAsWoff(ttf) };
+}
+
+/** The icon's square fills the em square, in which up is up. */
+function drawGlyph({ outlines, size, name }: Glyph): string {
+  const paths = outlines.map(({ path, transforms }) =>
+    transforms
+      .reduce((outline, transform) => outline.transform(transform), svgpath(path))
+      .scale(EM / size, -EM / size)
+      .translate(0, ASCENT)
+      .round(2)
+      .toString(),
+  );
+  const glyph = paths.filter(Boolean).join(' ');
+  if (!glyph) throw new Error(`Empty glyph: ${name}`);
+  return escapeMarkup(glyph);
 }
 
 const align = (length: number) => (length + 3) & ~3;
