@@ -46,6 +46,7 @@ export default defineConfig({
       '@jsquash/avif/decode',
       '@jsquash/avif/codec/enc/avif_enc.js',
       '@jsquash/avif/meta',
+      '@jsquash/webp/decode',
       'dompurify',
       'gifuct-js',
       'svg2ttf',

@@ -40,7 +40,7 @@ export function SegmentButton({
         <Button
           variant={isBroke ? 'secondary' : 'tonal'}
           size={size}
-          className="w-full"
+          className="w-full [&>span:last-child]:absolute [&>span:last-child]:right-3"
           icon={isBroke ? <Wallet /> : icon}
           price={isBroke || busy ? undefined : formatCreditUnits(cost)}
           busy={busy}
