@@ -60,6 +60,8 @@ export interface DesktopMaterialSelection {
   readonly onlyToUpload?: boolean;
   /** Only the sheets of icon sets. */
   readonly onlyIconSets?: boolean;
+  /** Only what an AI made. */
+  readonly onlyAi?: boolean;
 }
 
 export interface DesktopMaterialBytesRequest {

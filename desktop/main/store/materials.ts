@@ -43,13 +43,14 @@ export class Materials {
       offset = 0,
       onlyToUpload = false,
       onlyIconSets = false,
+      onlyAi = false,
     }: Omit<DesktopMaterialSelection, 'id'> = {},
   ): DesktopMaterial[] {
     // SQLite takes whole numbers only, and any below 0 for no limit.
     const count = limit < Number.MAX_SAFE_INTEGER ? Math.max(0, Math.floor(limit)) : -1;
     const start = Math.max(0, Math.floor(offset) || 0);
-    const { list, listToUpload, listIconSets } = this.#sql();
-    const statement = onlyIconSets ? listIconSets : onlyToUpload ? listToUpload : list;
+    const { list, listToUpload, listIconSets, listAi } = this.#sql();
+    const statement = onlyIconSets ? listIconSets : onlyToUpload ? listToUpload : onlyAi ? listAi : list;
     return Array.from(statement.iterate(namespace, count, start), rowToMaterial);
   }
 
@@ -108,17 +109,22 @@ export class Materials {
   }
 }
 
+/** A cloud copy that wasn't used since its download stands where its creation puts it. */
+const BY_LAST_USE = `
+  ORDER BY
+    CASE WHEN remote_id IS NOT NULL AND last_used_at = synced_at THEN created_at
+      ELSE coalesce(last_used_at, created_at) END DESC,
+    coalesce(remote_id, id) DESC`;
+
 function prepareStatements(db: Connection) {
   return {
     get: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE id = ? AND namespace = ?'),
-    // A cloud copy that wasn't used since its download stands where its creation puts it.
-    list: db.prepare<[string, number, number], MaterialRow>(`
-      SELECT * FROM materials WHERE namespace = ?
-      ORDER BY
-        CASE WHEN remote_id IS NOT NULL AND last_used_at = synced_at THEN created_at
-          ELSE coalesce(last_used_at, created_at) END DESC,
-        coalesce(remote_id, id) DESC
-      LIMIT ? OFFSET ?`),
+    list: db.prepare<[string, number, number], MaterialRow>(
+      `SELECT * FROM materials WHERE namespace = ? ${BY_LAST_USE} LIMIT ? OFFSET ?`,
+    ),
+    listAi: db.prepare<[string, number, number], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ? AND (kind = 'ai' OR remote_kind = 'ai')
+      ${BY_LAST_USE} LIMIT ? OFFSET ?`),
     // By something that never changes: the list is read in parts.
     listToUpload: db.prepare<[string, number, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export'

@@ -1,6 +1,6 @@
 import { Save } from 'lucide-react';
 import { useStore } from 'zustand';
-import { Button, Notice, Section, useReorder } from '@/components/ui';
+import { Button, Notice, Section, useReorder, useSlidingRows } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { EditTools } from '../EditFrame';
 import type { SegmentToolsProps } from './ConfigTools';
@@ -72,6 +72,7 @@ function LayerList({ segmentation }: { readonly segmentation: Segmentation }) {
     segmentation.moveLayer,
     segmentation.commitLayers,
   );
+  useSlidingRows(list);
   return (
     <div ref={list} className="flex flex-col gap-1.5">
       {layers

@@ -37,7 +37,7 @@ export function SegmentLayerRow({
           </div>
         </>
       }
-      title={label || `Layer ${layerIdx + 1}`}
+      title={label || `${t.layer} ${layerIdx + 1}`}
       titleClassName={cn(isDeleted && 'text-fg-muted line-through')}
       selected={isSelected && !isDeleted}
       onSelect={onSelect}
