@@ -11,6 +11,7 @@ export {
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
-export { InvitationDialog, SignOutConfirmDialog } from './on-demand';
+export { InvitationDialog, SignOutConfirmDialog, UserSettingsDialog } from './on-demand';
+export type { UserSettingsDialogProps } from './settings/UserSettingsDialog';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

@@ -4,3 +4,5 @@ import { onDemand } from '@/components/ui';
 export const SignOutConfirmDialog = onDemand(async () => (await import('./SignOutConfirmDialog')).SignOutConfirmDialog);
 
 export const InvitationDialog = onDemand(async () => (await import('./invitation/InvitationDialog')).InvitationDialog);
+
+export const UserSettingsDialog = onDemand(async () => (await import('./settings/UserSettingsDialog')).UserSettingsDialog);

@@ -14,13 +14,6 @@ interface DialogState {
   readonly onOpenChange: (open: boolean) => void;
 }
 
-export interface UserSettingsDialogProps extends DialogState {
-  readonly currentName: string;
-  /** Rejects with what the user is told. */
-  readonly onUpdateName: (name: string) => Promise<void>;
-  readonly onRestartTutorial?: () => void;
-}
-
 export interface CreditsDialogProps extends DialogState {
   readonly openTopupOnOpen: boolean;
   readonly onTopupAutoOpenHandled: () => void;
@@ -40,7 +33,6 @@ export interface MaterialsLibraryProps extends DialogState {
 
 type Later<Props> = ComponentType<Props> | null;
 
-export const UserSettingsDialog: Later<UserSettingsDialogProps> = null;
 export const CreditsDialog: Later<CreditsDialogProps> = null;
 export const InvitationDialog: Later<DialogState> = InvitationCodes;
 export const MaterialsLibrary: Later<MaterialsLibraryProps> = null;
