@@ -38,13 +38,20 @@ export class Materials {
   /** Turned into records one by one: twice as fast with a large library as holding all rows first. */
   list(
     namespace: StorageNamespace,
-    { limit = Number.POSITIVE_INFINITY, offset = 0, onlyToUpload = false }: Omit<DesktopMaterialSelection, 'id'> = {},
+    selection: Omit<DesktopMaterialSelection, 'id'> = {},
   ): DesktopMaterial[] {
+    const { limit = Number.POSITIVE_INFINITY, offset = 0 } = selection;
     // SQLite takes whole numbers only, and any below 0 for no limit.
     const count = limit < Number.MAX_SAFE_INTEGER ? Math.max(0, Math.floor(limit)) : -1;
     const start = Math.max(0, Math.floor(offset) || 0);
-    const { list, listToUpload } = this.#sql();
-    return Array.from((onlyToUpload ? listToUpload : list).iterate(namespace, count, start), rowToMaterial);
+    return Array.from(this.#chooseList(selection).iterate(namespace, count, start), rowToMaterial);
+  }
+
+  #chooseList({ onlyToUpload, sortOrder }: DesktopMaterialSelection) {
+    const { list, listToUpload, listNewest, listOldest } = this.#sql();
+    if (onlyToUpload) return listToUpload;
+    if (!sortOrder) return list;
+    return sortOrder === 'asc' ? listOldest : listNewest;
   }
 
   touch(id: string, namespace: StorageNamespace): DesktopMaterial | null {
@@ -117,6 +124,12 @@ function prepareStatements(db: Connection) {
     listToUpload: db.prepare<[string, number, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export'
       ORDER BY rowid DESC LIMIT ? OFFSET ?`),
+    listNewest: db.prepare<[string, number, number], MaterialRow>(
+      'SELECT * FROM materials WHERE namespace = ? ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?',
+    ),
+    listOldest: db.prepare<[string, number, number], MaterialRow>(
+      'SELECT * FROM materials WHERE namespace = ? ORDER BY created_at, rowid LIMIT ? OFFSET ?',
+    ),
     touch: db.prepare<{ id: string; namespace: string; time: number }, MaterialRow>(`
       UPDATE materials SET last_used_at = @time, updated_at = @time
       WHERE id = @id AND namespace = @namespace RETURNING *`),
