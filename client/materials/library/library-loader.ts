@@ -78,12 +78,9 @@ export class LibraryLoader {
     this.#publish();
 
     const pages = await cloud;
+    if (pages && !signal.aborted) await this.#takeFirstPages(pages);
     if (signal.aborted) return;
-    if (pages) {
-      await this.#takeFirstPages(pages);
-      if (signal.aborted) return;
-    }
-    this.#publish(true);
+    if (this.#hasCloud) this.#publish(true);
     store().setLoadError(!hasLocal && !pages && store().allMaterials.length === 0);
     store().setInitialLoading(false);
     this.#loadMore();

@@ -41,7 +41,7 @@ function Tab({ tab, children }: { readonly tab: MaterialsTab; readonly children:
     <TabsTrigger value={tab}>
       {children}
       {/* Wide enough for most libraries: the tabs stay where they are when the count comes. */}
-      <span className="min-w-6 text-left font-normal text-fg-muted text-meta tabular-nums">
+      <span className="min-w-4 text-left font-normal text-fg-muted text-meta tabular-nums">
         {count > 0 && count.toLocaleString('en-US')}
       </span>
     </TabsTrigger>

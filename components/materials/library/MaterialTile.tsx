@@ -45,7 +45,10 @@ export const MaterialTile = memo(function MaterialTile({ x, y, width, height, ..
   if (!tile.isHurrying && !isWanted) setIsWanted(true);
   const Content = tile.mode === 'grid' ? GridCard : ListRow;
   return (
-    <div className="absolute top-0 left-0" style={{ transform: `translate(${x}px, ${y}px)`, width, height }}>
+    <div
+      className="absolute top-0 left-0 transition-none"
+      style={{ transform: `translate(${x}px, ${y}px)`, width, height }}
+    >
       <Content {...tile} isWanted={isWanted} />
     </div>
   );

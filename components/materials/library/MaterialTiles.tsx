@@ -30,7 +30,7 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
   const box = useRef<HTMLDivElement>(null);
   const tiles = useTiles(box, mode, items.length);
   const { layout, start, end } = tiles;
-  useKeptPlace(box, listKey, items, tiles);
+  useKeptPlace(box, { listKey, items, layout });
   const { tabStop, focusTile, onKeyDown } = useArrowKeys(box, items, tiles);
 
   const onPress = useStableCallback(props.onPress);
@@ -42,7 +42,8 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
   const isReady = end > 0;
   const takeFocus = useStableCallback(() => props.takesFocus && focusTile(0));
   useEffect(() => {
-    if (isReady) takeFocus();
+    // Not in the middle of drawing.
+    if (isReady) queueMicrotask(takeFocus);
   }, [isReady, takeFocus]);
 
   const places = useMemo(() => new Map([...(selectedIds ?? [])].map((id, index) => [id, index + 1])), [selectedIds]);
@@ -58,8 +59,14 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
   else if (tabStop >= end && tabStop < items.length) drawn.push(tabStop);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrows lead from button to button
-    <div ref={box} onScroll={tiles.onScroll} onKeyDown={onKeyDown} className="scroll-knob -mt-1 h-full pt-1 pr-2 pl-6">
-      <div className="relative" style={{ height: tiles.fullHeight }}>
+    <div
+      ref={box}
+      onScroll={tiles.onScroll}
+      onKeyDown={onKeyDown}
+      className="scroll-knob [overflow-anchor:none] -mt-1 h-[calc(100%+4px)] pt-1 pr-2 pl-6"
+    >
+      {/* With reduced motion every element has a transition of a moment, and for a frame the old height would hold. */}
+      <div className="relative transition-none" style={{ height: tiles.fullHeight }}>
         {drawn.map((index) => {
           const item = items[index];
           if (!item) return null;

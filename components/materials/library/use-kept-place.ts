@@ -1,36 +1,40 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
-import { getPlace, type Tiles } from './use-tiles';
+import { getPlace, type TileLayout } from './use-tiles';
 
 /** The same for a cloud image and its copy on this device. */
 export const getItemKey = ({ id, desktopRemoteId }: LibraryMaterialItem): string => desktopRemoteId || id;
 
-/** Images that come and go elsewhere in the list don't move those in view. Another list begins at its top. */
-export function useKeptPlace(
-  box: RefObject<HTMLElement | null>,
-  listKey: string,
-  items: readonly LibraryMaterialItem[],
-  { layout, firstVisible }: Tiles,
-): void {
-  const kept = useRef<{ readonly listKey: string; readonly itemKey: string; readonly offset: number } | null>(null);
-  const { columns, pitch } = layout;
+interface ShownList {
+  /** Another one means another list, which begins at its top. */
+  readonly listKey: string;
+  readonly items: readonly LibraryMaterialItem[];
+  readonly layout: TileLayout;
+}
 
+/** Images that come and go elsewhere in the list don't move those in view. */
+export function useKeptPlace(box: RefObject<HTMLElement | null>, { listKey, items, layout }: ShownList): void {
+  const last = useRef<ShownList | null>(null);
   useLayoutEffect(() => {
+    const { current: before } = last;
+    last.current = { listKey, items, layout };
     const element = box.current;
-    if (!element) return;
-    const { current } = kept;
-    if (current && current.listKey !== listKey) {
+    if (!element || !before) return;
+    if (before.listKey !== listKey) {
       element.scrollTop = 0;
-    } else if (current && element.scrollTop > 0) {
-      const index = items.findIndex((item) => getItemKey(item) === current.itemKey);
-      if (index >= 0) element.scrollTop = getPlace(index, layout).y - current.offset;
+      return;
     }
-  }, [items, listKey, columns, pitch]);
-
-  useLayoutEffect(() => {
-    const item = items[firstVisible];
-    if (!box.current || !item) return;
-    const offset = getPlace(firstVisible, layout).y - box.current.scrollTop;
-    kept.current = { listKey, itemKey: getItemKey(item), offset };
+    const isMoved = before.items !== items || before.layout.pitch !== layout.pitch;
+    if (!isMoved || element.scrollTop === 0) return;
+    const firstVisible = Math.floor(element.scrollTop / before.layout.pitch) * before.layout.columns;
+    // When that one is gone, the next that is still there.
+    for (const item of before.items.slice(firstVisible, firstVisible + 100)) {
+      const key = getItemKey(item);
+      const index = items.findIndex((other) => getItemKey(other) === key);
+      if (index < 0) continue;
+      const offset = getPlace(before.items.indexOf(item), before.layout).y - element.scrollTop;
+      element.scrollTop = getPlace(index, layout).y - offset;
+      return;
+    }
   });
 }
