@@ -60,6 +60,10 @@ export interface DesktopMaterialSelection {
   readonly onlyToUpload?: boolean;
   /** By creation, from which end; by last use when absent. */
   readonly sortOrder?: 'asc' | 'desc';
+  /** Only the sheets of icon sets. */
+  readonly onlyIconSets?: boolean;
+  /** Only what an AI made. */
+  readonly onlyAi?: boolean;
 }
 
 export interface DesktopMaterialBytesRequest {

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { deleteMaterial, deleteMaterials } from '@/client/materials/delete-material';
+import { downloadImageSource } from '@/client/materials/image-download';
 import {
   getMaterialKind,
   importMaterialsFromDialog,
   renameLibraryMaterial,
 } from '@/client/materials/library/library-actions';
 import type { DeletedMaterial } from '@/client/materials/material-events';
-import { saveUrlWithDesktopDialog } from '@/client/materials/save-file';
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getMaterialName } from '@/lib/materials/library-texts';
@@ -42,7 +42,7 @@ export function useLibraryActions() {
     download: async (item: LibraryMaterialItem) => {
       const name = 'filename' in item && item.filename ? item.filename : `ai-generated-${item.id}.png`;
       try {
-        await saveUrlWithDesktopDialog(item.imageUrl, { suggestedName: name });
+        await downloadImageSource(item.imageUrl, name);
       } catch (error) {
         console.error('Failed to download material:', error);
         complain(t.ai.download.failed);

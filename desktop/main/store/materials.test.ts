@@ -212,6 +212,10 @@ it('lists by last use, and unused cloud copies by their creation', async () => {
   byCreation.sort((a = '', b = '') => (times.get(b) ?? 0) - (times.get(a) ?? 0));
   expect(select({ sortOrder: 'desc', limit: 3 })).toEqual(byCreation.slice(0, 3));
   expect(select({ sortOrder: 'asc', offset: 1 })).toEqual(byCreation.toReversed().slice(1));
+  const made = await at(1, () => store.importMaterialBytes(Buffer.from('4'), { fileName: 'a.png', kind: 'ai' }));
+  const drawing = cloud({ remoteId: 'cloud_4', remoteKind: 'ai', data: Buffer.from('5') });
+  const drawn = await at(2, () => store.importRemoteMaterial(drawing));
+  expect(select({ onlyAi: true })).toEqual([drawn, made]);
   store.setSignedInUser(USER);
   expect(select({ id: copy })).toEqual([]);
 });
