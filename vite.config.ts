@@ -27,6 +27,7 @@ const assetFileNames = ({ names }: { names: string[] }) =>
 export default defineConfig({
   root: 'app',
   publicDir: '../public',
+  envPrefix: ['VITE_', 'NEXT_PUBLIC_'],
   plugins: [
     react(),
     tailwindcss(),
@@ -39,7 +40,20 @@ export default defineConfig({
   server: { host: '127.0.0.1' },
   worker: { format: 'es', rolldownOptions: { output: { assetFileNames } } },
   // Found late, in the middle of their first use, they would reload the page.
-  optimizeDeps: { include: ['onnxruntime-web/jspi', 'vtracer-wasm', '@jsquash/avif/decode', 'dompurify'] },
+  optimizeDeps: {
+    include: [
+      'onnxruntime-web/jspi',
+      'vtracer-wasm',
+      '@jsquash/avif/decode',
+      '@jsquash/avif/codec/enc/avif_enc.js',
+      '@jsquash/avif/meta',
+      '@jsquash/webp/decode',
+      'dompurify',
+      'gifuct-js',
+      'svg2ttf',
+      'svgpath',
+    ],
+  },
   builder: {},
   environments: {
     client: {

@@ -21,6 +21,8 @@ export interface AiGeneratorResult {
   readonly iterationIdx?: number | null;
   readonly desktopMaterialId?: string;
   readonly remoteId?: string;
+  /** Known of images on this device. The cloud's addresses tell it by themselves. */
+  readonly isVector?: boolean;
 }
 
 export interface ActiveGenerationPrediction {

@@ -1,26 +1,29 @@
 // Follows the generations of the AI panel from the click to the finished image. Cards and predictions are in the
 // generator's store, which outlives the panel: everything here reads them when it needs them.
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { AIQueuedEvent } from '@/desktop/shared/mcp';
 import { useCreditsStore } from '@/stores/credits';
 import { type ActiveGenerationPrediction, type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { getSessionUserId } from '@/stores/session';
-import { toast } from '@/stores/toast';
 import { type AccountScope, captureAccount } from '../account/account-scope';
-import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
 import type { AIWebSocketValue } from './AIWebSocketProvider';
+import { dismissFailedJob, sayContentBlocked } from './failed-jobs';
 import { buildRestoredPredictions, createPlaceholderCard } from './generation-cards';
 import { buildAiQueueRequest, describeRequest, type GenerationInputs } from './generation-request';
 import type { AiJobUpdate } from './job-updates';
-import { type AiPredictionRecord, parsePredictions, requestPredictions } from './prediction-records';
+import { keepLocalCopy } from './local-results';
+import {
+  type AiPredictionRecord,
+  type AiResultRecord,
+  parsePredictions,
+  requestPredictions,
+} from './prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from './queue-job';
 import { readReferenceImages } from './reference-images';
 import { measureReferenceMegapixels } from './reference-size';
+import { retryUntilDone } from './retry-until-done';
 
 const GENERATION_TOOL = 'glimbra_ai_generate';
-const LOST_JOB_DELAYS_MS = [0, 5000, 15_000, 60_000, 300_000];
 
 export interface ReloadOptions {
   readonly selectImageId?: string | null;
@@ -38,6 +41,8 @@ const findFollowed = (id: string) => store().activePredictions.find(({ predictio
 
 export class GenerationFollower {
   readonly #options: GenerationFollowerOptions;
+  /** The store may have been emptied before `stop`. */
+  readonly #registeredIds = new Set<string>();
 
   constructor(options: GenerationFollowerOptions) {
     this.#options = options;
@@ -60,18 +65,12 @@ export class GenerationFollower {
       if (!account.isCurrent()) return;
       store().setResults((results) => results.filter(({ id }) => !skeletonIds.includes(id)));
       store().setError(describeQueueError(error, texts));
-      if (!(error instanceof AiQueueRefusal)) this.#lookForLostJob(account);
+      // Only the answer may have been lost. The list brings the job, which is paid, back as soon as it can be read.
+      if (!(error instanceof AiQueueRefusal)) retryUntilDone(() => this.#reload({}), account.isCurrent);
+      else if (error.isBalanceTooLow) useCreditsStore.getState().fetchBalance(); // the shown one is out of date
     } finally {
       store().setIsGenerating(false);
       store().startCooldown();
-    }
-  }
-
-  /** Only the answer may have been lost. The list brings the job, which is paid, back as soon as it can be read. */
-  async #lookForLostJob(account: AccountScope): Promise<void> {
-    for (const delay of LOST_JOB_DELAYS_MS) {
-      if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
-      if (!account.isCurrent() || (await this.#reload({}))) return;
     }
   }
 
@@ -123,7 +122,7 @@ export class GenerationFollower {
     const { skeletonId, generationMeta } = prediction;
     const id = imageId ?? prediction.predictionId;
     store().replaceSkeletonWithResult(skeletonId, { id, url: imageUrl, generationMeta });
-    if (imageId) keepLocalCopy(imageId, imageUrl, prediction);
+    if (imageId) keepFinishedImage({ id: imageId, url: imageUrl, generationMeta, createdAt: Date.now() });
   }
 
   #giveUp({ predictionId, skeletonId, jobId }: ActiveGenerationPrediction, isCensored: boolean): void {
@@ -133,11 +132,7 @@ export class GenerationFollower {
       useCreditsStore.getState().fetchBalance(); // the service has given the credits back
       return;
     }
-    toast({
-      variant: 'destructive',
-      title: 'Content Blocked',
-      description: 'The generated image was flagged by our safety filter and has been blocked.',
-    });
+    sayContentBlocked();
   }
 
   /** From a poll, while the socket is away. */
@@ -172,7 +167,7 @@ export class GenerationFollower {
     const newer = unlisted.filter(({ startTime }) => startTime >= askedAt);
     for (const { predictionId } of unlisted) {
       if (!newer.some((kept) => kept.predictionId === predictionId)) {
-        this.#options.jobs.unregisterPrediction(predictionId);
+        this.#unregister(predictionId);
       }
     }
     store().setActivePredictions([...newer, ...predictions]);
@@ -226,26 +221,28 @@ export class GenerationFollower {
   /** Takes a failed or blocked card away, for good. */
   async dismissCard({ id, jobId }: AiGeneratorResult): Promise<void> {
     store().removeResult(id);
-    if (!jobId) return;
-    try {
-      await universalFetch(`/api/ai/jobs/dismiss?${new URLSearchParams({ jobId })}`, { method: 'DELETE' });
-    } catch (error) {
-      console.error('Failed to dismiss job from DB:', error);
-    }
+    if (jobId) await dismissFailedJob(jobId);
   }
 
   /** The user has left: nothing of theirs is followed any more. */
   stop(): void {
-    for (const { predictionId } of store().activePredictions) this.#options.jobs.unregisterPrediction(predictionId);
+    for (const predictionId of this.#registeredIds) this.#unregister(predictionId);
     store().clearPredictions();
   }
 
   #follow(predictions: readonly ActiveGenerationPrediction[]): void {
+    // The list of results may have been faster than the answer to the request, and have made other cards.
+    const followed = predictions.flatMap(({ predictionId }) => findFollowed(predictionId) ?? []);
+    for (const { predictionId, skeletonId } of followed) {
+      store().removePrediction(predictionId);
+      store().removeResult(skeletonId);
+    }
     store().addPredictions(predictions);
     for (const prediction of predictions) this.#register(prediction);
   }
 
   #register({ predictionId, jobId }: ActiveGenerationPrediction): void {
+    this.#registeredIds.add(predictionId);
     this.#options.jobs.registerPrediction({
       predictionId,
       jobId,
@@ -256,6 +253,11 @@ export class GenerationFollower {
 
   #forget(predictionId: string): void {
     store().removePrediction(predictionId);
+    this.#unregister(predictionId);
+  }
+
+  #unregister(predictionId: string): void {
+    this.#registeredIds.delete(predictionId);
     this.#options.jobs.unregisterPrediction(predictionId);
   }
 
@@ -275,29 +277,6 @@ const RECORD_UPDATES = new Map<string, AiJobUpdate['type']>([
   ['censored', 'prediction_censored'],
 ]);
 
-/** The card shows the cloud's image meanwhile, and afterwards if this fails. */
-async function keepLocalCopy(
-  imageId: string,
-  imageUrl: string,
-  { generationMeta }: ActiveGenerationPrediction,
-): Promise<void> {
-  if (!getDesktopBridge()) return;
-  const account = captureAccount();
-  try {
-    const material = await importRemoteUrlToDesktopMaterial({
-      remoteId: imageId,
-      remoteKind: 'ai',
-      remoteUrl: imageUrl,
-      fileName: `ai-generated-${imageId}.png`,
-      displayName: generationMeta?.userDescription ?? null,
-      generationMeta: generationMeta ?? null,
-      createdAt: Date.now(),
-      expectedNamespace: account.expectedNamespace,
-    });
-    if (!material || !account.isCurrent()) return;
-    store().updateResult(imageId, { desktopMaterialId: material.id, remoteId: material.remoteId ?? imageId });
-    triggerRecentMaterialsUpdate();
-  } catch (error) {
-    console.error('[Desktop] Failed to cache AI result locally:', error);
-  }
+async function keepFinishedImage(record: AiResultRecord): Promise<void> {
+  if (await keepLocalCopy(record, captureAccount())) triggerRecentMaterialsUpdate();
 }

@@ -1,11 +1,12 @@
-import { useEffect } from 'react';
-import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
-import { onSessionUserChange } from '@/stores/session';
-import { captureAccount } from '../account/account-scope';
-import { buildFailedJobCards, buildRestoredPredictions, createPlaceholderCard } from './generation-cards';
+import { useEffect, useState } from 'react';
+import { getSessionUserId, onSessionUserLeave } from '@/stores/session';
+import { MATERIAL_DELETED_EVENT } from '../materials/material-events';
+import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import type { GenerationFollower, ReloadOptions } from './generation-follower';
-import { type AiResultsPage, parseAiResultsPage } from './prediction-records';
+import type { AiResultsPage } from './prediction-records';
+import { AI_RESULTS_UPDATED_EVENT, type AiResultsUpdate } from './result-events';
+import { ResultsHistory } from './results-history';
+import { retryUntilDone } from './retry-until-done';
 import { useGenerationFollower } from './use-generation-follower';
 
 export interface AiResultsOptions {
@@ -20,63 +21,74 @@ export interface AiResults {
   readonly follower: GenerationFollower;
   /** False when the list couldn't be read. */
   readonly reloadResults: (options: ReloadOptions) => Promise<boolean>;
+  readonly history: ResultsHistory;
+  /** Nobody knows yet whether there are any. */
+  readonly isFirstLoad: boolean;
 }
-
-const FIRST_PAGE = '/api/ai/results?limit=24&offset=0&includeJobs=true&includeGenerationMeta=true';
-const store = useGeneratorStore.getState;
 
 /** The panel's list of results, and what follows the running generations into it. */
-export function useAiResults({ userId }: AiResultsOptions): AiResults {
-  const reloadResults = (options: ReloadOptions): Promise<boolean> => loadFirstPage(follower, options);
+export function useAiResults({ userId, initialAIResults, initialAIResultsUserId }: AiResultsOptions): AiResults {
+  const reloadResults = (options: ReloadOptions): Promise<boolean> => history.reload(options);
   const follower = useGenerationFollower(reloadResults);
+  const [history] = useState(() => new ResultsHistory(follower));
+  const [loadedFor, setLoadedFor] = useState<string | null>(null);
+  const initialPage = !initialAIResultsUserId || initialAIResultsUserId === userId ? initialAIResults : null;
 
   useEffect(() => {
-    if (userId) loadFirstPage(follower, {}).catch((error) => console.error('Failed to load initial data:', error));
-  }, [follower, userId]);
+    if (!userId) return;
+    let isWanted = true;
+    const load = async () => {
+      const isRead = await reload(history, {}, 'Failed to load initial data:');
+      if (isWanted) setLoadedFor(userId);
+      return isRead;
+    };
+    if (initialPage) history.applyInitialPage(initialPage);
+    retryUntilDone(load, () => isWanted && getSessionUserId() === userId);
+    return () => {
+      isWanted = false;
+    };
+  }, [history, userId, initialPage]);
+
+  useEffect(() => listen(history), [history]);
   useEffect(
     () =>
-      onSessionUserChange(() => {
+      onSessionUserLeave(() => {
         follower.stop();
-        store().resetAll(); // what is there belongs to the former user
+        history.reset();
       }),
-    [follower],
+    [follower, history],
   );
-  return { follower, reloadResults };
+  return { follower, reloadResults, history, isFirstLoad: userId !== loadedFor };
 }
 
-async function loadFirstPage(follower: GenerationFollower, { selectImageId }: ReloadOptions): Promise<boolean> {
-  const account = captureAccount();
-  const askedAt = Date.now();
-  const response = await universalFetch(FIRST_PAGE, { expectedNamespace: account.expectedNamespace });
-  if (!response.ok) return false;
-  const page = parseAiResultsPage(await response.json());
-  if (!account.isCurrent()) return false;
-  applyCloudResultsPage(follower, page, askedAt);
-  if (selectImageId) store().setSelectedCandidate(selectImageId);
-  return true;
-}
-
-/** Fills the list. What was queued after the page was asked for isn't in it, and stays. */
-function applyCloudResultsPage(follower: GenerationFollower, page: AiResultsPage, askedAt: number): void {
-  const { results, activePredictions, isGenerating } = store();
-  const known = new Map(activePredictions.map((prediction) => [prediction.predictionId, prediction]));
-  const running = buildRestoredPredictions(page.activePredictions ?? []).predictions.map(
-    (prediction) => known.get(prediction.predictionId) ?? prediction,
+/** Others change the list too: dialogs, the library, the cloud sync, and a connection that is back. */
+function listen(history: ResultsHistory): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  const refresh = (update?: AiResultsUpdate | null) => reload(history, update ?? {}, 'Failed to refresh AI results:');
+  window.addEventListener(AI_RESULTS_UPDATED_EVENT, ({ detail }) => refresh(detail), { signal });
+  window.addEventListener('online', () => refresh(), { signal });
+  window.addEventListener(
+    MATERIAL_DELETED_EVENT,
+    ({ detail: { id, type } }) => {
+      if (type === 'ai') history.removeDeleted(id);
+    },
+    { signal },
   );
-  const startTimes = new Map(activePredictions.map(({ skeletonId, startTime }) => [skeletonId, startTime]));
-  const isNewer = ({ id, isPlaceholder }: AiGeneratorResult) => {
-    const startTime = startTimes.get(id);
-    return isPlaceholder && (startTime === undefined ? isGenerating : startTime >= askedAt);
-  };
-  const newer = results.filter(isNewer);
-  const waiting = running
-    .filter(({ skeletonId }) => !newer.some(({ id }) => id === skeletonId))
-    .map(({ skeletonId }) => createPlaceholderCard(skeletonId));
-  const images = page.results.map(({ id, url, generationMeta, editSetId, iterationIdx }) => {
-    const local = results.find((card) => card.id === id);
-    return { ...local, id, url, generationMeta, editSetId, iterationIdx, remoteId: id };
+  const unsubscribe = desktopCloudSyncManager.subscribe(({ type }) => {
+    if (type === 'complete') refresh();
   });
-  store().setResults([...newer, ...waiting, ...buildFailedJobCards(page), ...images]);
-  store().setPagination(images.length, false, page.pagination.total);
-  follower.replaceActivePredictions(running, askedAt);
+  return () => {
+    listening.abort();
+    unsubscribe();
+  };
+}
+
+async function reload(history: ResultsHistory, options: ReloadOptions, message: string): Promise<boolean> {
+  try {
+    return await history.reload(options);
+  } catch (error) {
+    console.error(message, error);
+    return false;
+  }
 }

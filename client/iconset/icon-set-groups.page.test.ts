@@ -3,7 +3,6 @@ import {
   getIconSetGroupsKey,
   ICONSET_GROUPS_EVENT,
   moveIconsToGroup,
-  normalizeIconSetGroups,
   readIconSetGroups,
   writeIconSetGroups,
 } from './icon-set-groups';
@@ -12,23 +11,6 @@ const group = (id: string, icons: readonly number[], collapsed = false) => ({ id
 const key = getIconSetGroupsKey('ada', 'set_1');
 
 afterEach(() => localStorage.clear());
-
-test('keeps what is a group, and each icon once', () => {
-  const long = 'x'.repeat(60);
-  expect(
-    normalizeIconSetGroups(
-      [
-        group('a', [0, 1, 1, 3, 0.5]),
-        { id: 'b', name: ` ${long} `, icons: [1, 2], collapsed: 'yes' },
-        group('a', [2]),
-        { id: 'c', name: ' ', icons: [] },
-        { id: 'd', name: 'd' },
-        null,
-      ],
-      3,
-    ),
-  ).toEqual([group('a', [0, 1]), { id: 'b', name: long.slice(0, 48), icons: [2], collapsed: false }]);
-});
 
 test('follows icons by their names into another version of the set, and tells other panels', () => {
   const hear = vi.fn();

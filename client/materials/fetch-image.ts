@@ -6,8 +6,8 @@ import type { StorageNamespace } from '@/desktop/shared/status';
  * Loads the bytes at any address that a record can hold: a stored material, an image of the service, for which only
  * the host has the session, another site's, or a data URL. The account counts for the service only.
  */
-export function fetchImage(url: string, expectedNamespace?: StorageNamespace): Promise<Response> {
-  return isServiceUrl(url) ? universalFetch(url, { expectedNamespace }) : fetch(toPageAddress(url));
+export function fetchImage(url: string, expectedNamespace?: StorageNamespace, signal?: AbortSignal): Promise<Response> {
+  return isServiceUrl(url) ? universalFetch(url, { expectedNamespace, signal }) : fetch(toPageAddress(url), { signal });
 }
 
 export function isServiceUrl(url: string): boolean {

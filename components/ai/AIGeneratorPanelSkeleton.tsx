@@ -5,7 +5,10 @@ import { getMaterialGridLayout, MATERIAL_GRID_DEFAULTS, MATERIAL_GRID_GAP } from
 /** Stands in the generator's place while its code is loaded. */
 export function AIGeneratorPanelSkeleton() {
   return (
-    <div aria-hidden="true" className="relative flex h-105 shrink-0 border-line border-t bg-panel">
+    <div
+      aria-hidden="true"
+      className="relative flex h-105 shrink-0 [@media(height<800px)]:h-87.5 border-line border-t bg-panel"
+    >
       <div className="absolute inset-x-0 top-1 mx-auto h-0.5 w-8 rounded-full bg-line-strong" />
       <div className="flex w-105 shrink flex-col border-line border-r">
         <HeaderRow />

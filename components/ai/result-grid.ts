@@ -9,10 +9,13 @@ export interface MaterialGridLayout {
 export const MATERIAL_GRID_DEFAULTS: MaterialGridLayout = { columns: 4, columnWidth: 100 };
 export const MATERIAL_GRID_GAP = 12;
 const SMALLEST_CELL = 88;
+/** In narrow areas another column is worth more than larger pictures. */
+const NARROW_AREA = { width: 400, smallestCell: 80 };
 
 /** As many columns as fit, and as wide as they can be. */
 export function getMaterialGridLayout(width: number): MaterialGridLayout {
-  const columns = Math.max(1, Math.floor((width + MATERIAL_GRID_GAP) / (SMALLEST_CELL + MATERIAL_GRID_GAP)));
+  const smallestCell = width < NARROW_AREA.width ? NARROW_AREA.smallestCell : SMALLEST_CELL;
+  const columns = Math.max(1, Math.floor((width + MATERIAL_GRID_GAP) / (smallestCell + MATERIAL_GRID_GAP)));
   const columnWidth = Math.floor((width - (columns - 1) * MATERIAL_GRID_GAP) / columns);
   return { columns, columnWidth: Math.max(1, columnWidth) };
 }

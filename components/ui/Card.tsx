@@ -8,6 +8,7 @@ export interface CardProps extends Omit<HTMLAttributes<HTMLElement>, 'title' | '
   /** A 20 px mark or 32 px swatch. */
   media?: ReactNode;
   title: string;
+  titleClassName?: string;
   /** A second line. */
   detail?: ReactNode;
   /** Properties, in place of the second line. */
@@ -25,6 +26,7 @@ export interface CardProps extends Omit<HTMLAttributes<HTMLElement>, 'title' | '
 export function Card({
   media,
   title,
+  titleClassName,
   detail,
   badges,
   selected,
@@ -43,7 +45,11 @@ export function Card({
   );
   const choice = { type: 'button', 'aria-pressed': selected, disabled, onClick: onSelect } as const;
   const isMarked = checkMark && selected;
-  const name = <Ellipsis className={cn('relative font-medium text-fg text-ui', isMarked && 'mr-3')}>{title}</Ellipsis>;
+  const name = (
+    <Ellipsis className={cn('relative font-medium text-fg text-ui', isMarked && 'mr-3', titleClassName)}>
+      {title}
+    </Ellipsis>
+  );
   const more = (
     <>
       {badges && (

@@ -14,7 +14,10 @@ export const DialogClose = Toolkit.Close;
 export interface DialogContentProps extends ComponentProps<typeof Toolkit.Content> {
   /** For dialogs that close by their own buttons. */
   hideCloseButton?: boolean;
-  /** Opaque and without the moving lights: for dialogs in which colours are judged. */
+  /**
+   * Opaque, on a plain ground and without the moving lights: for dialogs in which colours are judged, and pictures follow
+   * the hand. What blurs the page would do so anew with each of their frames.
+   */
   plain?: boolean;
   /** Over another dialog: `z-(--z-over-dialog)`, here and in `className`. */
   overlayClassName?: string;
@@ -31,7 +34,10 @@ export function DialogContent({
   const focus = useDialogFocus(props);
   return (
     <Toolkit.Portal>
-      <Toolkit.Overlay data-modal-ground className={cn(dialogLook.overlay, overlayClassName)} />
+      <Toolkit.Overlay
+        data-modal-ground
+        className={cn(dialogLook.overlay, plain && 'bg-[#000]/80 backdrop-blur-none', overlayClassName)}
+      />
       <Toolkit.Content
         className={cn(dialogLook.panel, plain && 'bg-float backdrop-blur-none', className)}
         onScroll={keepCross}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { usePointerDrag } from './use-pointer-drag';
 import { useStableCallback } from './use-stable-callback';
 
@@ -7,12 +7,13 @@ const THRESHOLD = 4;
 
 /**
  * Rows of a list that can be dragged, or moved with Alt and an arrow key. `onMove` is called with the new place each
- * time the dragged row passes over another one.
+ * time the dragged row passes over another one, `onDrop` when it is let go there.
  */
-export function useReorder(onMove: (id: string, to: number) => void) {
+export function useReorder(onMove: (id: string, to: number) => void, onDrop: () => void = () => {}) {
   const list = useRef<HTMLDivElement>(null);
   const follow = usePointerDrag();
   const move = useStableCallback(onMove);
+  const drop = useStableCallback(onDrop);
   const [dragged, setDragged] = useState<string | null>(null);
   const clickEndsDrag = useRef(false);
 
@@ -35,6 +36,7 @@ export function useReorder(onMove: (id: string, to: number) => void) {
     };
     follow(drag, () => {
       setDragged(null);
+      if (moving) drop();
       clickEndsDrag.current = moving;
       setTimeout(() => {
         clickEndsDrag.current = false;
@@ -47,14 +49,42 @@ export function useReorder(onMove: (id: string, to: number) => void) {
     if (!event.altKey || step === 0) return;
     event.preventDefault();
     move(id, index + step);
+    drop();
   });
 
   return { list, dragged, pressRow, pressKey, clickEndsDrag };
 }
 
-function findRow(list: Element | null, { clientX, clientY }: { clientX: number; clientY: number }): number {
-  return [...(list?.children ?? [])].findIndex((row) => {
-    const { left, right, top, bottom } = row.getBoundingClientRect();
-    return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+/** By the places that the rows have or slide to, not by what is seen on the way. */
+function findRow(list: HTMLElement | null, { clientX, clientY }: { clientX: number; clientY: number }): number {
+  if (!list) return -1;
+  const box = list.getBoundingClientRect();
+  if (clientX < box.left || clientX > box.right) return -1;
+  return listRows(list).findIndex((row) => {
+    const top = box.top + getPlace(list, row);
+    return clientY >= top && clientY <= top + row.offsetHeight;
+  });
+}
+
+const listRows = (list: HTMLElement) => [...list.children].filter((row) => row instanceof HTMLElement);
+
+const getPlace = (list: HTMLElement, row: HTMLElement) =>
+  row.offsetTop - (row.offsetParent === list ? 0 : list.offsetTop);
+
+const SLIDE: KeyframeAnimationOptions = { duration: 200, easing: 'ease-out' };
+
+/** Rows that get another place slide there. */
+export function useSlidingRows(list: RefObject<HTMLElement | null>): void {
+  const places = useRef(new Map<HTMLElement, number>());
+  useLayoutEffect(() => {
+    const { current } = list;
+    if (!current) return;
+    const last = places.current;
+    places.current = new Map(listRows(current).map((row) => [row, getPlace(current, row)]));
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    for (const [row, place] of places.current) {
+      const way = (last.get(row) ?? place) - place;
+      if (way !== 0) row.animate({ translate: [`0 ${way}px`, '0 0'] }, SLIDE);
+    }
   });
 }

@@ -1,50 +1,62 @@
-import { createContext } from './strip-canvas';
-import { readRows, STRIP_ROWS, type StripImage } from './strip-image';
+import { createContext } from './context';
+import { STRIP_ROWS, type StripImage } from './strip-image';
 
 /** Sides grow in steps of as many pixels, so that a window that is being resized doesn't redraw it with each frame. */
-const STEP = 256;
+const STEP = 64;
+/** Of a much larger image, at least as many pixels on each side make one of the overview. */
+const SAMPLES = 2;
 
 /** An image about as large as it is shown: small enough to change with every frame. */
 export class Overview {
-  private context = createContext(1, 1);
   private image: StripImage | null = null;
-  private drawn: ImageData | null = null;
+  private drawn = createContext(1, 1);
+  private pixels: ImageData | null = null;
+  /** Some of the image's pixels: few enough to be scaled at once. */
+  private sample = createContext(1, 1);
 
   /** The image's pixels, scaled so that its longer side has at least `side` of them, if the image has as many. */
   draw(image: StripImage, side: number): ImageData {
-    const longer = Math.max(image.width, image.height);
-    const scale = Math.min(1, (Math.ceil(side / STEP) * STEP) / longer);
+    const scale = Math.min(1, (Math.ceil(side / STEP) * STEP) / Math.max(image.width, image.height));
     const width = Math.max(1, Math.round(image.width * scale));
     const height = Math.max(1, Math.round(image.height * scale));
-    const { canvas } = this.context;
-    if (canvas.width !== width || canvas.height !== height) {
-      this.context = createContext(width, height);
-      this.context.imageSmoothingQuality = 'high';
-      this.image = null;
-    }
-    const changed = image.strips.flatMap((strip, index) => (strip === this.image?.strips[index] ? [] : [index]));
-    if (!this.drawn || changed.length > 0) {
-      const rows = createContext(image.width, STRIP_ROWS + 2 * Math.ceil(1 / scale));
-      for (const index of changed) this.drawStrip(image, index, rows);
-      this.drawn = this.context.getImageData(0, 0, width, height);
-    }
-    this.image = image;
-    return this.drawn;
+    if (this.pixels?.width !== width || this.pixels.height !== height) this.pixels = null;
+    if (this.pixels && this.image === image) return this.pixels;
+
+    // A power of two, at most a strip's rows: so strips stay whole.
+    const step = Math.min(STRIP_ROWS, 2 ** Math.max(0, Math.floor(Math.log2(1 / scale / SAMPLES))));
+    this.takeSample(image, step);
+    if (!this.pixels) this.drawn = createContext(width, height);
+    this.drawn.imageSmoothingQuality = 'high';
+    this.drawn.clearRect(0, 0, width, height);
+    this.drawn.drawImage(this.sample.canvas, 0, 0, image.width / step, image.height / step, 0, 0, width, height);
+    this.pixels = this.drawn.getImageData(0, 0, width, height);
+    return this.pixels;
   }
 
-  /** Draws whole rows only. What a row needs of the strips beside comes along, so that no seam shows. */
-  private drawStrip(image: StripImage, index: number, rows: OffscreenCanvasRenderingContext2D): void {
-    const { width, height } = this.context.canvas;
-    const scale = height / image.height;
-    const first = index * STRIP_ROWS;
-    const top = Math.floor(first * scale);
-    const bottom = Math.min(height, Math.ceil((first + STRIP_ROWS) * scale));
-    const from = Math.max(0, Math.floor(top / scale));
-    const to = Math.min(image.height, Math.ceil(bottom / scale));
-    const { data } = readRows(image, from, to);
-    rows.putImageData(new ImageData(data, image.width), 0, 0);
-    this.context.clearRect(0, top, width, bottom - top);
-    const rowCount = (bottom - top) / scale;
-    this.context.drawImage(rows.canvas, 0, top / scale - from, image.width, rowCount, 0, top, width, bottom - top);
+  private takeSample(image: StripImage, step: number): void {
+    const [columns, rows] = [Math.ceil(image.width / step), Math.ceil(image.height / step)];
+    const { canvas } = this.sample;
+    if (canvas.width !== columns || canvas.height !== rows) {
+      this.sample = createContext(columns, rows);
+      this.image = null;
+    }
+    for (const [index, strip] of image.strips.entries()) {
+      if (strip === this.image?.strips[index]) continue;
+      this.sample.putImageData(thinOut(strip, image.width, step), 0, (index * STRIP_ROWS) / step);
+    }
+    this.image = image;
   }
+}
+
+/** Every so many pixels of a strip, in both directions. */
+function thinOut(strip: Uint8ClampedArray<ArrayBuffer>, width: number, step: number): ImageData {
+  if (step === 1) return new ImageData(strip, width);
+  const pixels = new Uint32Array(strip.buffer, strip.byteOffset, strip.length / 4);
+  const columns = Math.ceil(width / step);
+  const kept = new Uint32Array(columns * Math.ceil(pixels.length / width / step));
+  let at = 0;
+  for (let row = 0; row < pixels.length; row += step * width) {
+    for (let x = 0; x < width; x += step) kept[at++] = pixels[row + x] ?? 0;
+  }
+  return new ImageData(new Uint8ClampedArray(kept.buffer), columns);
 }

@@ -1,6 +1,9 @@
 // Brings pictures into strips and out again. Large ones take seconds: the page stays free between two strips.
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { applyBasicAdjustments, type BasicEditAdjustments, isAdjusted } from './adjustments';
+import { makeRoom } from '@/lib/utils/make-room';
+import type { BasicEditAdjustments } from './adjustments';
+import { createContext } from './context';
+import type { PngAnswer, PngRequest } from './png.worker';
 import { createStripImage, STRIP_ROWS, type StripImage } from './strip-image';
 
 /** Vector drawings have no pixels of their own. Their longer side gets at least as many as an icon needs. */
@@ -29,30 +32,24 @@ export async function readPicture(file: Blob, signal?: AbortSignal): Promise<Str
   }
 }
 
-/** The image as a PNG, in its adjusted colours. */
+/** The image as a PNG, in its adjusted colours. A worker writes it: that takes seconds for a large one. */
 export async function writePng(image: StripImage, adjustments: BasicEditAdjustments): Promise<Blob> {
-  const context = createContext(image.width, image.height);
-  for (const [index, strip] of image.strips.entries()) {
-    await makeRoom();
-    const pixels = isAdjusted(adjustments) ? strip.slice() : strip;
-    if (pixels !== strip) applyBasicAdjustments(pixels, adjustments);
-    context.putImageData(new ImageData(pixels, image.width), 0, index * STRIP_ROWS);
-  }
+  const worker = new Worker(new URL('./png.worker.ts', import.meta.url), { type: 'module' });
+  const { promise, resolve, reject } = Promise.withResolvers<Blob>();
+  worker.onmessage = ({ data }: MessageEvent<PngAnswer>) =>
+    data instanceof Blob ? resolve(data) : reject(new Error(data));
+  worker.onerror = ({ message }) => reject(new Error(message || 'Failed to create blob'));
   try {
-    return await context.canvas.convertToBlob({ type: 'image/png' });
-  } catch (error) {
-    throw new Error('Failed to create blob', { cause: error });
+    const send = (message: PngRequest) => worker.postMessage(message);
+    send({ width: image.width, height: image.height, adjustments });
+    for (const strip of image.strips) {
+      await makeRoom();
+      send(strip);
+    }
+    return await promise;
   } finally {
-    // The memory would stay until the next clean-up.
-    context.canvas.width = 1;
-    context.canvas.height = 1;
+    worker.terminate();
   }
-}
-
-export function createContext(width: number, height: number): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('Failed to get temp canvas context');
-  return context;
 }
 
 async function decode(file: Blob): Promise<DecodedPicture> {
@@ -65,9 +62,4 @@ async function decode(file: Blob): Promise<DecodedPicture> {
   const scale = Math.max(1, VECTOR_SIDE / Math.max(source.naturalWidth, source.naturalHeight));
   const [width, height] = [source.naturalWidth, source.naturalHeight].map((side) => Math.round(side * scale));
   return { source, width: width || VECTOR_SIDE, height: height || VECTOR_SIDE, release: () => {} };
-}
-
-/** Lets the page answer its user. */
-async function makeRoom(): Promise<void> {
-  await globalThis.scheduler?.yield?.();
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
-import { createStripImage, cutSquare, measureStrips, readRows, replaceRows, STRIP_ROWS } from './strip-image';
+import { createStripImage, cutSquare, joinStrips, measureStrips, replaceStrips } from './strip-image';
 
 /** Each pixel tells where it stood. */
 const paint = (width: number, from: number, to: number) => {
@@ -18,15 +18,15 @@ const pixelAt = ({ data, width }: PixelImage, x: number, y: number) => [
 test('rows come out as they went in', async () => {
   const image = await create();
   expect(image.strips.map(({ length }) => length / 40)).toEqual([64, 64, 22]);
-  expect(readRows(image)).toEqual({ width: 10, height: 150, data: paint(10, 0, 150) });
-  expect(readRows(image, 60, 130).data).toEqual(paint(10, 60, 130));
+  expect(await joinStrips(image)).toEqual({ width: 10, height: 150, data: paint(10, 0, 150) });
+  expect((await joinStrips(image, 1, 2)).data).toEqual(paint(10, 64, 128));
 });
 
 test('versions share what is equal', async () => {
   const image = await create();
-  const rows = readRows(image, STRIP_ROWS);
+  const rows = await joinStrips(image, 1);
   rows.data[3] = 0;
-  const edited = replaceRows(image, STRIP_ROWS, rows);
+  const edited = await replaceStrips(image, 1, rows);
   expect(edited.strips.map((strip, index) => strip === image.strips[index])).toEqual([true, false, true]);
   expect([image.strips[1]?.[3], edited.strips[1]?.[3]]).toEqual([255, 0]);
   expect(measureStrips([image, edited])).toBe(4 * 10 * (150 + 64));
@@ -35,7 +35,7 @@ test('versions share what is equal', async () => {
 
 test('a square may reach past the image on all sides', async () => {
   const image = await create(100, 90);
-  const inside = readRows(cutSquare(image, { x: 10.9, y: 20.9, size: 66.9 }));
+  const inside = await joinStrips(cutSquare(image, { x: 10.9, y: 20.9, size: 66.9 }));
   expect([inside.width, inside.height, pixelAt(inside, 0, 0), pixelAt(inside, 65, 65)]).toEqual([
     66,
     66,
@@ -43,7 +43,7 @@ test('a square may reach past the image on all sides', async () => {
     [75, 85, 7, 255],
   ]);
   const small = await create(3, 2);
-  const outside = readRows(cutSquare(small, { x: -1, y: -1, size: 5 }));
+  const outside = await joinStrips(cutSquare(small, { x: -1, y: -1, size: 5 }));
   expect([pixelAt(outside, 0, 0), pixelAt(outside, 1, 1), pixelAt(outside, 3, 2), pixelAt(outside, 4, 2)]).toEqual([
     [0, 0, 0, 0],
     [0, 0, 7, 255],

@@ -3,6 +3,7 @@
  * a large picture with a speck removed costs little more than the speck.
  */
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
+import { makeRoom } from '@/lib/utils/make-room';
 import { bytesDiffer } from './magic-eraser';
 
 type Strip = Uint8ClampedArray<ArrayBuffer>;
@@ -32,27 +33,28 @@ export async function createStripImage(
   return { width, height, strips };
 }
 
-/** A copy of the rows, as one piece. */
-export function readRows({ width, height, strips }: StripImage, from = 0, to = height): PixelImage {
-  const rowBytes = 4 * width;
-  const data = new Uint8ClampedArray((to - from) * rowBytes);
-  for (const [index, strip] of strips.entries()) {
-    const top = index * STRIP_ROWS;
-    const [first, end] = [Math.max(0, from - top), Math.min(strip.length / rowBytes, to - top)];
-    if (first < end) data.set(strip.subarray(first * rowBytes, end * rowBytes), (top + first - from) * rowBytes);
+/** A copy of some strips, as one piece. */
+export async function joinStrips(image: StripImage, first = 0, end = image.strips.length): Promise<PixelImage> {
+  const strips = image.strips.slice(first, end);
+  const data = new Uint8ClampedArray(strips.reduce((length, strip) => length + strip.length, 0));
+  let start = 0;
+  for (const strip of strips) {
+    await makeRoom();
+    data.set(strip, start);
+    start += strip.length;
   }
-  return { width, height: to - from, data };
+  return { width: image.width, height: data.length / 4 / image.width, data };
 }
 
-/** The image with other rows from a strip's first row on. What is equal stays shared. */
-export function replaceRows(image: StripImage, from: number, { data }: PixelImage): StripImage {
+/** The image with other strips from `first` on, given as one piece. What is equal stays shared. */
+export async function replaceStrips(image: StripImage, first: number, { data }: PixelImage): Promise<StripImage> {
   const strips = [...image.strips];
   let start = 0;
-  for (let index = from / STRIP_ROWS; start < data.length; index++) {
-    const old = strips[index];
-    if (!old) break;
-    const rows = data.subarray(start, start + old.length);
-    if (bytesDiffer(old, rows)) strips[index] = rows.slice();
+  for (const [index, old] of image.strips.entries()) {
+    if (index < first || start >= data.length) continue;
+    await makeRoom();
+    const pixels = data.subarray(start, start + old.length);
+    if (bytesDiffer(old, pixels)) strips[index] = pixels.slice();
     start += old.length;
   }
   return { ...image, strips };

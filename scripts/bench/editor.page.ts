@@ -8,6 +8,7 @@ import { TooltipProvider } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets, getPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
+import { paintPicture, pause, runFrames, waitFor } from './frames.page';
 
 function Editor({ image }: { readonly image: string }) {
   const editor = useEditorStore();
@@ -107,39 +108,4 @@ export async function timeCanvases(preset: string): Promise<number> {
 
 function findPictures(): HTMLImageElement[] {
   return [...document.querySelectorAll('img')];
-}
-
-async function runFrames(change: (frame: number) => void): Promise<number> {
-  const start = performance.now();
-  let frames = 0;
-  while (performance.now() - start < 2000) {
-    change(frames++);
-    await nextFrame();
-  }
-  return (frames / (performance.now() - start)) * 1000;
-}
-
-async function waitFor(isDone: () => boolean): Promise<void> {
-  while (!isDone()) await nextFrame();
-}
-
-function nextFrame(): Promise<unknown> {
-  return new Promise((resolve) => requestAnimationFrame(resolve));
-}
-
-function pause(milliseconds: number): Promise<unknown> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
-}
-
-/** A picture with as much detail as a generated one. */
-async function paintPicture(side: number): Promise<Blob> {
-  const canvas = new OffscreenCanvas(side, side);
-  const context = canvas.getContext('2d');
-  for (let spot = 0; context && spot < 4000; spot++) {
-    context.fillStyle = `hsl(${spot * 7} 80% 50% / 0.4)`;
-    context.beginPath();
-    context.arc((spot * 9301) % side, (spot * 49_297) % side, side / 30, 0, 7);
-    context.fill();
-  }
-  return canvas.convertToBlob();
 }

@@ -1,11 +1,23 @@
-import { useRef } from 'react';
+import { type MouseEvent, type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import type { AiResults } from '@/client/ai/use-ai-results';
-import { MaterialImage } from '@/components/materials';
-import { EmptyState, Skeleton, Thumbnail, useClientSize } from '@/components/ui';
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuTrigger,
+  EmptyState,
+  Skeleton,
+  useClientSize,
+} from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { getMaterialGridLayout, MATERIAL_GRID_GAP } from '../result-grid';
+import { DeleteResultDialog } from './DeleteResultDialog';
+import { HistoryEnd } from './HistoryEnd';
+import { ResultCard } from './ResultCard';
+import { ResultMenuItems } from './ResultMenu';
+import { selectResult } from './result-actions';
+import { useShownWidth } from './use-shown-width';
 
 export interface ResultsPaneProps {
   readonly results: AiResults;
@@ -14,47 +26,99 @@ export interface ResultsPaneProps {
   readonly onImageGenerated: (url: string, data: Blob | null, id: string, displayName?: string | null) => void;
 }
 
+const PADDING = 32;
+
 /** The generated images. In a narrow dock it is a tab, which is hidden (and 0 px wide) while another is shown. */
-export function ResultsPane({ onImageGenerated }: ResultsPaneProps) {
-  const { generation } = useLanguage().t.ai;
+export function ResultsPane({
+  results: { history, follower, isFirstLoad },
+  model,
+  onImageGenerated,
+}: ResultsPaneProps) {
   const cards = useGeneratorStore(({ results }) => results);
+  const selectedId = useGeneratorStore(({ selectedCandidate }) => selectedCandidate);
   const area = useRef<HTMLDivElement>(null);
-  const { width } = useClientSize(area);
-  const { columns, columnWidth } = getMaterialGridLayout(width - 32);
+  const layout = getMaterialGridLayout(useShownWidth(area) - PADDING);
+  const eagerCount = Math.min(Math.max(2 * layout.columns, 8), 16);
+  useTopWhileGenerating(area);
+  const select = useCallback(
+    (card: AiGeneratorResult) => {
+      selectResult(card);
+      onImageGenerated(card.url, null, card.remoteId ?? card.id, card.generationMeta?.userDescription);
+    },
+    [onImageGenerated],
+  );
+  const dismiss = useCallback((card: AiGeneratorResult) => void follower.dismissCard(card), [follower]);
+
+  // One menu for all: hundreds of them would hold up each new card.
+  const [menuCard, setMenuCard] = useState<AiGeneratorResult | null>(null);
+  const chooseMenu = (event: MouseEvent) => {
+    const card = findCard(event.target, cards);
+    if (card) setMenuCard(card);
+    else event.preventDefault();
+  };
   return (
-    <div ref={area} className="min-h-0 flex-1 overflow-y-auto px-4 pb-3">
-      {cards.length === 0 && <EmptyState title={generation.readyToCreate} description={generation.selectStyle} />}
-      <div
-        className="grid justify-start"
-        style={{ gridTemplateColumns: `repeat(${columns}, ${columnWidth}px)`, gap: MATERIAL_GRID_GAP }}
-      >
-        {cards.map((card) => (
-          <Card
-            key={card.id}
-            card={card}
-            onSelect={() => {
-              useGeneratorStore.getState().setSelectedCandidate(card.id);
-              onImageGenerated(card.url, null, card.remoteId ?? card.id, card.generationMeta?.userDescription);
+    <div ref={area} className="-mt-1 min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-3">
+      {cards.length === 0 && !isFirstLoad && <NothingYet area={area} />}
+      <ContextMenu>
+        <ContextMenuTrigger asChild onContextMenu={chooseMenu}>
+          <div
+            className="grid justify-start"
+            style={{
+              gridTemplateColumns: `repeat(${layout.columns}, ${layout.columnWidth}px)`,
+              gap: MATERIAL_GRID_GAP,
             }}
-          />
-        ))}
-      </div>
+          >
+            {cards.length === 0 && isFirstLoad && <WaitingTiles count={eagerCount} />}
+            {cards.map((card, index) => (
+              <ResultCard
+                key={card.id}
+                card={card}
+                isSelected={card.id === selectedId}
+                isEager={index < eagerCount}
+                onSelect={select}
+                onDismiss={dismiss}
+              />
+            ))}
+          </div>
+        </ContextMenuTrigger>
+        <ContextMenuContent>
+          {menuCard && <ResultMenuItems card={menuCard} model={model} onDismiss={dismiss} />}
+        </ContextMenuContent>
+      </ContextMenu>
+      <HistoryEnd history={history} area={area} />
+      <DeleteResultDialog />
     </div>
   );
 }
 
-interface CardProps {
-  readonly card: AiGeneratorResult;
-  readonly onSelect: () => void;
+function findCard(target: EventTarget, cards: readonly AiGeneratorResult[]): AiGeneratorResult | undefined {
+  const element = target instanceof Element ? target.closest<HTMLElement>('[data-result]') : null;
+  return cards.find(({ id }) => id === element?.dataset.result);
 }
 
-function Card({ card, onSelect }: CardProps) {
-  const { failedCard } = useLanguage().t.ai;
-  if (card.isPlaceholder) return <Skeleton className="aspect-square w-full" />;
-  if (!card.url) return <span className="text-destructive">{failedCard.requestFailed}</span>;
+function NothingYet({ area }: { readonly area: RefObject<HTMLElement | null> }) {
+  const { readyToCreate, selectStyle } = useLanguage().t.ai.generation;
+  const { height } = useClientSize(area);
   return (
-    <Thumbnail label="Result" size="fill" onClick={onSelect}>
-      <MaterialImage src={card.url} alt="Result" useThumbnail hoverScale preloadFullOnHover />
-    </Thumbnail>
+    <EmptyState
+      title={readyToCreate}
+      description={selectStyle}
+      media={height < 200 ? null : undefined}
+      className="min-h-full"
+    />
   );
+}
+
+/** Without words: nobody knows yet whether pictures will come. */
+const WaitingTiles = ({ count }: { readonly count: number }) =>
+  Array.from({ length: count }, (_, index) => index).map((index) => (
+    <Skeleton key={index} className="aspect-square w-full" />
+  ));
+
+/** New images stand first. Nothing else moves the list. */
+function useTopWhileGenerating(area: RefObject<HTMLElement | null>) {
+  const isGenerating = useGeneratorStore((state) => state.isGenerating);
+  useEffect(() => {
+    if (isGenerating) area.current?.scrollTo({ top: 0 });
+  }, [area, isGenerating]);
 }

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { Ellipsis, Icon, OptionTileButton, Select, useClientSize } from '@/components/ui';
+import { Ellipsis, Icon, OptionTileButton, Select } from '@/components/ui';
 import { USAGE_CATEGORIES } from '@/config/ai/usages';
 import { useLanguage } from '@/i18n';
 import { VISIBLE_ICON_STYLES } from '@/lib/ai/icon-styles';
@@ -8,6 +8,7 @@ import { useGeneratorStore } from '@/stores/generator';
 import { MATERIAL_GRID_DEFAULTS, MATERIAL_GRID_GAP } from '../result-grid';
 import { useCatalogNames } from './catalog-names';
 import { computeStyleGridLayout } from './dock-layout';
+import { useShownWidth } from './use-shown-width';
 
 const SELECTION_MS = 300;
 
@@ -59,7 +60,7 @@ function StyleChoice({ disabled }: { readonly disabled: boolean }) {
   const justSelectedStyle = useJustSelectedStyle();
   const isGenerating = useGeneratorStore((state) => state.isGenerating);
   const area = useRef<HTMLDivElement>(null);
-  const { width } = useClientSize(area);
+  const width = useShownWidth(area);
   const { columns, columnWidth } = width > 0 ? computeStyleGridLayout(width) : MATERIAL_GRID_DEFAULTS;
   const select = (styleId: string) => {
     const { setSelectedStyle, setJustSelectedStyle } = useGeneratorStore.getState();

@@ -1,14 +1,15 @@
 import { type RefObject, useLayoutEffect } from 'react';
-import { useClientSize, usePointerDrag } from '@/components/ui';
+import { usePointerDrag } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
 import { clampColumnWidth, fitColumnWidth, hasTwoColumns } from './dock-layout';
+import { useShownWidth } from './use-shown-width';
 
 /** How the dock's width is shared between inputs and results. */
 export function useColumnSplit(dock: RefObject<HTMLElement | null>) {
   const columnWidth = useGeneratorStore((state) => state.leftColumnWidth);
   const isCollapsed = useGeneratorStore((state) => state.isCollapsed);
   const setColumnWidth = useGeneratorStore((state) => state.setLeftColumnWidth);
-  const { width } = useClientSize(dock);
+  const width = useShownWidth(dock);
   const followPointer = usePointerDrag();
   useLayoutEffect(() => {
     if (!isCollapsed) setColumnWidth((current) => fitColumnWidth(current, width));

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { usePointerDrag } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
 import { clampDockHeight, FOLDED_DOCK_HEIGHT, LOW_WINDOW_HEIGHT, SMALLEST_DOCK_HEIGHT } from './dock-layout';
@@ -16,7 +16,8 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
   useSmallStartInLowWindow();
 
   const report = useEffectEvent((height: number) => {
-    if (toggling.current === undefined) onHeightChange(height);
+    const isHidden = height === 0;
+    if (!isHidden && toggling.current === undefined) onHeightChange(height);
   });
   useEffect(() => {
     if (!dock.current) return;
@@ -58,7 +59,7 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
 }
 
 function useSmallStartInLowWindow() {
-  useEffect(() => {
+  useLayoutEffect(() => {
     const { panelHeight, setPanelHeight } = useGeneratorStore.getState();
     const isUntouched = panelHeight === useGeneratorStore.getInitialState().panelHeight;
     if (isUntouched && window.innerHeight < LOW_WINDOW_HEIGHT) setPanelHeight(SMALLEST_DOCK_HEIGHT);

@@ -67,7 +67,7 @@ export const imageTools = {
     shortLabel: (t) => t.segment.shortTitle,
     needs: 'account',
     cloudCopyFor: { user: 'segmentation', log: 'segmentation' },
-    dialog: null,
+    dialog: onDemand(async () => (await import('./segment/SegmentDialog')).SegmentDialog),
     open: ({ imageUrl, imageId, sourceType }) => ui.openSegmentDialog(imageUrl, imageId, null, sourceType),
   }),
   upscale: tool<UpscaleDialogProps>({
@@ -76,7 +76,7 @@ export const imageTools = {
     shortLabel: (t) => t.upscale.contextMenuTitle,
     needs: 'account',
     cloudCopyFor: { user: 'upscaling', log: 'upscaling' },
-    dialog: null,
+    dialog: onDemand(async () => (await import('./upscale/UpscaleDialog')).UpscaleDialog),
     open: ({ imageUrl, imageId, sourceType, displayName }) =>
       ui.openUpscaleDialog(imageUrl, imageId, sourceType, displayName),
   }),

@@ -1,63 +1,70 @@
+import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { toStorageNamespace } from '@/desktop/shared/status';
 import { getAddressedMaterialId, isDesktopMaterialId } from '@/lib/materials/material-address';
+import { useEditorStore } from '@/stores/editor';
 import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 
-/** Puts an AI result into the editor. `id` is its cloud id, or that of the material in which this device keeps it. */
+interface GeneratedImage {
+  readonly url: string;
+  readonly bytes: Blob | null;
+  /** Its cloud id, or that of the material in which this device keeps it. */
+  readonly id: string;
+  readonly name: string | undefined;
+}
+
+/** Puts an AI result into the editor, unless the user has gone on to another image before it came. */
 export async function handleGeneratedImage(
   url: string,
   bytes: Blob | null,
   id: string,
   displayName?: string | null,
 ): Promise<void> {
-  const name = displayName || undefined;
+  const image = { url, bytes, id, name: displayName || undefined };
+  const account = captureAccount();
+  const { uploadedImages: before } = useEditorStore.getState();
+  const isWanted = () => account.isCurrent() && useEditorStore.getState().uploadedImages === before;
   try {
-    const material = await keepGeneratedImage(url, bytes, id, name);
-    showImages([toMaterialEntry(material, name)], { sourceId: material.id, aiId: id });
+    const material = (await findStoredImage(image)) ?? (await keepGeneratedImage(image, account));
+    if (isWanted()) showImages([toMaterialEntry(material, image.name)], { sourceId: material.id, aiId: id });
     triggerRecentMaterialsUpdate();
   } catch (error) {
     console.error('[Desktop] Failed to persist generated AI image locally:', error);
-    const file = bytes && new File([bytes], toFileName(id, name), { type: bytes.type });
-    showImages([toAddressEntry(url, name, file)], { aiId: id });
+    const file = bytes && new File([bytes], toFileName(image), { type: bytes.type });
+    if (isWanted()) showImages([toAddressEntry(url, image.name, file)], { aiId: id });
   }
 }
 
+/** The copy on this device. It is there at once, and without a connection. */
+async function findStoredImage({ url, id }: GeneratedImage): Promise<DesktopMaterial | null> {
+  const storedId = getAddressedMaterialId(url) ?? (isDesktopMaterialId(id) ? id : null);
+  if (!storedId) return (await getDesktopBridge()?.sync.getMaterialByRemoteId(id)) ?? null;
+  const stored = await findMaterial(storedId);
+  if (!stored) throw new Error('Desktop material not found');
+  return stored;
+}
+
 async function keepGeneratedImage(
-  url: string,
-  bytes: Blob | null,
-  id: string,
-  name: string | undefined,
-): Promise<Pick<DesktopMaterial, 'id' | 'assetUrl' | 'displayName'>> {
+  image: GeneratedImage,
+  { expectedNamespace }: AccountScope,
+): Promise<DesktopMaterial> {
+  const { url, bytes, id, name } = image;
   const bridge = getDesktopBridge();
-  const status = await getDesktopStatus();
-  if (!bridge || !status) throw new Error('Desktop bridge is not available');
-  const storedId = getStoredMaterialId(url, id);
-  if (storedId) {
-    const stored = await findMaterial(storedId);
-    if (!stored) throw new Error('Desktop material not found');
-    return stored;
-  }
+  if (!bridge) throw new Error('Desktop bridge is not available');
   const blob = bytes ?? (await loadImage(url));
   return bridge.sync.importRemoteMaterial({
-    expectedNamespace: toStorageNamespace(status.auth),
+    expectedNamespace,
     data: new Uint8Array(await blob.arrayBuffer()),
     remoteId: id,
     remoteKind: 'ai',
     remoteUrl: url,
     displayName: name ?? null,
-    originalName: toFileName(id, name),
+    originalName: toFileName(image),
     mimeType: blob.type || 'image/png',
-    createdAt: Date.now(),
   });
 }
 
-/** The material behind a result that lies on this device already. */
-function getStoredMaterialId(url: string, id: string): string | null {
-  return getAddressedMaterialId(url) ?? (isDesktopMaterialId(id) ? id : null);
-}
-
-const toFileName = (id: string, name: string | undefined) => `${name ?? id}.png`;
+const toFileName = ({ id, name }: GeneratedImage) => `${name ?? id}.png`;

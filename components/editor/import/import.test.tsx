@@ -50,6 +50,7 @@ function installHost(answers: FakeAnswers = {}) {
     'materials.importBytes': ({ fileName }) =>
       sampleMaterial({ id: `mat_${fileName}`, displayName: null, originalName: fileName }),
     'materials.list': [rocket],
+    'sync.getMaterialByRemoteId': null,
     ...answers,
   });
 }
@@ -130,8 +131,9 @@ test('an AI result becomes a material under its cloud id', async () => {
 test.each([
   ['its own id', 'https://glimbra.example/r.png', 'mat_1'],
   ['its address', 'glimbra-local://material/mat_1', 'ai_1'],
+  ['its cloud id', 'https://glimbra.example/r.png', 'ai_1'],
 ])('a result that this device keeps, known by %s, is shown and not imported', async (_, url, id) => {
-  const host = installHost();
+  const host = installHost({ 'sync.getMaterialByRemoteId': rocket });
   await handleGeneratedImage(url, new Blob(['x']), id);
   expect(host.log).not.toContain('sync.importRemoteMaterial');
   expect(editor()).toMatchObject({
@@ -139,6 +141,19 @@ test.each([
     currentSourceImageId: 'mat_1',
     currentAiImageId: id,
   });
+});
+
+test('a slow result takes nobody away from the image that they chose after it', async () => {
+  let finish = (_: typeof rocket) => {};
+  const slow = new Promise<typeof rocket>((resolve) => {
+    finish = resolve;
+  });
+  installHost({ 'sync.importRemoteMaterial': () => slow });
+  const showing = handleGeneratedImage('https://glimbra.example/r.png', new Blob(['x']), 'ai_1');
+  selectEditorMaterial('b.png', 'ai_2', 'ai');
+  finish(rocket);
+  await showing;
+  expect(editor().currentAiImageId).toBe('ai_2');
 });
 
 test('an AI result that cannot be kept is shown from where it lies', async () => {
@@ -195,6 +210,17 @@ test.each([
   selectEditorMaterial(url, id, 'uploaded');
   await showUpscaledImage(upscaled, 'large.png', 'ai_9');
   expect(editor().currentAiImageId).toBe(replaces ? 'ai_9' : null);
+});
+
+test('another enlargement takes the place of the first', async () => {
+  installHost({ 'sync.getMaterialByRemoteId': null });
+  selectEditorMaterial('up.png', 'up_1', 'uploaded');
+  await showUpscaledImage(upscaled, 'double.png', 'ai_2');
+  await showUpscaledImage(upscaled, 'triple.png', 'ai_3');
+  expect(editor().currentAiImageId).toBe('ai_3');
+  selectEditorMaterial('other.png', 'up_2', 'uploaded');
+  await showUpscaledImage(upscaled, 'double.png', 'ai_2');
+  expect(editor().currentSourceImageUrl).toBe('other.png');
 });
 
 test('a signed-in user sees the image before the cloud has it', async () => {

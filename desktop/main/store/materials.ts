@@ -36,15 +36,21 @@ export class Materials {
   }
 
   /** Turned into records one by one: twice as fast with a large library as holding all rows first. */
-  list(
-    namespace: StorageNamespace,
-    { limit = Number.POSITIVE_INFINITY, offset = 0, onlyToUpload = false }: Omit<DesktopMaterialSelection, 'id'> = {},
-  ): DesktopMaterial[] {
+  list(namespace: StorageNamespace, selection: Omit<DesktopMaterialSelection, 'id'> = {}): DesktopMaterial[] {
+    const { limit = Number.POSITIVE_INFINITY, offset = 0 } = selection;
     // SQLite takes whole numbers only, and any below 0 for no limit.
     const count = limit < Number.MAX_SAFE_INTEGER ? Math.max(0, Math.floor(limit)) : -1;
     const start = Math.max(0, Math.floor(offset) || 0);
-    const { list, listToUpload } = this.#sql();
-    return Array.from((onlyToUpload ? listToUpload : list).iterate(namespace, count, start), rowToMaterial);
+    return Array.from(this.#chooseList(selection).iterate(namespace, count, start), rowToMaterial);
+  }
+
+  #chooseList({ onlyToUpload, onlyIconSets, onlyAi, sortOrder }: DesktopMaterialSelection) {
+    const { list, listToUpload, listIconSets, listAi, listNewest, listOldest } = this.#sql();
+    if (onlyIconSets) return listIconSets;
+    if (onlyToUpload) return listToUpload;
+    if (onlyAi) return listAi;
+    if (!sortOrder) return list;
+    return sortOrder === 'asc' ? listOldest : listNewest;
   }
 
   touch(id: string, namespace: StorageNamespace): DesktopMaterial | null {
@@ -102,21 +108,35 @@ export class Materials {
   }
 }
 
+/** A cloud copy that wasn't used since its download stands where its creation puts it. */
+const BY_LAST_USE = `
+  ORDER BY
+    CASE WHEN remote_id IS NOT NULL AND last_used_at = synced_at THEN created_at
+      ELSE coalesce(last_used_at, created_at) END DESC,
+    coalesce(remote_id, id) DESC`;
+
 function prepareStatements(db: Connection) {
   return {
     get: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE id = ? AND namespace = ?'),
-    // A cloud copy that wasn't used since its download stands where its creation puts it.
-    list: db.prepare<[string, number, number], MaterialRow>(`
-      SELECT * FROM materials WHERE namespace = ?
-      ORDER BY
-        CASE WHEN remote_id IS NOT NULL AND last_used_at = synced_at THEN created_at
-          ELSE coalesce(last_used_at, created_at) END DESC,
-        coalesce(remote_id, id) DESC
-      LIMIT ? OFFSET ?`),
+    list: db.prepare<[string, number, number], MaterialRow>(
+      `SELECT * FROM materials WHERE namespace = ? ${BY_LAST_USE} LIMIT ? OFFSET ?`,
+    ),
+    listAi: db.prepare<[string, number, number], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ? AND (kind = 'ai' OR remote_kind = 'ai')
+      ${BY_LAST_USE} LIMIT ? OFFSET ?`),
     // By something that never changes: the list is read in parts.
     listToUpload: db.prepare<[string, number, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export'
       ORDER BY rowid DESC LIMIT ? OFFSET ?`),
+    listNewest: db.prepare<[string, number, number], MaterialRow>(
+      'SELECT * FROM materials WHERE namespace = ? ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?',
+    ),
+    listOldest: db.prepare<[string, number, number], MaterialRow>(
+      'SELECT * FROM materials WHERE namespace = ? ORDER BY created_at, rowid LIMIT ? OFFSET ?',
+    ),
+    listIconSets: db.prepare<[string, number, number], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ? AND generation_meta_json LIKE '%"iconSet"%'
+      ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`),
     touch: db.prepare<{ id: string; namespace: string; time: number }, MaterialRow>(`
       UPDATE materials SET last_used_at = @time, updated_at = @time
       WHERE id = @id AND namespace = @namespace RETURNING *`),

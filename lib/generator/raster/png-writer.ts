@@ -4,7 +4,7 @@ import { joinBytes } from '@/lib/utils/image/file-bytes';
 import type { ImageKernels, IndexedImage } from './kernels/kernels';
 import type { FileBytes, PixelImage, Size } from './recipes';
 
-const SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
+export const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
 const RGB = 2;
 const PALETTE = 3;
 const RGBA = 6;
@@ -61,7 +61,7 @@ async function writePng(
   header.setUint8(8, depth);
   header.setUint8(9, colorType);
   const parts = [
-    Uint8Array.from(SIGNATURE),
+    Uint8Array.from(PNG_SIGNATURE),
     createChunk('IHDR', new Uint8Array(header.buffer)),
     ...chunks,
     createChunk('IDAT', await deflate(rows)),
@@ -70,7 +70,7 @@ async function writePng(
   return { bytes: joinBytes(parts), type: 'image/png' };
 }
 
-function createChunk(type: string, data: Uint8Array): Uint8Array<ArrayBuffer> {
+export function createChunk(type: string, data: Uint8Array): Uint8Array<ArrayBuffer> {
   const chunk = new Uint8Array(data.length + 12);
   const view = new DataView(chunk.buffer);
   view.setUint32(0, data.length);

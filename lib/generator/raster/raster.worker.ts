@@ -15,6 +15,7 @@ import {
   type KeptImage,
   keepRecent,
   type PixelImage,
+  QUICK_BYTES,
   type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
@@ -87,7 +88,8 @@ const outputs: {
     const made = await followRecipe(recipe);
     const image = 'palette' in made ? expandPalette(made) : made;
     if (keepAs) await (recipe.step === 'paint' ? keepDrawing : keepPicture)(keepAs, image);
-    return { width: image.width, height: image.height, pixels: new Blob([image.data]) };
+    const { width, height, data } = image;
+    return { width, height, pixels: data.length > QUICK_BYTES ? new Blob([data]) : data };
   },
   glass: async (recipe) => {
     if (recipe.step !== 'paint') throw new Error('No icon to paint');
@@ -125,7 +127,7 @@ async function writeGlassFiles({ picture, style, size }: PaintRecipe): Promise<G
 }
 
 async function readShared({ width, height, pixels }: SharedImage): Promise<PixelImage> {
-  return { width, height, data: new Uint8ClampedArray(await pixels.arrayBuffer()) };
+  return { width, height, data: pixels instanceof Blob ? new Uint8ClampedArray(await pixels.arrayBuffer()) : pixels };
 }
 
 function keepDrawing(kept: KeptImage, image: PixelImage): void {

@@ -70,16 +70,19 @@ export interface RasterOutputs {
 
 /**
  * An image for several workers: a drawing, or a source at about the size in which it is drawn. The page only hands it
- * around; its pixels lie with the browser.
+ * around. The pixels of large ones lie with the browser: copying them would hold up the page.
  */
 export interface SharedImage extends Size {
   readonly id: number;
   /** RGBA bytes. */
-  readonly pixels: Blob;
+  readonly pixels: Uint8ClampedArray<ArrayBuffer> | Blob;
 }
 
 /** Images larger than this take hundreds of megabytes while they are made. */
 export const LARGE_PIXELS = 1536 * 1536;
+
+/** Up to here it takes a millisecond to copy an image, and many times as long to read it from a file. */
+export const QUICK_BYTES = 4 * 1024 * 1024;
 
 /** The drawings that a worker keeps may have so many bytes together: six of the usual size. So may the pictures. */
 const KEPT_BYTES = 6 * 4 * 1024 * 1024;

@@ -19,6 +19,8 @@ let lastPictureId = 0;
 
 /** Vector drawings would grow with any enlargement. */
 const MAX_SIDE = 8192;
+/** Few: each is another picture to make and to keep. */
+const SIDES = [1024, 1536, 2048, 3072, 4096, 6144, MAX_SIDE];
 
 const pictures = new BoundedCache<Promise<SharedImage>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
 
@@ -33,8 +35,7 @@ export function identifySource(text: string): Source {
 
 /** The source for drawings that show it at up to `side` pixels. Fails for a picture that can't be shown. */
 export function getSourcePicture({ id, text }: Source, side: number): Promise<SharedImage> {
-  // Few steps: each is another picture to make and to keep.
-  const pixels = Math.min(MAX_SIDE, 1024 * 2 ** Math.max(0, Math.ceil(Math.log2(side / 1024))));
+  const pixels = SIDES.find((one) => one >= side) ?? MAX_SIDE;
   const key = `${id}:${pixels}`;
   const known = pictures.get(key);
   if (known) return known;

@@ -81,7 +81,13 @@ export class RasterWorkerPool {
     return new Promise((resolve, reject) => {
       chosen.jobs.set(id, {
         cost: JOB_COST + family.pixels * COST_PER_PIXEL,
-        settle: ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.output)),
+        settle: ({ data }) => {
+          if (!('error' in data)) return resolve(data.output);
+          // Who knows whether it kept what was sent along: it gets all anew.
+          chosen.drawings = [];
+          chosen.pictures = [];
+          reject(new Error(data.error));
+        },
         fail: reject,
       });
       const request: RasterRequest = { id, recipe, output, keepAs, drawing, picture };
@@ -107,12 +113,7 @@ export class RasterWorkerPool {
 
   private hire(): PoolWorker {
     const worker = new Worker(new URL('./raster.worker.ts', import.meta.url), { type: 'module' });
-    const hired: PoolWorker = {
-      worker,
-      drawings: [],
-      pictures: [],
-      jobs: new Map(),
-    };
+    const hired: PoolWorker = { worker, drawings: [], pictures: [], jobs: new Map() };
     worker.onmessage = (answer) => {
       const job = hired.jobs.get(answer.data.id);
       hired.jobs.delete(answer.data.id);

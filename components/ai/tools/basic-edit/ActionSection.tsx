@@ -9,8 +9,10 @@ import type { ImageEdit } from './image-edit';
 /** The tools that take the picture over while they are on, and those that act at once. */
 export function ActionSection({ edit }: { readonly edit: ImageEdit }) {
   const t = useLanguage().t.basicEdit;
-  const { isLoading, image, mode, removal, hasChanges } = useStore(edit.store);
-  const isUnready = isLoading || !image;
+  const isUnready = useStore(edit.store, ({ isLoading, image }) => isLoading || !image);
+  const mode = useStore(edit.store, (state) => state.mode);
+  const isRemoving = useStore(edit.store, ({ removal }) => removal !== null);
+  const hasChanges = useStore(edit.store, (state) => state.hasChanges);
   const [isCropping, isErasing] = [mode === 'crop', mode === 'erase'];
   return (
     <Section title={t.actions}>
@@ -19,14 +21,14 @@ export function ActionSection({ edit }: { readonly edit: ImageEdit }) {
           icon={<Crop />}
           label={isCropping ? t.cropMode : t.crop}
           isOn={isCropping}
-          disabled={isUnready || removal !== null || isErasing}
+          disabled={isUnready || isRemoving || isErasing}
           onClick={() => edit.setMode(isCropping ? null : 'crop')}
         />
         <ActionRow
           icon={<Eraser />}
           label={isErasing ? t.magicEraserMode : t.magicEraser}
           isOn={isErasing}
-          disabled={isUnready || removal !== null || isCropping}
+          disabled={isUnready || isRemoving || isCropping}
           onClick={() => edit.setMode(isErasing ? null : 'erase')}
         >
           <EraserOptions edit={edit} />

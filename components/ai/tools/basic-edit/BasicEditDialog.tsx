@@ -2,17 +2,17 @@ import { Pencil, Save } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { UnsavedWorkDialog } from '@/components/frame';
-import { Button, useStableCallback } from '@/components/ui';
+import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { useUnsavedWork } from '@/stores/unsaved-work';
 import type { BasicEditDialogProps } from '../dialog-props';
 import { EditFrame, EditStage, EditTools } from '../EditFrame';
+import { useUndoKeys } from '../undo-keys';
 import { ActionSection } from './ActionSection';
 import { AdjustmentSection } from './AdjustmentSection';
 import { ImageEdit } from './image-edit';
 import { Picture } from './Picture';
 import { StageFoot } from './StageFoot';
-import { getUndoAction } from './undo-key';
 
 /** Edits an image on this device and saves the result as a new material. */
 export function BasicEditDialog({
@@ -74,33 +74,11 @@ interface SaveButtonProps {
 
 function SaveButton({ edit, onClick }: SaveButtonProps) {
   const t = useLanguage().t.basicEdit;
-  const { isLoading, mode, hasChanges, isSaving } = useStore(edit.store);
+  const canSave = useStore(edit.store, ({ isLoading, mode, hasChanges }) => !isLoading && !mode && hasChanges);
+  const isSaving = useStore(edit.store, (state) => state.isSaving);
   return (
-    <Button
-      variant="primary"
-      size="action"
-      icon={<Save />}
-      busy={isSaving}
-      disabled={isLoading || mode !== null || !hasChanges}
-      onClick={onClick}
-    >
+    <Button variant="primary" size="action" icon={<Save />} busy={isSaving} disabled={!canSave} onClick={onClick}>
       {isSaving ? t.saving : t.saveAsNew}
     </Button>
   );
-}
-
-function useUndoKeys(edit: ImageEdit, isActive: boolean): void {
-  const press = useStableCallback((event: KeyboardEvent) => {
-    const action = getUndoAction(event);
-    if (!action) return;
-    event.preventDefault();
-    event.stopPropagation();
-    edit[action]();
-  });
-  useEffect(() => {
-    if (!isActive) return;
-    // Before any field sees the key.
-    window.addEventListener('keydown', press, { capture: true });
-    return () => window.removeEventListener('keydown', press, { capture: true });
-  }, [press, isActive]);
 }

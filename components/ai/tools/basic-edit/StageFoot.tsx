@@ -7,9 +7,9 @@ import type { ImageEdit } from './image-edit';
 /** Undo and redo, and how a tool that is on ends. */
 export function StageFoot({ edit }: { readonly edit: ImageEdit }) {
   const { basicEdit: t, common } = useLanguage().t;
-  const { history, mode, cropBox } = useStore(edit.store);
-  const canUndo = history.index > 0;
-  const canRedo = history.index < history.entries.length - 1;
+  const canUndo = useStore(edit.store, ({ history }) => history.index > 0);
+  const canRedo = useStore(edit.store, ({ history }) => history.index < history.entries.length - 1);
+  const mode = useStore(edit.store, (state) => state.mode);
   if (!canUndo && !canRedo && !mode) return null;
   return (
     <>
@@ -21,7 +21,7 @@ export function StageFoot({ edit }: { readonly edit: ImageEdit }) {
             {common.cancel}
           </Button>
           {mode === 'crop' ? (
-            <Button variant="primary" size="lg" disabled={!cropBox} onClick={() => edit.applyCrop()}>
+            <Button variant="primary" size="lg" onClick={() => edit.applyCrop()}>
               {t.applyCrop}
             </Button>
           ) : (

@@ -6,12 +6,14 @@ export interface BasicEditHistoryEntry {
   readonly adjustments: BasicEditAdjustments;
 }
 
-/** Never empty once an image is there. */
-export interface EditHistory {
-  readonly entries: readonly BasicEditHistoryEntry[];
+export interface StepHistory<Entry> {
+  readonly entries: readonly Entry[];
   /** -1 when empty. */
   readonly index: number;
 }
+
+/** Never empty once an image is there. */
+export type EditHistory = StepHistory<BasicEditHistoryEntry>;
 
 export const NO_HISTORY: EditHistory = { entries: [], index: -1 };
 
@@ -41,7 +43,7 @@ export function recordEntry(
 }
 
 /** The history one step further back (-1) or forward (1), or null at its end. */
-export function stepThrough({ entries, index }: EditHistory, step: -1 | 1): EditHistory | null {
+export function stepThrough<Entry>({ entries, index }: StepHistory<Entry>, step: -1 | 1): StepHistory<Entry> | null {
   return entries[index + step] ? { entries, index: index + step } : null;
 }
 

@@ -54,6 +54,7 @@ export class ImageEdit {
   private life = new AbortController();
   private removal: AbortController | null = null;
   private worker: Worker | null = null;
+  private isEraseWanted = true;
 
   constructor(private readonly texts: UiDictionary['basicEdit']) {}
 
@@ -121,8 +122,10 @@ export class ImageEdit {
     this.store.setState({ image, hasChanges: true });
   }
 
+  /** What is still being erased is the newest step: then only that is taken back. */
   undo(): void {
-    this.step(-1);
+    if (this.store.getState().isErasing) this.isEraseWanted = false;
+    else this.step(-1);
   }
 
   redo(): void {
@@ -183,11 +186,12 @@ export class ImageEdit {
     const { image, isErasing } = this.store.getState();
     if (!image || isErasing) return;
     this.store.setState({ isErasing: true });
+    this.isEraseWanted = true;
     try {
       this.worker ??= createMagicEraserWorker();
       const erased = await runMagicEraser(this.worker, image, operation);
-      // Undone meanwhile, the image isn't the one any more from which something was erased.
-      if (erased && this.store.getState().image === image) this.change(erased);
+      // The image may be another one by now.
+      if (erased && this.isEraseWanted && this.store.getState().image === image) this.change(erased);
     } catch (error) {
       console.error(`${ERASER_NAMES[operation.type]} eraser error:`, error);
     } finally {

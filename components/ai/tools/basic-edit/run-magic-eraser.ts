@@ -1,6 +1,6 @@
 import type { EraserOperation, Point } from '@/lib/image-tools/magic-eraser';
 import type { MagicEraserRequest, MagicEraserResult } from '@/lib/image-tools/magic-eraser-messages';
-import { readRows, replaceRows, STRIP_ROWS, type StripImage } from '@/lib/image-tools/strip-image';
+import { joinStrips, replaceStrips, STRIP_ROWS, type StripImage } from '@/lib/image-tools/strip-image';
 
 export const createMagicEraserWorker = () =>
   new Worker(new URL('../../../../lib/image-tools/magic-eraser.worker.ts', import.meta.url), { type: 'module' });
@@ -11,10 +11,11 @@ export async function runMagicEraser(
   image: StripImage,
   operation: EraserOperation,
 ): Promise<StripImage | null> {
-  const [from, to] = findRows(image, operation);
-  const answer = await ask(worker, { ...moveUp(operation, from), imageData: readRows(image, from, to) });
+  const [first, end] = findStrips(image, operation);
+  const imageData = await joinStrips(image, first, end);
+  const answer = await ask(worker, { ...moveUp(operation, first * STRIP_ROWS), imageData });
   if (answer.type === 'error') throw new Error(answer.message);
-  return answer.hasChanges ? replaceRows(image, from, answer.imageData) : null;
+  return answer.hasChanges ? replaceStrips(image, first, answer.imageData) : null;
 }
 
 function ask(worker: Worker, request: MagicEraserRequest): Promise<MagicEraserResult> {
@@ -26,17 +27,16 @@ function ask(worker: Worker, request: MagicEraserRequest): Promise<MagicEraserRe
 }
 
 /** The strips that an operation can reach: only they travel. A fill may reach all. */
-function findRows({ height }: StripImage, operation: EraserOperation): [from: number, to: number] {
-  if (operation.type === 'floodFill') return [0, height];
+function findStrips({ strips }: StripImage, operation: EraserOperation): [first: number, end: number] {
+  if (operation.type === 'floodFill') return [0, strips.length];
   const rows = operation.type === 'lasso' ? operation.points.map(({ y }) => y) : [operation.y1, operation.y2];
   // Rows beside the erased ones show where its edge is, and fade.
   const reach = (operation.featherRadius ?? 2) + 2;
   const top = rows.reduce((a, b) => Math.min(a, b)) - reach;
   const bottom = rows.reduce((a, b) => Math.max(a, b)) + reach;
-  const last = Math.ceil(height / STRIP_ROWS) - 1;
+  const last = strips.length - 1;
   const first = Math.min(last, Math.max(0, Math.floor(top / STRIP_ROWS)));
-  const end = Math.min(last, Math.max(first, Math.floor(bottom / STRIP_ROWS)));
-  return [first * STRIP_ROWS, Math.min(height, (end + 1) * STRIP_ROWS)];
+  return [first, Math.min(last, Math.max(first, Math.floor(bottom / STRIP_ROWS))) + 1];
 }
 
 function moveUp(operation: EraserOperation, rows: number): EraserOperation {

@@ -1,0 +1,136 @@
+/** The AI images on this device: a part of the panel's list, and the place where all results are kept. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
+import type { AccountScope } from '../account/account-scope';
+import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
+import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+import type { AiResultRecord } from './prediction-records';
+import { getCloudId, resultCardFromMaterial } from './result-cards';
+
+export interface LocalResultsPage {
+  readonly items: readonly AiGeneratorResult[];
+  /** So many there are at least. */
+  readonly total: number;
+  readonly hasMore: boolean;
+}
+
+/** Those that were made or used last come first. Null when they can't be read. */
+export async function loadLocalAiResults(offset: number, limit: number): Promise<LocalResultsPage | null> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return null;
+  try {
+    const materials = await bridge.materials.list({ onlyAi: true, offset, limit: limit + 1 });
+    const items = materials.slice(0, limit).map(resultCardFromMaterial);
+    return { items, total: offset + materials.length, hasMore: materials.length > limit };
+  } catch (error) {
+    console.warn('[Desktop] Failed to load local AI results:', error);
+    return null;
+  }
+}
+
+export interface CopiedResult {
+  readonly record: AiResultRecord;
+  /** On this device. */
+  readonly copy: DesktopMaterial | null;
+}
+
+/** Leaves out what was deleted on this device: the cloud may not know it yet. */
+export async function findLocalCopies(records: readonly AiResultRecord[]): Promise<readonly CopiedResult[]> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return records.map((record) => ({ record, copy: null }));
+  const found = records.map(async (record): Promise<readonly CopiedResult[]> => {
+    try {
+      const copy = await bridge.sync.getMaterialByRemoteId(record.id);
+      if (!copy && (await bridge.sync.isRemoteDeleted('material-delete', record.id))) return [];
+      return [{ record, copy }];
+    } catch (error) {
+      console.warn('[Desktop] Failed to look for a local AI result:', error);
+      return [{ record, copy: null }];
+    }
+  });
+  return (await Promise.all(found)).flat();
+}
+
+/** Each is a download. */
+const COPIES_AT_ONCE = 4;
+
+interface WantedCopy {
+  readonly record: AiResultRecord;
+  readonly account: AccountScope;
+}
+
+/** Brings the cloud's images to this device, a few at a time. */
+export class LocalCopies {
+  readonly #wanted: WantedCopy[] = [];
+  readonly #begun = new Set<string>();
+  readonly #deletedIds = new Set<string>();
+  #workers = 0;
+
+  cacheCloudResultsLocally(results: readonly CopiedResult[], account: AccountScope): void {
+    if (!getDesktopBridge()) return;
+    for (const { record, copy } of results) {
+      const isDone = copy && (copy.generationMeta || !record.generationMeta);
+      if (isDone || this.#begun.has(record.id)) continue;
+      this.#begun.add(record.id);
+      this.#wanted.push({ record, account });
+    }
+    while (this.#workers < Math.min(COPIES_AT_ONCE, this.#wanted.length)) this.#work();
+  }
+
+  /** Also of an image whose copy is on its way. */
+  forget(id: string): void {
+    this.#deletedIds.add(id);
+  }
+
+  isForgotten(id: string): boolean {
+    return this.#deletedIds.has(id);
+  }
+
+  async #work(): Promise<void> {
+    this.#workers += 1;
+    for (let next = this.#wanted.shift(); next; next = this.#wanted.shift()) await this.#copy(next);
+    this.#workers -= 1;
+    if (this.#workers === 0) triggerRecentMaterialsUpdate();
+  }
+
+  async #copy({ record, account }: WantedCopy): Promise<void> {
+    const { id } = record;
+    if (!account.isCurrent() || this.#deletedIds.has(id)) return;
+    const material = await keepLocalCopy(record, account);
+    if (!material) this.#begun.delete(id);
+    else if (this.#deletedIds.has(id) && account.isCurrent()) await getDesktopBridge()?.materials.delete(material.id);
+  }
+}
+
+/** Null when it failed. The card shows the cloud's image before, and afterwards too. */
+export async function keepLocalCopy(
+  { id, url, generationMeta, createdAt, editSetId, iterationIdx }: AiResultRecord,
+  account: AccountScope,
+): Promise<DesktopMaterial | null> {
+  try {
+    const material = await importRemoteUrlToDesktopMaterial({
+      remoteId: id,
+      remoteKind: 'ai',
+      remoteUrl: url,
+      fileName: `ai-generated-${id}.png`,
+      nameWhenNew: generationMeta?.userDescription,
+      generationMeta: generationMeta ?? null,
+      createdAt,
+      details: { ...(editSetId && { editSetId }), ...(typeof iterationIdx === 'number' && { iterationIdx }) },
+      expectedNamespace: account.expectedNamespace,
+    });
+    if (material && account.isCurrent()) linkCard(id, material);
+    return material;
+  } catch (error) {
+    if (account.isCurrent()) console.warn('[Desktop] Failed to cache AI result locally:', error);
+    return null;
+  }
+}
+
+function linkCard(cloudId: string, { id }: DesktopMaterial): void {
+  const link = { desktopMaterialId: id, remoteId: cloudId };
+  useGeneratorStore
+    .getState()
+    .setResults((cards) => cards.map((card) => (getCloudId(card) === cloudId ? { ...card, ...link } : card)));
+}

@@ -1,0 +1,108 @@
+/** Cards of finished images, and how the panel's list takes in what was read anew. */
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { isLocalAddress, isLocalImageId } from '@/lib/materials/material-address';
+import type { AiGeneratorResult } from '@/stores/generator';
+import type { AiResultRecord } from './prediction-records';
+
+type Cards = readonly AiGeneratorResult[];
+
+export const isImageCard = ({ isPlaceholder, isFailed, isCensored }: AiGeneratorResult): boolean =>
+  !isPlaceholder && !isFailed && !isCensored;
+
+/** Undefined for an image that only this device has. */
+export const getCloudId = ({ id, remoteId }: AiGeneratorResult): string | undefined =>
+  remoteId ?? (isLocalImageId(id) ? undefined : id);
+
+export function resultCardFromMaterial(material: DesktopMaterial): AiGeneratorResult {
+  const { id, remoteId, assetUrl, generationMeta, mimeType, details } = material;
+  return {
+    id: remoteId ?? id,
+    url: assetUrl,
+    desktopMaterialId: id,
+    remoteId: remoteId ?? undefined,
+    generationMeta: generationMeta ?? undefined,
+    editSetId: typeof details.editSetId === 'string' ? details.editSetId : undefined,
+    iterationIdx: typeof details.iterationIdx === 'number' ? details.iterationIdx : undefined,
+    isVector: mimeType === 'image/svg+xml' || undefined,
+  };
+}
+
+/** With a copy on this device, that is shown: it is there at once, and without a connection. */
+export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMaterial | null): AiGeneratorResult {
+  const { id, url, generationMeta, editSetId, iterationIdx } = record;
+  const card = { id, url, remoteId: id, generationMeta, editSetId, iterationIdx };
+  return copy ? overlay(resultCardFromMaterial(copy), { ...card, url: copy.assetUrl }) : card;
+}
+
+/**
+ * The list after its beginning was read anew. Cards of that part which aren't there any more go, except for those that
+ * came since it was asked for (`known` are the older ones). All behind it stay, so that nobody loses their place.
+ */
+export function mergeResultCards(existing: Cards, incoming: Cards, known: ReadonlySet<AiGeneratorResult>): Cards {
+  const find = createFinder(existing);
+  const found = new Set<AiGeneratorResult>();
+  const merged = incoming.map((card) => {
+    const match = find(card);
+    if (!match || found.has(match)) return card;
+    found.add(match);
+    return mergeCard(match, card);
+  });
+  const end = existing.findLastIndex((card) => found.has(card));
+  const others = existing.map((card, index) => ({ card, isNew: !known.has(card) && (end < 0 || index < end), index }));
+  const left = others.filter(({ card }) => isImageCard(card) && !found.has(card));
+  return [
+    ...left.filter(({ isNew }) => isNew).map(({ card }) => card),
+    ...merged,
+    ...left.filter(({ isNew, index }) => !isNew && index > end).map(({ card }) => card),
+  ];
+}
+
+/** Those that aren't in the list yet. */
+export function selectNewCards(existing: Cards, incoming: Cards): Cards {
+  const find = createFinder(existing);
+  return incoming.filter((card) => !find(card));
+}
+
+export function hasId({ id, desktopMaterialId, remoteId }: AiGeneratorResult, wanted: string): boolean {
+  return id === wanted || desktopMaterialId === wanted || remoteId === wanted;
+}
+
+/** Gives the way to the card of the same image. */
+function createFinder(cards: Cards): (card: AiGeneratorResult) => AiGeneratorResult | undefined {
+  const byId = new Map<string, AiGeneratorResult>();
+  for (const card of cards) {
+    for (const id of getIds(card)) if (!byId.has(id)) byId.set(id, card);
+  }
+  return (card) => {
+    for (const id of getIds(card)) {
+      const match = byId.get(id);
+      if (match && isSameImage(match, card)) return match;
+    }
+    return undefined;
+  };
+}
+
+const getIds = ({ id, remoteId, desktopMaterialId }: AiGeneratorResult) =>
+  [remoteId, id, desktopMaterialId].filter((known) => known !== undefined);
+
+/** Two images of the cloud with equal bytes share their copy on this device. */
+function isSameImage(one: AiGeneratorResult, other: AiGeneratorResult): boolean {
+  const [cloudId, otherCloudId] = [getCloudId(one), getCloudId(other)];
+  return !cloudId || !otherCloudId || cloudId === otherCloudId;
+}
+
+/** The picture that is shown stays, and so does what the newer card doesn't know. */
+function mergeCard(existing: AiGeneratorResult, incoming: AiGeneratorResult): AiGeneratorResult {
+  const isLocal = isLocalAddress(existing.url) || isLocalAddress(incoming.url);
+  return {
+    ...overlay(existing, incoming),
+    id: existing.id,
+    url: isLocal ? existing.url : incoming.url,
+    desktopMaterialId: existing.desktopMaterialId ?? incoming.desktopMaterialId,
+    remoteId: getCloudId(existing) ?? getCloudId(incoming),
+  };
+}
+
+export function overlay(card: AiGeneratorResult, fields: Partial<AiGeneratorResult>): AiGeneratorResult {
+  return { ...card, ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) };
+}

@@ -1,0 +1,159 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopHost } from '@/desktop/main/lifecycle/host';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { type Service, startService } from '@/service';
+import { TestClient } from '@/service/testing/client';
+import { PATIENTLY } from '@/service/testing/test-service';
+import { useGeneratorStore } from '@/stores/generator';
+import { useSessionStore } from '@/stores/session';
+import { deleteMaterial } from '../materials/delete-material';
+import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { openHostedPage } from '../testing/hosted-page';
+import { GenerationFollower } from './generation-follower';
+import { hasId, isImageCard } from './result-cards';
+import { ResultsHistory } from './results-history';
+
+const RESULTS = '/api/ai/results';
+const jobs = { registerPrediction: vi.fn(), unregisterPrediction: vi.fn() };
+let service: Service;
+let host: DesktopHost;
+/** Another device of the same user. */
+let other: TestClient;
+
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  service.reset();
+  useGeneratorStore.setState(useGeneratorStore.getInitialState());
+  host = await openHostedPage(service);
+  other = new TestClient(service.origin);
+  await other.signIn();
+});
+afterEach(async () => {
+  await copied();
+  await endTestHosts();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+const state = () => useGeneratorStore.getState();
+const ids = () => state().results.map(({ id }) => id);
+const images = () => state().results.filter(isImageCard);
+const copied = () => expect.poll(() => images().every((card) => card.desktopMaterialId), PATIENTLY).toBe(true);
+
+/** As a panel that has just been opened. */
+function openHistory() {
+  const history: ResultsHistory = new ResultsHistory(
+    new GenerationFollower({ jobs, reloadResults: (options) => history.reload(options) }),
+  );
+  return history;
+}
+
+async function readToEnd(history: ResultsHistory, between: () => Promise<unknown> = async () => {}) {
+  while (state().hasMoreHistory) {
+    await history.loadMoreHistory();
+    await between();
+  }
+}
+
+async function listCloud(): Promise<string[]> {
+  const { body } = await other.get(`${RESULTS}?limit=100&includeJobs=false`);
+  return (body.results as { id: string }[]).map(({ id }) => id);
+}
+
+const draw = async (numImages = 1) => {
+  await other.post('/api/ai/queue', { prompt: 'A fox', numImages });
+  await expect.poll(async () => (await other.get('/api/ai/predictions')).body.predictions, PATIENTLY).toEqual([]);
+};
+
+test('a long history is read to its end, whatever comes and goes meanwhile', async () => {
+  const history = openHistory();
+  expect(await history.reload({})).toBe(true);
+  expect(state()).toMatchObject({ historyOffset: 24, hasMoreHistory: true, isLoadingMore: false });
+  const cloud = await listCloud();
+  expect(ids()).toEqual(cloud.slice(0, 24));
+  expect(cloud.length).toBeGreaterThan(55);
+
+  // Elsewhere: two shown images go, others come.
+  for (const id of cloud.slice(3, 5)) await other.ask('DELETE', `/api/ai/generate?id=${id}`);
+  await readToEnd(history);
+  expect(new Set(ids())).toEqual(new Set(cloud));
+  expect(ids()).toHaveLength(cloud.length);
+
+  await draw(2);
+  await history.reload({});
+  const now = await listCloud();
+  expect(ids().slice(0, 24)).toEqual(now.slice(0, 24));
+  await readToEnd(history);
+  expect(ids()).toHaveLength(now.length);
+  expect(new Set(ids())).toEqual(new Set(now));
+  await copied();
+  expect(host.store?.listMaterials().every(({ generationMeta }) => generationMeta)).toBe(true);
+});
+
+test('without the service there is what this device has, and what runs is not forgotten', async () => {
+  await openHistory().reload({});
+  await copied();
+  const urls = images().map(({ id }) => id);
+  state().resetAll(); // the next start
+  state().addPrediction({ predictionId: 'p', jobId: 'j', skeletonId: 's', startTime: 1 });
+  service.answerNext({ path: RESULTS, status: 500, times: 2 });
+  const history = openHistory();
+  expect(await history.reload({})).toBe(false);
+  expect(ids().toSorted()).toEqual(urls.toSorted());
+  expect(images().every(({ url }) => url.startsWith('glimbra-local://'))).toBe(true);
+  expect(state().activePredictions).toHaveLength(1);
+  expect(await history.reload({})).toBe(false);
+  expect(ids()).toHaveLength(24);
+});
+
+test('a list that is out of date takes nothing back', async () => {
+  service.holdJobs({ hold: true });
+  await other.post('/api/ai/queue', { prompt: 'A fox', numImages: 2 });
+  const history = openHistory();
+  await history.reload({});
+  const [first, second] = state().activePredictions.map(({ predictionId }) => predictionId);
+  expect(ids().slice(0, 2)).toEqual([`restored-${first}`, `restored-${second}`]);
+
+  service.delay({ path: RESULTS, ms: 200 });
+  const reload = history.reload({});
+  await expect.poll(() => service.requests({ path: RESULTS }).length, PATIENTLY).toBeGreaterThan(1);
+  // Meanwhile one fails, and another job is queued.
+  state().removePrediction(first ?? '');
+  state().updateResult(`restored-${first}`, { isPlaceholder: false, isFailed: true, jobId: 'j' });
+  state().prependResults([{ id: 'skeleton-1', url: '', isPlaceholder: true }]);
+  state().addPrediction({ predictionId: 'new', jobId: 'k', skeletonId: 'skeleton-1', startTime: Date.now() });
+  await reload;
+  expect(ids().slice(0, 3)).toEqual(['skeleton-1', `restored-${first}`, `restored-${second}`]);
+  expect(
+    state()
+      .activePredictions.map(({ predictionId }) => predictionId)
+      .toSorted(),
+  ).toEqual(['new', second]);
+  expect(ids()).toHaveLength(27);
+});
+
+test('what was deleted here stays away, before the cloud knows it', async () => {
+  const history = openHistory();
+  await history.reload({});
+  await copied();
+  const [card] = images();
+  const id = card?.id ?? '';
+  vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+  expect(await deleteMaterial(id, 'ai')).toBe(true);
+  history.removeDeleted(id);
+  await openHistory().reload({});
+  expect(await listCloud()).toContain(id);
+  expect(state().results.some((result) => hasId(result, id))).toBe(false);
+});
+
+test('an answer for a former user is dropped', async () => {
+  service.delay({ path: RESULTS, ms: 50 });
+  const reload = openHistory().reload({});
+  useSessionStore.getState().clearSession();
+  expect(await reload.catch(() => false)).toBe(false);
+  expect(state().results).toEqual([]);
+});

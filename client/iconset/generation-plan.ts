@@ -1,0 +1,93 @@
+/** What is left to make of an icon set. It outlives the page: a set of many sheets takes minutes, and each is paid. */
+import { upgradeLegacyModelId } from '@/lib/ai/retired-models';
+import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
+import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { isRecord } from '@/lib/utils/records';
+
+/** Base64 of a JPEG, without a prefix. */
+export interface IconSetReferenceImage {
+  readonly data: string;
+  readonly mimeType: 'image/jpeg';
+}
+
+/** The agent that asked for the set. */
+export interface IconSetAgentCall {
+  readonly conversationId: string;
+  readonly toolCallId: string;
+}
+
+/** What is ordered. */
+export interface IconSetOrder {
+  /** Of the collection. */
+  readonly id: string;
+  readonly spec: IconSetSpec;
+  /** The design direction. */
+  readonly description: string;
+  readonly model: string;
+  /** Of one sheet, in hundredths of a credit. */
+  readonly cost: number;
+  readonly agent?: IconSetAgentCall;
+  readonly referenceImages?: readonly string[];
+  readonly referenceImageData?: readonly IconSetReferenceImage[];
+}
+
+export interface IconSetGenerationPlan extends IconSetOrder {
+  /** Index of the first icon that isn't made yet. */
+  readonly offset: number;
+  /** By this key the service knows a request that comes twice. */
+  readonly requestId: string;
+  /** True while nobody knows whether the service has got the request. */
+  readonly pendingRequest: boolean;
+  /** Of the sheet at `offset`, once it is queued. */
+  readonly jobId?: string;
+}
+
+const KEY_PREFIX = 'glimbra:iconset-generation:v1:';
+const ID = /^[\w-]{1,80}$/;
+
+const isId = (value: unknown): value is string => typeof value === 'string' && ID.test(value);
+
+export function readPlan(userId: string): IconSetGenerationPlan | null {
+  try {
+    return parsePlan(JSON.parse(localStorage.getItem(KEY_PREFIX + userId) ?? 'null'));
+  } catch {
+    return null;
+  }
+}
+
+/** Fails when the browser's store is full: without a stored plan nothing may be ordered. */
+export function writePlan(userId: string, plan: IconSetGenerationPlan | null): void {
+  if (plan) localStorage.setItem(KEY_PREFIX + userId, JSON.stringify(plan));
+  else localStorage.removeItem(KEY_PREFIX + userId);
+}
+
+function parsePlan(value: unknown): IconSetGenerationPlan | null {
+  if (!isRecord(value)) return null;
+  const { id, requestId, description, cost, offset, pendingRequest, jobId } = value;
+  const spec = parseIconSetSpec(value.spec);
+  const model = upgradeLegacyModelId(value.model);
+  const isWhole = (number: unknown): number is number => Number.isSafeInteger(number) && Number(number) >= 0;
+  if (!spec || !isIconSetModel(model) || !isWhole(cost) || !isWhole(offset) || offset >= spec.icons.length) return null;
+  if (typeof description !== 'string' || !isId(id) || !isId(requestId)) return null;
+  return {
+    ...readExtras(value),
+    id,
+    spec,
+    description,
+    model,
+    cost,
+    offset,
+    requestId,
+    pendingRequest: pendingRequest === true,
+    ...(typeof jobId === 'string' && jobId && { jobId }),
+  };
+}
+
+/** These go to the service as they came. */
+function readExtras({ agent, referenceImages, referenceImageData }: Record<string, unknown>): Partial<IconSetOrder> {
+  return {
+    ...(isRecord(agent) && { agent: agent as unknown as IconSetAgentCall }),
+    ...(Array.isArray(referenceImages) && { referenceImages }),
+    ...(Array.isArray(referenceImageData) && { referenceImageData }),
+  };
+}

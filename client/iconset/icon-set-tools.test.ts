@@ -1,0 +1,220 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { DesktopHost } from '@/desktop/main/lifecycle/host';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { type Service, startService } from '@/service';
+import { openHostedPage } from '../testing/hosted-page';
+import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from './generation-handlers';
+import { IconSetGenerationRunner } from './generation-runner';
+import type { ToolResult } from './tools/context';
+import { executeIconSetTool } from './tools/execute-icon-set-tool';
+
+const PATIENTLY = { timeout: 15_000 };
+
+let service: Service;
+let host: DesktopHost;
+let userId: string;
+let runner: IconSetGenerationRunner;
+const stored = new Map<string, string>();
+
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  service.reset();
+  stored.clear();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  host = await openHostedPage(service, 'system@glimbra.example');
+  userId = host.store?.getStatus(null).auth.user?.id ?? '';
+  openWorkspace();
+});
+afterEach(async () => {
+  runner.stop();
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+/** As after a start of the application: only what is stored is known. */
+function openWorkspace() {
+  runner?.stop();
+  runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
+  registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));
+}
+
+const run = (name: string, args: object = {}) => executeIconSetTool(`glimbra_iconset_${name}`, { ...args }, { userId });
+const names = (count: number) => Array.from({ length: count }, (_, index) => `Icon ${index + 1}`);
+const order = (more: object = {}) => ({
+  name: 'Tools',
+  icons: names(20),
+  style: 'outline',
+  prompt: 'Thin lines',
+  action: 'generate',
+  maxCredits: 100_000,
+  requestId: 'set_1',
+  ...more,
+});
+const queued = () => service.requests({ path: '/api/ai/queue' }).filter(({ method }) => method === 'POST');
+const idle = () => expect.poll(() => runner.getState(), PATIENTLY).toMatchObject({ running: false, plan: null });
+
+interface Listed {
+  readonly materialId: string;
+  readonly name: string;
+  readonly iconCount: number;
+}
+const list = async () => (await run('list')).collections as readonly Listed[];
+
+interface Inspected {
+  readonly sheets: readonly { readonly materialId: string; readonly icons: readonly unknown[] }[];
+}
+const inspect = (materialId: string | undefined) => run('inspect', { materialId }) as Promise<ToolResult & Inspected>;
+
+/** A finished set, and the id of its first sheet. */
+async function makeSet(more: object = {}): Promise<string> {
+  await run('generate', order(more));
+  await idle();
+  const findSheets = async () => (await inspect((await list())[0]?.materialId).catch(() => null))?.sheets;
+  await expect.poll(findSheets, PATIENTLY).toHaveLength(order(more).icons.length > 16 ? 2 : 1);
+  return (await findSheets())?.[0]?.materialId ?? '';
+}
+
+describe('making a set', () => {
+  test('an estimate spends nothing; the budget is asked for before the key', async () => {
+    const estimate = await run('generate', order({ action: undefined }));
+    expect(estimate).toMatchObject({ status: 'estimate', sheets: 2, iconCount: 20 });
+    const { totalCredits } = estimate as { totalCredits: number };
+    await expect(run('generate', order({ maxCredits: totalCredits - 1, requestId: '' }))).rejects.toThrow(
+      `Budget required: maxCredits must cover ${totalCredits} integer credit units (100 = 1 credit).`,
+    );
+    await expect(run('generate', order({ requestId: 'a b' }))).rejects.toThrow('Provide a stable requestId');
+    expect(queued()).toEqual([]);
+  });
+
+  test.each<[string, object]>([
+    ['Invalid iconset style', { style: 'constructor' }],
+    ['Provide a name, unique icon names and a design direction', { icons: ['Home', 'home'] }],
+    ['Use up to eight owned reference image URLs', { referenceImages: [''] }],
+    ['SVG generation does not support references', { model: 'recraft-v4.1-svg', referenceImages: ['/a'] }],
+    ['Native SVG generation requires a Recraft SVG model', { model: 'gpt-image-2.6-flare', outputFormat: 'svg' }],
+    ['Choose GPT Image 2.6 or Recraft SVG', { model: 'constructor' }],
+  ])('refuses: %s', async (message, change) => {
+    await expect(run('generate', order(change))).rejects.toThrow(message);
+  });
+
+  test('the first sheet gives the others its style, and each is ordered once', async () => {
+    expect(await run('generate', order())).toMatchObject({ status: 'queued', collectionId: 'set_1' });
+    await idle();
+    const [first, second, ...more] = queued().map(({ body }) => body as { iconSet: Record<string, unknown> });
+    expect([first?.iconSet.batch, second?.iconSet.batch, more]).toEqual([
+      { id: 'set_1', offset: 0, total: 20 },
+      { id: 'set_1', offset: 16, total: 20 },
+      [],
+    ]);
+    expect(first?.iconSet.styleReferenceId).toBeUndefined();
+    await expect.poll(list, PATIENTLY).toMatchObject([{ name: 'Tools', iconCount: 20 }]);
+    expect(second?.iconSet.styleReferenceId).toEqual(expect.any(String));
+  });
+
+  test('a lost answer and a new start pay no sheet twice', async () => {
+    service.holdJobs({ hold: true });
+    await run('generate', order());
+    const plan = stored.get(`glimbra:iconset-generation:v1:${userId}`) ?? '';
+    runner.stop();
+    await expect.poll(() => runner.getState().running).toBe(false);
+    // The answer was lost: the job isn't known here.
+    stored.set(`glimbra:iconset-generation:v1:${userId}`, JSON.stringify({ ...JSON.parse(plan), jobId: undefined }));
+    openWorkspace();
+    expect(runner.getState()).toMatchObject({ running: false, plan: { offset: 0 } });
+    await expect(run('generate', order({ requestId: 'set_2' }))).rejects.toThrow('A paused iconset exists.');
+    await expect(run('generate', order({ prompt: 'Bold' }))).rejects.toThrow('Request ID already used');
+    await expect(run('generation_status', { action: 'resume', maxCredits: 1 })).rejects.toThrow(
+      /^Resuming requires maxCredits of at least \d+/,
+    );
+    await run('generation_status', { action: 'resume', maxCredits: 100_000 });
+    service.holdJobs({ hold: false });
+    await idle();
+    const keys = queued().map(({ body }) => (body as { requestId: string }).requestId);
+    expect(keys).toHaveLength(3);
+    expect(new Set(keys).size).toBe(2);
+    expect((await run('list')).collections).toHaveLength(1);
+  });
+
+  test('a failed sheet stops the run; the next one orders it anew, always with the same key', async () => {
+    service.holdJobs({ hold: true });
+    await run('generate', order());
+    await service.endJob({ status: 'failed', lastError: 'No luck' });
+    await expect.poll(() => runner.getState(), PATIENTLY).toMatchObject({ running: false, error: 'No luck' });
+    const failed = runner.getState().plan;
+    expect(failed).toMatchObject({ offset: 0, requestId: expect.stringMatching(/^[\da-f]{64}$/) });
+    expect(failed?.jobId).toBeUndefined();
+    service.holdJobs({ hold: false });
+    await run('generation_status', { action: 'resume', maxCredits: 100_000 });
+    await idle();
+  });
+
+  test('a new price pauses the run and is what it goes on with', async () => {
+    const { model } = (await run('generate', order({ action: undefined }))) as { model: string };
+    service.answerNext({
+      path: '/api/ai/queue',
+      status: 409,
+      body: { error: 'price', message: 'The price has changed.', code: 'price_changed', requiredCredits: 150 },
+    });
+    await expect(run('generate', order({ model }))).rejects.toThrow('The price has changed.');
+    expect(runner.getState()).toMatchObject({ error: null, plan: { cost: 150, offset: 0 } });
+  });
+});
+
+describe('a set that is there', () => {
+  test('is inspected, renamed, grouped, corrected and deleted', async () => {
+    const materialId = await makeSet();
+    const inspected = await run('inspect', { materialId });
+    expect(inspected).toMatchObject({ collectionId: 'set_1', formats: expect.arrayContaining(['font']), groups: [] });
+    await run('edit_item', { materialId, index: 1, name: 'Second' });
+    await run('edit_item', { materialId, index: 2, deleted: true });
+    await expect(run('edit_item', { materialId, index: 2 })).rejects.toThrow('Invalid original cell');
+    await expect(run('regenerate_item', { materialId, index: 2 })).rejects.toThrow('Invalid original cell');
+    await expect(run('groups', { materialId, groups: [{ id: 'a', name: 'A', icons: [0, 99] }] })).rejects.toThrow(
+      'Invalid or duplicate group indexes',
+    );
+    await run('groups', { materialId, groups: [{ id: 'a', name: 'A', icons: [0, 3] }] });
+    expect(await run('rename', { materialId, name: 'My Icons' })).toMatchObject({ name: 'My-Icons' });
+    const { sheets, ...set } = await inspect(materialId);
+    expect(set).toMatchObject({ name: 'My-Icons', groups: [{ id: 'a', icons: [0, 3] }] });
+    expect(sheets[0]?.icons.slice(1, 3)).toMatchObject([{ name: 'Second' }, { name: 'Icon 3', deleted: true }]);
+
+    const revision = { materialId, operation: 'append', icons: ['SECOND'] };
+    await expect(run('revise', revision)).rejects.toThrow('An icon with this name already exists in the set');
+    expect(await run('revise', { ...revision, icons: ['Icon 3'] })).toMatchObject({ iconCount: 1, setId: 'set_1' });
+
+    expect(await run('delete', { materialId })).toMatchObject({ deleted: true });
+    await expect.poll(list, PATIENTLY).toEqual([]);
+  });
+
+  test('gets one icon drawn anew, in its place', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    const request = { materialId, index: 1, action: 'generate', maxCredits: 100_000, requestId: 'again' };
+    expect(await run('regenerate_item', request)).toMatchObject({ status: 'queued', sheets: 1 });
+    expect(queued().at(-1)?.body).toMatchObject({
+      iconSet: { icons: ['Icon 2'], styleReferenceId: materialId, replacement: { sourceId: materialId, index: 1 } },
+    });
+  });
+
+  test('ends being made when it is deleted', async () => {
+    await run('generate', order({ icons: names(40) }));
+    await expect.poll(list, PATIENTLY).toHaveLength(1);
+    service.holdJobs({ hold: true });
+    await run('delete', { materialId: (await list())[0]?.materialId });
+    expect([runner.getState().plan, stored.size]).toEqual([null, 0]);
+  });
+
+  test('opens from this device when the service is away', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    service.answerNext({ path: '/api/ai/results', status: 500, times: 9 });
+    expect(await run('list')).toMatchObject({ offline: true, collections: [{ materialId }] });
+    expect(await run('inspect', { materialId })).toMatchObject({ name: 'Tools' });
+  });
+});

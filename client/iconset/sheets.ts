@@ -1,0 +1,175 @@
+/**
+ * Pages see an icon set through its sheets: AI images that hold up to 16 icons and describe them. A cell is an icon of a
+ * base sheet; its place in the set never changes. Replacement sheets hold one icon that is shown in place of a cell.
+ */
+import type { DesktopMaterial, GenerationMeta } from '@/desktop/shared/materials';
+import {
+  type IconSetAnimation,
+  type IconSetOutputFormat,
+  type IconSetSpec,
+  mergeIconSetAnimations,
+  parseIconSetSpec,
+} from '@/lib/icon-set/icon-set-spec';
+import { isRecord } from '@/lib/utils/records';
+
+export interface IconSetSheet {
+  /** The service's id when it has one, else that of the material on this device. */
+  readonly id: string;
+  readonly localId?: string;
+  readonly url: string;
+  /** Of the set, as it is stored with this sheet. */
+  readonly displayName?: string;
+  /** An ISO time: sheets are compared by its text. */
+  readonly createdAt: string;
+  readonly jobId?: string;
+  readonly generationMeta: GenerationMeta & { readonly iconSet: IconSetSpec };
+}
+
+export interface IconSetCollection extends IconSetSheet {
+  /** Base sheets in the set's order, then replacements. */
+  readonly sheets: readonly IconSetSheet[];
+}
+
+export interface IconSetCellMedia {
+  readonly outputFormat?: IconSetOutputFormat;
+  readonly animation?: IconSetAnimation;
+}
+
+export const getIconSetCollectionId = ({ id, generationMeta }: IconSetSheet): string =>
+  generationMeta.iconSet.batch?.id ?? id;
+
+export const getSheetOffset = ({ generationMeta }: IconSetSheet): number => generationMeta.iconSet.batch?.offset ?? 0;
+
+export const isBaseSheet = ({ generationMeta }: IconSetSheet): boolean => !generationMeta.iconSet.replacement;
+
+export function toIconSetSheet(material: DesktopMaterial): IconSetSheet | undefined {
+  const generationMeta = readSheetMeta(material.generationMeta);
+  if (!generationMeta) return undefined;
+  const jobId = readJobId(material.details.metadata);
+  return {
+    id: material.remoteId ?? material.id,
+    localId: material.id,
+    url: material.assetUrl,
+    ...(material.displayName && { displayName: material.displayName }),
+    createdAt: new Date(material.createdAt).toISOString(),
+    ...(jobId && { jobId }),
+    generationMeta,
+  };
+}
+
+/** A sheet as the service lists it; nothing when the record is none. */
+export function parseServiceSheet(value: unknown): IconSetSheet | undefined {
+  if (!isRecord(value)) return undefined;
+  const { id, url, displayName, createdAt, jobId } = value;
+  const generationMeta = readSheetMeta(value.generationMeta);
+  if (typeof id !== 'string' || typeof url !== 'string' || !generationMeta) return undefined;
+  return {
+    id,
+    url,
+    ...(typeof displayName === 'string' && displayName && { displayName }),
+    createdAt: typeof createdAt === 'string' ? createdAt : '',
+    ...(typeof jobId === 'string' && jobId && { jobId }),
+    generationMeta,
+  };
+}
+
+function readSheetMeta(value: unknown): IconSetSheet['generationMeta'] | undefined {
+  if (!isRecord(value)) return undefined;
+  const iconSet = parseIconSetSpec(value.iconSet);
+  if (!iconSet) return undefined;
+  const { userDescription, usage, subUsage, styles } = value;
+  return {
+    userDescription: typeof userDescription === 'string' ? userDescription : '',
+    usage: typeof usage === 'string' ? usage : null,
+    subUsage: typeof subUsage === 'string' ? subUsage : null,
+    styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
+    iconSet,
+  };
+}
+
+function readJobId(metadata: unknown): string | undefined {
+  try {
+    const read: unknown = JSON.parse(String(metadata));
+    return isRecord(read) && typeof read.jobId === 'string' ? read.jobId : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** What counts once: the newest sheet at each place of a set, the newest replacement of each cell. */
+function getSheetPlace(sheet: IconSetSheet): string {
+  const { replacement } = sheet.generationMeta.iconSet;
+  return replacement ? `replacement:${replacement.sourceId}:${replacement.index}` : `sheet:${getSheetOffset(sheet)}`;
+}
+
+/** The sheets that count, in the set's order. */
+export function selectCurrentSheets(sheets: readonly IconSetSheet[]): IconSetSheet[] {
+  const current = new Map<string, IconSetSheet>();
+  for (const sheet of sheets.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0))) {
+    const place = getSheetPlace(sheet);
+    if (!current.has(place)) current.set(place, sheet);
+  }
+  return [...current.values()].sort((a, b) => getSheetOffset(a) - getSheetOffset(b));
+}
+
+/** The sets in the order in which their first base sheets come; replacements without a set are dropped. */
+export function groupIconSetSheets(sheets: readonly IconSetSheet[]): IconSetCollection[] {
+  const representatives = new Map<string, IconSetSheet>();
+  const places = new Map<string, Map<string, IconSetSheet>>();
+  for (const sheet of sheets) {
+    const id = getIconSetCollectionId(sheet);
+    if (isBaseSheet(sheet) && !representatives.has(id)) representatives.set(id, sheet);
+    const known = places.get(id) ?? new Map<string, IconSetSheet>();
+    places.set(id, known);
+    const former = known.get(getSheetPlace(sheet));
+    if (!former || sheet.createdAt > former.createdAt) known.set(getSheetPlace(sheet), sheet);
+  }
+  return [...representatives].map(([id, representative]) => {
+    const current = [...(places.get(id)?.values() ?? [])];
+    const bases = current.filter(isBaseSheet).sort((a, b) => getSheetOffset(a) - getSheetOffset(b));
+    return { ...representative, sheets: [...bases, ...current.filter((sheet) => !isBaseSheet(sheet))] };
+  });
+}
+
+/** The icon's name as the user knows it. */
+export function getCellName({ generationMeta: { iconSet } }: IconSetSheet, index: number): string {
+  return iconSet.edits?.[index]?.name ?? iconSet.icons[index] ?? '';
+}
+
+export const isCellDeleted = ({ generationMeta: { iconSet } }: IconSetSheet, index: number): boolean =>
+  iconSet.edits?.[index]?.deleted === true;
+
+/** How the icon is drawn that a cell shows: its own, or its newest replacement. */
+export function getIconSetCellMedia(
+  sheets: readonly IconSetSheet[],
+  base: IconSetSheet,
+  index: number,
+): IconSetCellMedia {
+  const [replacement] = selectCurrentSheets(
+    sheets.filter(({ generationMeta: { iconSet } }) => {
+      return iconSet.replacement?.sourceId === base.id && iconSet.replacement.index === index;
+    }),
+  );
+  const media = (replacement ?? base).generationMeta.iconSet;
+  const icon = (replacement ? media.icons[0] : media.icons[index]) ?? '';
+  const { animation, outputFormat } = media;
+  if (!animation?.icons.includes(icon)) return { ...(outputFormat && { outputFormat }) };
+  const { overrides = {} } = animation;
+  const { prompt, frameCount, frameDurationMs } = (Object.hasOwn(overrides, icon) && overrides[icon]) || animation;
+  return {
+    ...(outputFormat && { outputFormat }),
+    animation: { icons: [getCellName(base, index)], prompt, frameCount, frameDurationMs },
+  };
+}
+
+/** The animation of a whole set, as one description. */
+export function getIconSetAnimation(sheets: readonly IconSetSheet[]): IconSetAnimation | undefined {
+  const icons = sheets.filter(isBaseSheet).flatMap((sheet) => {
+    const { edits: _, animation: __, outputFormat: ___, ...spec } = sheet.generationMeta.iconSet;
+    return spec.icons.flatMap((_icon, index): IconSetSpec[] => {
+      if (isCellDeleted(sheet, index)) return [];
+      return [{ ...spec, icons: [getCellName(sheet, index)], ...getIconSetCellMedia(sheets, sheet, index) }];
+    });
+  });
+  return mergeIconSetAnimations(icons);
+}

@@ -1,0 +1,25 @@
+import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { getIconSetAnimation, type IconSetSheet, isBaseSheet } from '../sheets';
+
+/** Describes a whole set. Its icons are the names under which the set's groups are kept. */
+export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly IconSetSheet[]): IconSetSpec {
+  const originals = sheets.filter(isBaseSheet);
+  const [first] = originals;
+  if (!first) throw new Error('The iconset has no original sheets');
+  const { batch: _, edits: __, replacement: ___, animation: ____, ...spec } = first.generationMeta.iconSet;
+  const animation = getIconSetAnimation(sheets);
+  return {
+    ...spec,
+    name: sheet.displayName || spec.name,
+    icons: originals.flatMap(({ generationMeta }) => generationMeta.iconSet.icons),
+    ...(animation && { animation }),
+  };
+}
+
+const LONGEST_NAME = 80;
+
+/** Sets may be given longer names than a description holds. */
+export function toSpecName({ displayName, generationMeta }: IconSetSheet): string {
+  const name = displayName || generationMeta.iconSet.name;
+  return name.slice(0, LONGEST_NAME).replace(/[\uD800-\uDBFF]$/, '');
+}

@@ -1,0 +1,33 @@
+import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetExportFormat } from '@/lib/icon-set/export/options';
+import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+
+/** How a set was last looked at. */
+export interface IconSetViewSettings {
+  /** Global indexes of the icons chosen for export; absent until somebody could choose. */
+  readonly selected?: readonly number[];
+  /** Whether the whole sheet is shown instead of its icons. */
+  readonly sheet: boolean;
+  readonly vector: boolean;
+  readonly format: IconSetExportFormat;
+  readonly animatedFormat: 'apng' | 'webp';
+  /** The base size as it was typed. */
+  readonly size: string;
+  readonly scales: readonly number[];
+  readonly scrollTop: number;
+}
+
+/** What a view keeps while it is mounted: whoever goes back to a set sees it at once, as it was. */
+export interface IconSetWorkspaceMemory {
+  /** The icons of single sheets. */
+  readonly crops: BoundedCache<readonly IconSetCrop[]>;
+  /** By the set's material id. */
+  readonly settings: Map<string, IconSetViewSettings>;
+}
+
+export function createIconSetWorkspaceMemory(): IconSetWorkspaceMemory {
+  return {
+    crops: new BoundedCache({ maxBytes: 33_554_432, maxEntries: 64, ttlMs: 300_000 }),
+    settings: new Map(),
+  };
+}

@@ -1,0 +1,62 @@
+/** The one way to delete materials, for every panel that shows them. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
+
+const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
+
+/**
+ * Deletes a material by its id on this device or in the cloud, and says so to all panels. False, with nothing said, when
+ * it is still there.
+ */
+export async function deleteMaterial(id: string, type: CloudMaterialKind): Promise<boolean> {
+  const isDeleted = await deleteOne(id, type);
+  if (isDeleted) triggerRecentMaterialsUpdate();
+  return isDeleted;
+}
+
+/** Gives those that are gone. Panels look again only once. */
+export async function deleteMaterials(materials: readonly DeletedMaterial[]): Promise<readonly DeletedMaterial[]> {
+  const areDeleted = await Promise.all(materials.map(({ id, type }) => deleteOne(id, type)));
+  const deleted = materials.filter((_, index) => areDeleted[index]);
+  if (deleted.length > 0) triggerRecentMaterialsUpdate();
+  return deleted;
+}
+
+async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> {
+  try {
+    const isDeleted = (await deleteFromDevice(id)) || (await deleteFromCloud(id, type));
+    if (isDeleted) dispatchMaterialDeleted(id, type);
+    return isDeleted;
+  } catch (error) {
+    console.error('Failed to delete material:', error);
+    return false;
+  }
+}
+
+/** The store remembers what the cloud has to delete, and the sync tells it. */
+async function deleteFromDevice(id: string): Promise<boolean> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return false;
+  let { deleted } = await bridge.materials.delete(id);
+  if (!deleted && !isDesktopMaterialId(id)) {
+    const copy = await bridge.sync.getMaterialByRemoteId(id);
+    if (copy) ({ deleted } = await bridge.materials.delete(copy.id));
+  }
+  if (deleted) {
+    desktopCloudSyncManager
+      .startFullSync()
+      .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
+  }
+  return deleted;
+}
+
+async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {
+  if (isDesktopMaterialId(id)) return false;
+  const response = await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'DELETE' });
+  if (!response.ok) console.error('Failed to delete material from cloud:', await response.text());
+  return response.ok;
+}

@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest';
+import { downloadImageSource, nameImageFile, prepareImageDownload } from './image-download';
+
+const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
+
+async function draw(type: string): Promise<Uint8Array<ArrayBuffer>> {
+  const canvas = new OffscreenCanvas(2, 1);
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('No canvas');
+  context.fillStyle = '#ff0000';
+  context.fillRect(0, 0, 2, 1);
+  return new Uint8Array(await (await canvas.convertToBlob({ type, quality: 1 })).arrayBuffer());
+}
+
+test.each([
+  ['a PNG', () => draw('image/png'), 'image/png', 'material.png'],
+  ['a JPEG', () => draw('image/jpeg'), 'image/jpeg', 'material.jpg'],
+  ['an SVG', () => bytes('\n <?xml version="1.0"?><svg/>'), 'image/svg+xml', 'material.svg'],
+  ['a moving WebP', () => bytes('RIFF....WEBPVP8X....\x02'), 'image/webp', 'material.webp'],
+  ['a cut WebP', () => bytes('RIFF....WEB'), 'application/octet-stream', 'material.image'],
+  ['what is called AVIF, but is a film', () => bytes('....ftypisom'), 'application/octet-stream', 'material.image'],
+])('%s keeps its bytes, and gets its name', async (_, create, type, name) => {
+  const given = await create();
+  const file = await prepareImageDownload(given);
+  expect([file.blob.type, nameImageFile('material.image', file)]).toEqual([type, name]);
+  expect(new Uint8Array(await file.blob.arrayBuffer())).toEqual(given);
+});
+
+const AVIF =
+  'AAAAHGZ0eXBhdmlmAAAAAG1pZjFhdmlmbWlhZgAAANZtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAACJpbG9jAAAAAERAAAEAAQAAAAAA+gABAAAAAAAAACMAAAAjaWluZgAAAAAAAQAAABVpbmZlAgAAAAABAABhdjAxAAAAAA5waXRtAAAAAAABAAAAVmlwcnAAAAA4aXBjbwAAAAxhdjFDgSACAAAAABRpc3BlAAAAAAAAAAIAAAABAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEAAQOBAgMAAAArbWRhdBIACgc4ACaQENBpMhYZQmMEwAA0AACQQMkcYVdPizLEJ7pG';
+
+test.each([
+  ['WebP', () => draw('image/webp')],
+  ['AVIF', () => bytes(atob(AVIF))],
+])('%s becomes a PNG of the same size', async (_, create) => {
+  const { blob, extension } = await prepareImageDownload(await create());
+  expect([blob.type, extension]).toEqual(['image/png', 'png']);
+  const image = await createImageBitmap(blob);
+  expect([image.width, image.height]).toEqual([2, 1]);
+});
+
+test('downloads an image under the name of what it is, or says why not', async () => {
+  const names: string[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    names.push(this.download);
+  });
+  const url = URL.createObjectURL(new Blob([await draw('image/jpeg')]));
+  await downloadImageSource(url, 'material-1.2.png');
+  await downloadImageSource(url, 'moon');
+  expect(names).toEqual(['material-1.2.jpg', 'moon.jpg']);
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status: 404 }));
+  await expect(downloadImageSource('/missing.png', 'moon')).rejects.toThrow('Failed to fetch image: 404');
+  vi.restoreAllMocks();
+});

@@ -1,0 +1,64 @@
+/** Images as files that other programs open: WebP and AVIF become PNG, and the name tells what the file holds. */
+import { downloadFile } from '@/lib/generator/project-file/pickers';
+import { ImageKernels } from '@/lib/generator/raster/kernels/kernels';
+import { writeRgbaPng } from '@/lib/generator/raster/png-writer';
+import type { PixelImage } from '@/lib/generator/raster/recipes';
+import { detectImageFormat, type ImageFormat, imageFormatMimeType } from '@/lib/utils/image/image-format';
+import { fetchImage } from './fetch-image';
+
+export interface ImageDownload {
+  readonly blob: Blob;
+  /** Null for a format that nobody recognises: the file keeps its name. */
+  readonly extension: 'png' | 'jpg' | 'svg' | 'webp' | null;
+}
+
+/** Saves the image at any address. The window asks where to. */
+export async function downloadImageSource(url: string, fileName: string): Promise<void> {
+  const response = await fetchImage(url);
+  if (!response.ok) throw new Error(`Failed to fetch image: ${response.status}`);
+  const download = await prepareImageDownload(new Uint8Array(await response.arrayBuffer()));
+  downloadFile(download.blob, nameImageFile(fileName, download));
+}
+
+export async function prepareImageDownload(bytes: Uint8Array<ArrayBuffer>): Promise<ImageDownload> {
+  const format = detectImageFormat(bytes);
+  const asItIs = new Blob([bytes], { type: imageFormatMimeType(format) });
+  const decode = DECODERS[format];
+  if (!decode) return { blob: asItIs, extension: imageFormatExtension(format) };
+  // A moving picture would stand still as PNG.
+  if (format === 'webp' && isAnimatedWebp(bytes)) return { blob: asItIs, extension: 'webp' };
+  const png = await writeRgbaPng(await ImageKernels.load(), await decode(bytes.buffer));
+  return { blob: new Blob([png.bytes], { type: png.type }), extension: 'png' };
+}
+
+/** "icon.webp" → "icon.png" */
+export const nameImageFile = (name: string, { extension }: Pick<ImageDownload, 'extension'>): string =>
+  extension ? `${name.replace(/\.[^./]*$/, '')}.${extension}` : name;
+
+export function imageFormatExtension(format: ImageFormat): ImageDownload['extension'] {
+  if (format === 'unknown') return null;
+  if (format === 'jpeg') return 'jpg';
+  return format === 'svg' ? 'svg' : 'png';
+}
+
+type Decoder = (file: ArrayBuffer) => Promise<PixelImage>;
+
+/** The page's own decoder loses the colours of transparent pixels. */
+const DECODERS: Partial<Readonly<Record<ImageFormat, Decoder>>> = {
+  webp: async (file) => toPixels(await (await import('@jsquash/webp/decode')).default(file)),
+  avif: async (file) => {
+    const image = await (await import('@jsquash/avif/decode')).default(file);
+    if (!image) throw new Error('Failed to decode AVIF image');
+    return toPixels(image);
+  },
+};
+
+const toPixels = ({ data, width, height }: ImageData): PixelImage => ({
+  data: new Uint8ClampedArray(data),
+  width,
+  height,
+});
+
+/** The second flag of the extended header. */
+const isAnimatedWebp = (bytes: Uint8Array) =>
+  String.fromCharCode(...bytes.subarray(12, 16)) === 'VP8X' && ((bytes[20] ?? 0) & 2) !== 0;

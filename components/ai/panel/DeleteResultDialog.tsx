@@ -1,0 +1,45 @@
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  Notice,
+} from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { useGeneratorStore } from '@/stores/generator';
+import { deleteResult } from './result-actions';
+
+export function DeleteResultDialog() {
+  const { common, materials } = useLanguage().t;
+  const t = materials.library.deleteDialog;
+  const { deleteDialogOpen, deleting, closeDeleteDialog } = useGeneratorStore();
+  return (
+    <AlertDialog open={deleteDialogOpen} onOpenChange={(open) => !open && !deleting && closeDeleteDialog()}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>{t.title}</AlertDialogTitle>
+          <AlertDialogDescription>{t.description}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <Notice>{t.warning}</Notice>
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={deleting}>{t.cancel}</AlertDialogCancel>
+          <AlertDialogAction
+            variant="destructive"
+            busy={deleting}
+            disabled={deleting}
+            onClick={(event) => {
+              event.preventDefault(); // it stays until the image is gone
+              deleteResult(common.error);
+            }}
+          >
+            {deleting ? t.deleting : t.delete}
+          </AlertDialogAction>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,51 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import type { ResultsHistory } from '@/client/ai/results-history';
+import { Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { useGeneratorStore } from '@/stores/generator';
+
+export interface HistoryEndProps {
+  readonly history: ResultsHistory;
+  /** In which the list scrolls. */
+  readonly area: RefObject<HTMLElement | null>;
+}
+
+/** Shorter than that, a history has no end worth a word. */
+const FIRST_PAGE_LENGTH = 24;
+/** Time enough to notice that the new cards have moved the end out of view. */
+const SETTLE_MS = 50;
+
+/** Below the last card. While it is near the view, it brings the next ones. */
+export function HistoryEnd({ history, area }: HistoryEndProps) {
+  const { endOfHistory } = useLanguage().t.ai.generation;
+  const { hasMoreHistory, historyOffset, isLoadingMore, results } = useGeneratorStore();
+  const mark = useRef<HTMLDivElement>(null);
+  const isNear = useIsNear(mark, area, results.length);
+  useEffect(() => {
+    if (!isNear || !hasMoreHistory || isLoadingMore || historyOffset === 0) return;
+    const timer = setTimeout(() => history.loadMoreHistory(), SETTLE_MS + history.pause);
+    return () => clearTimeout(timer);
+  }, [isNear, hasMoreHistory, isLoadingMore, historyOffset, history]);
+  return (
+    <>
+      <div ref={mark} className="h-px" />
+      {isLoadingMore && <Spinner className="mx-auto my-3 size-4 text-fg-muted" />}
+      {!hasMoreHistory && historyOffset > FIRST_PAGE_LENGTH && (
+        <p className="mt-3 text-center text-fg-faint text-meta">{endOfHistory}</p>
+      )}
+    </>
+  );
+}
+
+/** Looks anew when there are other cards: the end may be near still, or again. */
+function useIsNear(mark: RefObject<HTMLElement | null>, area: RefObject<HTMLElement | null>, cardCount: number) {
+  const [isNear, setIsNear] = useState(false);
+  useEffect(() => {
+    if (!mark.current) return;
+    const options = { root: area.current, rootMargin: '120px 0px' };
+    const observer = new IntersectionObserver((entries) => setIsNear(entries.at(-1)?.isIntersecting === true), options);
+    observer.observe(mark.current);
+    return () => observer.disconnect();
+  }, [mark, area, cardCount]);
+  return isNear;
+}

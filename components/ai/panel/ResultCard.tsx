@@ -1,0 +1,100 @@
+import { CircleAlert, TriangleAlert, X } from 'lucide-react';
+import { memo, type ReactNode } from 'react';
+import { MaterialImage } from '@/components/materials';
+import { IconButton, Spinner, Thumbnail } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
+import type { AiGeneratorResult } from '@/stores/generator';
+
+export interface ResultCardProps {
+  readonly card: AiGeneratorResult;
+  readonly isSelected: boolean;
+  /** It is in view from the start. */
+  readonly isEager: boolean;
+  readonly onSelect: (card: AiGeneratorResult) => void;
+  readonly onDismiss: (card: AiGeneratorResult) => void;
+}
+
+/** Long lists are drawn anew with each new card: those that stay as they are don't take part. */
+export const ResultCard = memo(function ResultCard({ card, isSelected, isEager, ...actions }: ResultCardProps) {
+  const { id, url, isPlaceholder, isCensored, isFailed, generationMeta } = card;
+  if (isPlaceholder) return <ResultPlaceholderCard />;
+  if (isCensored) return <BlockedResultCard onDismiss={() => actions.onDismiss(card)} />;
+  if (isFailed) return <FailedResultCard id={id} onDismiss={() => actions.onDismiss(card)} />;
+  return (
+    <Thumbnail
+      data-result={id}
+      label={generationMeta?.userDescription || 'Result'}
+      title={undefined}
+      size="fill"
+      selected={isSelected}
+      className="group"
+      onClick={() => actions.onSelect(card)}
+    >
+      <MaterialImage
+        src={url}
+        alt="Result"
+        useThumbnail
+        hoverScale
+        preloadFullOnHover
+        containerClassName="size-full"
+        loading={isEager ? 'eager' : 'lazy'}
+        fetchPriority={isEager ? 'high' : 'auto'}
+      />
+      {(card.isVector || url.includes('ai-vectorized')) && (
+        <span className="absolute top-1 right-1 rounded-chip bg-float px-1.25 font-medium text-fg text-meta">SVG</span>
+      )}
+    </Thumbnail>
+  );
+});
+
+const TILE = 'flex aspect-square w-full flex-col items-center justify-center gap-2 rounded-card text-center text-meta';
+
+const ResultPlaceholderCard = () => (
+  <div className={cn(TILE, 'shimmer bg-control text-fg-muted')}>
+    <Spinner />
+    {useLanguage().t.ai.generation.creating}
+  </div>
+);
+
+interface DismissableProps {
+  readonly onDismiss: () => void;
+}
+
+function FailedResultCard({ id, onDismiss }: DismissableProps & { readonly id: string }) {
+  const t = useLanguage().t.ai.failedCard;
+  return (
+    <EndedCard id={id} dismiss={t.dismiss} onDismiss={onDismiss} className="bg-destructive-soft text-destructive">
+      <CircleAlert className="size-4" />
+      {t.requestFailed}
+    </EndedCard>
+  );
+}
+
+const BlockedResultCard = ({ onDismiss }: DismissableProps) => (
+  <EndedCard dismiss="Dismiss" onDismiss={onDismiss} className="bg-warning-soft text-warning">
+    <TriangleAlert className="size-4" />
+    Blocked
+  </EndedCard>
+);
+
+interface EndedCardProps extends DismissableProps {
+  /** For its context menu. */
+  readonly id?: string;
+  readonly dismiss: string;
+  readonly className: string;
+  readonly children: ReactNode;
+}
+
+const EndedCard = ({ id, dismiss, onDismiss, className, children }: EndedCardProps) => (
+  <div data-result={id} className={cn(TILE, 'group relative px-2', className)}>
+    {children}
+    <IconButton
+      size="sm"
+      label={dismiss}
+      icon={<X />}
+      className="absolute top-1 right-1 bg-float text-fg opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+      onClick={onDismiss}
+    />
+  </div>
+);

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { describeImageCount, generationCostText } from './generation-cost';
+
+const model = { id: 'm', name: 'M', description: '', costMultiplier: 1.5, supportsReferenceImages: true };
+const pricing = { hasDynamicPricing: true, inputCostPerMegapixel: 0.25 };
+
+test.each([
+  [{ ...model, ...pricing }, 2.4, '4.20'],
+  [{ ...model, ...pricing, hasDynamicPricing: false }, 2.4, '3.00'],
+  [{ ...model, ...pricing }, 0, '3.00'],
+])('references cost credits only where their size counts (%#)', (priced, megapixels, text) => {
+  expect(generationCostText(priced, 2, megapixels)).toBe(text);
+});
+
+test('one image is one in English too', () => {
+  expect([describeImageCount(1, 'images'), describeImageCount(1, '枚')]).toEqual(['1 image', '1 枚']);
+});

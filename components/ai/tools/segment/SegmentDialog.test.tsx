@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { FakeHost } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer } from '@/desktop/bridge/testing/samples.page';
+import { paintArea, paintPicture, readPixels } from '@/lib/testing/test-images';
+import { useCreditsStore } from '@/stores/credits';
+import { useSessionStore } from '@/stores/session';
+import type { SegmentDialogProps } from '../dialog-props';
+import { type JobPage, JobPageFrame, openJobPage } from '../testing/job-page';
+import { SegmentDialog } from './SegmentDialog';
+
+const SET = 'GET /api/ai/segment-set';
+const QUEUE = 'POST /api/ai/segment-queue';
+
+/** A band of one colour; together they fill the picture. */
+const band = (color: string, row: number) =>
+  paintPicture(60, 30, (context) => {
+    context.fillStyle = color;
+    context.fillRect(0, 10 * row, 60, 30 - 10 * row);
+  });
+const layers = ['#f00', '#0f0', '#00f'].map((color, index) => ({
+  id: `layer-${index}`,
+  layerIdx: index,
+  displayOrder: index,
+  imageUrl: band(color, index),
+  imageR2Key: `key-${index}`,
+  isDeleted: false,
+}));
+const sampleSet = (fields: object = {}, itsLayers: readonly object[] = layers) =>
+  sampleAnswer({
+    set: {
+      id: 'set',
+      status: 'completed',
+      predictionId: 'mine',
+      jobId: 'job',
+      numLayers: 4,
+      lastError: null,
+      ...fields,
+    },
+    layers: itsLayers,
+  });
+
+const spies = { onOpenChange: vi.fn(), onOpenCreditsDialog: vi.fn(), onSaveComplete: vi.fn() };
+const log = vi.fn();
+
+beforeEach(() => {
+  for (const spy of [...Object.values(spies), log]) spy.mockReset();
+  for (const method of ['error', 'warn', 'debug'] as const) vi.spyOn(console, method).mockImplementation(log);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  useSessionStore.getState().reset();
+  useCreditsStore.getState().reset();
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const shown = (text: string) => expect.element(page.getByText(text, { exact: true }).first()).toBeVisible();
+const listLayers = () =>
+  page
+    .getByRole('button', { name: /^Layer \d$/ })
+    .elements()
+    .map(({ textContent }) => textContent);
+const countSubscriptions = (host: FakeHost) => host.calls('aiJobs.subscribe').length;
+
+function openService(isConnected = true): JobPage {
+  const jobPage = openJobPage(isConnected);
+  jobPage.routes.set(QUEUE, sampleAnswer({ setId: 'set', jobId: 'job', predictionId: 'mine' }));
+  jobPage.routes.set('PATCH /api/ai/segment-set', sampleAnswer({}));
+  return jobPage;
+}
+
+const openDialog = (props: Partial<SegmentDialogProps> = {}) =>
+  render(
+    <SegmentDialog
+      open
+      sourceImageUrl={paintArea('#c03')}
+      sourceImageId="up_1"
+      sourceImageR2Key="key"
+      sourceType="uploaded"
+      existingSetId={null}
+      {...spies}
+      {...props}
+    />,
+    { wrapper: JobPageFrame },
+  );
+
+test('an image is taken apart, and its layers come as soon as they are there', async () => {
+  const { host, routes, readSent, sayEnd, listRequests } = openService();
+  await openDialog();
+  await button('Segment Image').click();
+  await expect.poll(() => countSubscriptions(host)).toBe(1);
+  expect(readSent(QUEUE)).toEqual({
+    sourceImageId: 'up_1',
+    sourceImageR2Key: 'key',
+    sourceType: 'uploaded',
+    numLayers: 4,
+    model: 'qwen-image-layered',
+  });
+  await shown('Segmenting image...');
+  routes.set(SET, sampleSet());
+  const asked = listRequests().length;
+  sayEnd('other', { status: 'failed' });
+  sayEnd('mine', { status: 'completed' });
+  sayEnd('mine', { status: 'completed' });
+  await expect.poll(listLayers).toEqual(['Layer 1', 'Layer 2', 'Layer 3']);
+  expect(listRequests().slice(asked)).toEqual([SET]);
+});
+
+test('layers are arranged, and what is visible is saved as it is now', async () => {
+  const { host, routes, readSent } = openService();
+  routes.set(SET, sampleSet());
+  routes.set(
+    'POST /api/ai/segment-composite',
+    sampleAnswer({ imageId: 'ai_9', imageUrl: '/api/static/image/9.png', displayName: 'Flag' }),
+  );
+  routes.set('GET /api/static/image/9.png', sampleAnswer('png'));
+  await openDialog();
+  await page.getByRole('button', { name: 'Hide layer' }).first().click();
+  (page.getByRole('button', { name: 'Layer 3' }).element() as HTMLElement).focus();
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  expect(listLayers()).toEqual(['Layer 1', 'Layer 3', 'Layer 2']);
+  await expect
+    .poll(() => readSent('PATCH /api/ai/segment-set'))
+    .toEqual({
+      layerUpdates: [
+        { layerId: 'layer-0', displayOrder: 0, isDeleted: true },
+        { layerId: 'layer-2', displayOrder: 1, isDeleted: false },
+        { layerId: 'layer-1', displayOrder: 2, isDeleted: false },
+      ],
+    });
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(listLayers()).toEqual(['Layer 1', 'Layer 2', 'Layer 3']);
+  await button('Redo (Ctrl+Shift+Z)').click();
+
+  await button('Save as New Material').click();
+  await vi.waitFor(() => expect(spies.onOpenChange).toHaveBeenCalledExactlyOnceWith(false));
+  expect(spies.onSaveComplete).toHaveBeenCalledExactlyOnceWith('glimbra-local://material/mat_9', 'mat_9', 'Flag');
+  const sent = host.calls('api.request').find(([{ url }]) => url === '/api/ai/segment-composite')?.[0].body;
+  const fields = sent?.kind === 'formData' ? sent.fields : [];
+  expect(fields.slice(1)).toMatchObject([{ value: 'set' }, { value: '["layer-2","layer-1"]' }]);
+  const picture = await readPixels(new Blob(fields[0]?.kind === 'file' ? [new Uint8Array(fields[0].data)] : []));
+  expect([picture.width, picture.at(5, 5)[3], picture.at(5, 15), picture.at(5, 25)]).toEqual([
+    60,
+    0,
+    [0, 255, 0, 255],
+    [0, 255, 0, 255],
+  ]);
+});
+
+test('a dialog that is closed while it saves changes nothing else', async () => {
+  const { host, routes } = openService();
+  routes.set(SET, sampleSet());
+  const { promise, resolve } = Promise.withResolvers<void>();
+  routes.set('POST /api/ai/segment-composite', async () => {
+    await promise;
+    return sampleAnswer({ imageId: 'ai_9', imageUrl: '/api/static/image/9.png' });
+  });
+  routes.set('GET /api/static/image/9.png', sampleAnswer('png'));
+  const { rerender } = await openDialog();
+  await button('Save as New Material').click();
+  await rerender(<p>Closed</p>);
+  resolve();
+  await expect.poll(() => host.calls('sync.importRemoteMaterial').length).toBe(1);
+  await shown('Saved as new material');
+  expect([spies.onOpenChange.mock.calls, spies.onSaveComplete.mock.calls]).toEqual([[], []]);
+});
+
+test('a layer that cannot be loaded is never left out of what is saved', async () => {
+  const { routes, listRequests } = openService();
+  routes.set(SET, sampleSet({}, [layers[0] ?? {}, { ...layers[1], imageUrl: 'data:image/png,broken' }]));
+  await openDialog();
+  await button('Save as New Material').click();
+  await shown('Failed to save');
+  expect(listRequests()).not.toContain('POST /api/ai/segment-composite');
+});
+
+test('a job that still runs is followed when the dialog opens again, also without a socket', async () => {
+  const { routes, listRequests } = openService(false);
+  routes.set(SET, sampleSet({ status: 'processing' }, []));
+  await openDialog({ existingSetId: 'set' });
+  await shown('Segmenting image...');
+  routes.set(SET, sampleSet());
+  await expect.poll(listLayers, { timeout: 10_000 }).toHaveLength(3);
+  expect(listRequests()).not.toContain(QUEUE);
+});
+
+test.each([
+  ['an older failure', {}, []],
+  ['that of the given set', { existingSetId: 'set' }, ['Out of paint']],
+])('%s', async (_, props, messages) => {
+  const { routes, listRequests } = openService();
+  routes.set(SET, sampleSet({ status: 'failed', lastError: 'Out of paint' }, []));
+  await openDialog(props);
+  await expect.poll(listRequests).toContain(SET);
+  if (messages[0]) await shown(messages[0]);
+  else await expect.element(button('Segment Image')).toBeEnabled();
+  expect(
+    page
+      .getByRole('alert')
+      .elements()
+      .map(({ textContent }) => textContent),
+  ).toEqual(messages);
+});
+
+test('a set that is lost is told', async () => {
+  openService();
+  await openDialog({ existingSetId: 'gone' });
+  await shown('Previous segmentation data was lost');
+});
+
+test.each([
+  ['failed', 'Out of paint', 'Out of paint'],
+  ['censored', undefined, 'Segmentation failed'],
+])('a job may end as %s', async (status, lastError, message) => {
+  const { host, sayEnd } = openService();
+  await openDialog();
+  await button('Segment Image').click();
+  await expect.poll(() => countSubscriptions(host)).toBe(1);
+  sayEnd('mine', { status, lastError });
+  await shown(message);
+  await expect.element(button('Segment Image')).toBeEnabled();
+});
+
+test.each([
+  [QUEUE, 402, { error: 'Insufficient credits' }, null],
+  [QUEUE, 400, { message: 'Too plain' }, 'Too plain'],
+  [QUEUE, 500, {}, 'Failed to submit segmentation job'],
+  ['GET /api/credits/balance', 500, {}, 'Could not load your credit balance. Please try again.'],
+])('%s may be refused with %i', async (route, status, answer, message) => {
+  openService().routes.set(route, sampleAnswer(answer, status));
+  await openDialog();
+  await button('Segment Image').click();
+  if (message) await shown(message);
+  else {
+    await vi.waitFor(() => expect(spies.onOpenCreditsDialog).toHaveBeenCalledOnce());
+    expect(page.getByRole('alert').query()).toBeNull();
+  }
+});
+
+test.each([
+  [174, 'Top up credits'],
+  [175, 'Segment Image'],
+])('with a balance of %i the button says "%s"', async (credits, name) => {
+  openService().routes.set('GET /api/credits/balance', sampleAnswer({ credits }));
+  await openDialog();
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(credits);
+  await button(name).click();
+  if (credits < 175) expect(spies.onOpenCreditsDialog).toHaveBeenCalledOnce();
+  else await shown('Segmenting image...');
+});

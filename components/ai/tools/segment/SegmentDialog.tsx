@@ -1,0 +1,125 @@
+import { Scissors } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
+import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
+import { useToolModels } from '@/client/ai/use-tool-models';
+import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { useStableCallback } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { describeError } from '@/lib/utils/describe-error';
+import { useCreditsStore } from '@/stores/credits';
+import { toast } from '@/stores/toast';
+import type { SegmentDialogProps } from '../dialog-props';
+import { EditFrame } from '../EditFrame';
+import { useUndoKeys } from '../undo-keys';
+import { usePolling } from '../use-polling';
+import { ConfigTools } from './ConfigTools';
+import { LayerPictures } from './composite';
+import { LayerTools } from './LayerTools';
+import { SegmentStage } from './SegmentStage';
+import { saveComposite } from './save-composite';
+import { clampLayerCount, Segmentation } from './segmentation';
+
+const POLL_MS = 5000;
+
+/** Has the service take an image apart into layers, and puts them together anew. */
+export function SegmentDialog(props: SegmentDialogProps) {
+  return props.open ? <OpenDialog {...props} /> : null; // each opening starts anew
+}
+
+function OpenDialog(props: SegmentDialogProps) {
+  const { open, onOpenChange, onOpenCreditsDialog, sourceImageUrl } = props;
+  const t = useLanguage().t.segment;
+  const segmentation = useSegmentation(props);
+  const [pictures] = useState(() => new LayerPictures());
+  const { model, ...models } = useToolModels('segmentation', 'SegmentDialog');
+  const { step, numLayers } = useStore(segmentation.store);
+  const { isSaving, save } = useSaving(props, segmentation, pictures);
+  const hasLayers = step === 'layers';
+  useUndoKeys(segmentation, hasLayers);
+
+  const tools = model && {
+    segmentation,
+    models: { ...models, model },
+    numLayers: clampLayerCount(model, numLayers),
+    onSubmit: () => segmentation.submit(props, model, clampLayerCount(model, numLayers), onOpenCreditsDialog),
+    onOpenCreditsDialog,
+  };
+  return (
+    <EditFrame open={open} onOpenChange={onOpenChange} icon={<Scissors />} title={t.title} description={t.description}>
+      <SegmentStage segmentation={segmentation} pictures={pictures} sourceImageUrl={sourceImageUrl} />
+      {tools && (hasLayers ? <LayerTools {...tools} isSaving={isSaving} onSave={save} /> : <ConfigTools {...tools} />)}
+    </EditFrame>
+  );
+}
+
+function useSegmentation({ sourceImageId, existingSetId }: SegmentDialogProps): Segmentation {
+  const { segment, errors, credits } = useLanguage().t;
+  const { useFallbackPolling, ...jobs } = useAIWebSocket();
+  const [segmentation] = useState(
+    () =>
+      new Segmentation(jobs, {
+        balanceUnavailable: credits.dialog.balanceUnavailable,
+        concurrentJobLimitMessage: errors.concurrentJobLimitMessage,
+        network: errors.network,
+      }),
+  );
+  const reportLoss = useStableCallback((error: unknown) => {
+    console.error('Failed to restore segmentation set:', error);
+    toast({ title: segment.materialsLost, description: segment.pleaseReSegment, variant: 'destructive' });
+  });
+  useEffect(() => {
+    void useCreditsStore.getState().fetchBalance();
+    if (existingSetId) segmentation.restoreSet(existingSetId).catch(reportLoss);
+    else if (sourceImageId) void segmentation.restoreBySource(sourceImageId);
+    return () => segmentation.close();
+  }, [segmentation, existingSetId, sourceImageId, reportLoss]);
+
+  const isWaiting = useStore(segmentation.store, ({ predictionId }) => predictionId !== null);
+  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => segmentation.poll());
+  return segmentation;
+}
+
+function useSaving(
+  { onSaveComplete, onOpenChange }: SegmentDialogProps,
+  { store, account }: Segmentation,
+  pictures: LayerPictures,
+) {
+  const t = useLanguage().t.segment;
+  const [isSaving, setIsSaving] = useState(false);
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  const save = async () => {
+    const { setId, layers } = store.getState();
+    if (!setId) return;
+    if (layers.every(({ isDeleted }) => isDeleted)) {
+      toast({ title: t.errors.noVisibleLayers, description: t.errors.enableAtLeastOne, variant: 'destructive' });
+      return;
+    }
+    setIsSaving(true);
+    try {
+      const { id, url, displayName, imageId } = await saveComposite(pictures, setId, layers, account);
+      toast({ title: t.savedAsMaterial });
+      triggerRecentMaterialsUpdate();
+      // Who closed the dialog meanwhile works on something else: it stays.
+      const isStillWanted = isOpen.current && account.isCurrent();
+      dispatchAiResultsUpdated(isStillWanted ? { selectImageId: imageId } : null);
+      if (!isStillWanted) return;
+      dispatchMaterialSelected({ id, type: 'ai', imageUrl: url, displayName, desktopRemoteId: imageId });
+      onSaveComplete(url, id, displayName);
+      onOpenChange(false);
+    } catch (error) {
+      toast({ title: t.errors.saveFailed, description: describeError(error), variant: 'destructive' });
+    } finally {
+      setIsSaving(false);
+    }
+  };
+  return { isSaving, save };
+}

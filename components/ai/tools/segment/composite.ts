@@ -1,0 +1,53 @@
+import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import { loadPicture } from '@/lib/utils/image/load-picture';
+import { listVisibleLayers } from './layer-stack';
+import type { SegmentLayerRecord, SegmentLayers } from './segment-service';
+
+type Surface = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+/** Draws layers over each other, and keeps their pictures for the next time. */
+export class LayerPictures {
+  readonly #pictures = new Map<string, Promise<HTMLImageElement>>();
+
+  /** All visible ones, from the bottom up. Fails when one can't be loaded. */
+  load(layers: SegmentLayers): Promise<readonly HTMLImageElement[]> {
+    return Promise.all(listVisibleLayers(layers).map((layer) => this.#loadOne(layer)));
+  }
+
+  async writePng(layers: SegmentLayers): Promise<Blob> {
+    const pictures = await this.load(layers);
+    const context = new OffscreenCanvas(1, 1).getContext('2d');
+    if (!context) throw new Error('Failed to create blob');
+    drawPictures(context, pictures);
+    return context.canvas.convertToBlob().catch(() => {
+      throw new Error('Failed to create blob');
+    });
+  }
+
+  #loadOne({ id, imageUrl }: SegmentLayerRecord): Promise<HTMLImageElement> {
+    const known = this.#pictures.get(id);
+    if (known) return known;
+    const loading = loadLayer(imageUrl);
+    this.#pictures.set(id, loading);
+    loading.catch(() => this.#pictures.delete(id)); // the next time may be better
+    return loading;
+  }
+}
+
+/** Nothing but a clear canvas when there is none. */
+export function drawPictures(context: Surface, pictures: readonly HTMLImageElement[]): void {
+  const { canvas } = context;
+  const [first] = pictures;
+  if (first) [canvas.width, canvas.height] = [first.naturalWidth, first.naturalHeight];
+  context.clearRect(0, 0, canvas.width, canvas.height);
+  for (const picture of pictures) context.drawImage(picture, 0, 0);
+}
+
+async function loadLayer(imageUrl: string): Promise<HTMLImageElement> {
+  const { url, objectUrl } = await resolveDesktopDisplayImage(imageUrl);
+  try {
+    return await loadPicture(url, 'Failed to load layer image');
+  } finally {
+    if (objectUrl) URL.revokeObjectURL(objectUrl);
+  }
+}

@@ -1,0 +1,35 @@
+import type { AccountScope } from '@/client/account/account-scope';
+import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
+import type { LayerPictures } from './composite';
+import { type SegmentLayers, storeSegmentComposite } from './segment-service';
+
+export interface SavedComposite {
+  readonly id: string;
+  readonly url: string;
+  readonly displayName: string | null;
+  /** The service's id. */
+  readonly imageId: string;
+}
+
+/** Stores the visible layers, drawn over each other, as one image: in the account and on this device. */
+export async function saveComposite(
+  pictures: LayerPictures,
+  setId: string,
+  layers: SegmentLayers,
+  account: AccountScope,
+): Promise<SavedComposite> {
+  // Drawn anew: the preview may still be behind.
+  const png = await pictures.writePng(layers);
+  const layerIds = layers.filter(({ isDeleted }) => !isDeleted).map(({ id }) => id);
+  const { imageId, imageUrl, displayName } = await storeSegmentComposite(png, setId, layerIds, account);
+  const material = await importRemoteUrlToDesktopMaterial({
+    remoteId: imageId,
+    remoteKind: 'ai',
+    remoteUrl: imageUrl,
+    fileName: displayName ? `${displayName}.png` : 'segment-composite.png',
+    displayName,
+    createdAt: Date.now(),
+    expectedNamespace: account.expectedNamespace,
+  });
+  return { id: material?.id ?? imageId, url: material?.assetUrl ?? imageUrl, displayName, imageId };
+}

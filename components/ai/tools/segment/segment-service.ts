@@ -1,0 +1,127 @@
+/** What the service keeps of an image that it has taken apart. */
+import type { AccountScope } from '@/client/account/account-scope';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { isRecord } from '@/lib/utils/records';
+
+export interface SegmentLayerRecord {
+  readonly id: string;
+  /** Place in the model's output, from 0. */
+  readonly layerIdx: number;
+  /** Place in the stack; 0 is drawn first. */
+  readonly displayOrder: number;
+  readonly imageUrl: string;
+  readonly imageR2Key: string;
+  /** Hidden. It stays in the set. */
+  readonly isDeleted: boolean;
+  readonly label?: string;
+}
+
+export type SegmentLayers = readonly SegmentLayerRecord[];
+
+export interface SegmentSetRecord {
+  readonly set: {
+    readonly id: string;
+    readonly status: string;
+    readonly predictionId: string | null;
+    readonly jobId: string | null;
+    readonly numLayers: number | null;
+    readonly lastError: string | null;
+  };
+  readonly layers: SegmentLayers;
+}
+
+export type SegmentSetQuery = { readonly setId: string } | { readonly sourceImageId: string };
+
+/** Fails with `message` when the service has no such set. */
+export async function loadSegmentSet(
+  query: SegmentSetQuery,
+  { expectedNamespace }: AccountScope,
+  message: string,
+): Promise<SegmentSetRecord> {
+  const response = await universalFetch(`/api/ai/segment-set?${new URLSearchParams(query)}`, {
+    cache: 'no-store',
+    expectedNamespace,
+  });
+  const record = response.ok ? parseSegmentSet(await response.json()) : null;
+  if (!record) throw new Error(message);
+  return record;
+}
+
+function parseSegmentSet(answer: unknown): SegmentSetRecord | null {
+  if (!isRecord(answer) || !isRecord(answer.set)) return null;
+  const { id, status, predictionId, jobId, numLayers, lastError } = answer.set;
+  if (typeof id !== 'string' || typeof status !== 'string') return null;
+  return {
+    set: {
+      id,
+      status,
+      predictionId: readText(predictionId),
+      jobId: readText(jobId),
+      numLayers: typeof numLayers === 'number' ? numLayers : null,
+      lastError: readText(lastError),
+    },
+    layers: (Array.isArray(answer.layers) ? answer.layers : []).flatMap((layer) => parseLayer(layer) ?? []),
+  };
+}
+
+function parseLayer(layer: unknown): SegmentLayerRecord | null {
+  if (!isRecord(layer)) return null;
+  const { id, layerIdx, displayOrder, imageUrl, imageR2Key, isDeleted, label } = layer;
+  if (typeof id !== 'string' || typeof imageUrl !== 'string' || typeof layerIdx !== 'number') return null;
+  return {
+    id,
+    layerIdx,
+    displayOrder: typeof displayOrder === 'number' ? displayOrder : layerIdx,
+    imageUrl,
+    imageR2Key: readText(imageR2Key) ?? '',
+    isDeleted: isDeleted === true,
+    label: readText(label) ?? undefined,
+  };
+}
+
+const readText = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
+
+/** Nobody waits for it: the next change sends all layers again. */
+export async function persistSegmentLayers(
+  setId: string,
+  layers: SegmentLayers,
+  { expectedNamespace }: AccountScope,
+): Promise<void> {
+  const layerUpdates = layers.map(({ id, displayOrder, isDeleted }) => ({ layerId: id, displayOrder, isDeleted }));
+  try {
+    const response = await universalFetch(`/api/ai/segment-set?${new URLSearchParams({ setId })}`, {
+      method: 'PATCH',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ layerUpdates }),
+      expectedNamespace,
+    });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  } catch (error) {
+    console.error('Failed to persist layer updates:', error);
+  }
+}
+
+export interface SegmentComposite {
+  readonly imageId: string;
+  readonly imageUrl: string;
+  readonly displayName: string | null;
+}
+
+export async function storeSegmentComposite(
+  image: Blob,
+  setId: string,
+  layerIds: readonly string[],
+  { expectedNamespace }: AccountScope,
+): Promise<SegmentComposite> {
+  const body = new FormData();
+  body.append('image', image, `composite-${Date.now()}.png`);
+  body.append('setId', setId);
+  body.append('layerIds', JSON.stringify(layerIds));
+  const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
+  const answer: unknown = await response.json().catch(() => null);
+  const { imageId, imageUrl, displayName, error } = isRecord(answer) ? answer : {};
+  if (!response.ok || typeof imageId !== 'string' || typeof imageUrl !== 'string') {
+    throw new Error(readText(error) ?? 'Failed to save composite');
+  }
+  return { imageId, imageUrl, displayName: readText(displayName) };
+}

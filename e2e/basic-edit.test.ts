@@ -1,0 +1,75 @@
+// An image is edited on this device: from each menu that offers it to the new material, in the editor and in the store.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { endApps, eventually, startApp } from './app';
+import { dropFile, enterAsGuest } from './user';
+
+const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
+let page: Page;
+
+beforeAll(async () => {
+  const kite =
+    '<svg width="600" height="400"><path fill="#08c" d="M0 0h600v400H0z"/><path fill="#f80" d="M200 100h200v200H200z"/></svg>';
+  await sharp(Buffer.from(kite)).png().toFile(join(pictures, 'Kite.png'));
+  page = await startApp().page();
+});
+afterAll(async () => {
+  await endApps();
+  rmSync(pictures, { recursive: true, force: true });
+});
+
+const click = (name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** The newest material, once there are as many. */
+async function readNewest(count: number) {
+  const read = `(async () => {
+    const materials = await glimbra.materials.list();
+    if (materials.length !== ${count}) return null;
+    const file = await fetch('/glimbra-local/material/' + materials[0].id);
+    return { name: materials[0].originalName, bytes: [...new Uint8Array(await file.arrayBuffer())] };
+  })()`;
+  const { name, bytes } = await eventually('the edited image is stored', () =>
+    page.evaluate<{ name: string; bytes: number[] } | null>(read),
+  );
+  const { data, info } = await sharp(Buffer.from(bytes)).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+  const at = (x: number, y: number) => [...data.subarray(4 * (y * info.width + x)).subarray(0, 4)];
+  return { name, width: info.width, height: info.height, at };
+}
+
+test('from the toolbar: cropped, a colour erased, and saved', async () => {
+  await enterAsGuest(page);
+  await dropFile(page, join(pictures, 'Kite.png'));
+  await click('Edit');
+  await click('Crop');
+  await click('Apply Crop');
+  await click('Magic Eraser');
+  await page
+    .locator('[role=dialog] canvas')
+    .last()
+    .click({ position: { x: 30, y: 30 } });
+  const isCornerClear = `document.querySelector('[role=dialog] canvas').getContext('2d').getImageData(5, 5, 1, 1).data[3] === 0`;
+  await eventually('the colour is erased', () => page.evaluate<boolean>(isCornerClear));
+  await click('Undo (Ctrl+Z)');
+  await page.keyboard.press('Control+Shift+Z');
+  await click('Done');
+  await click('Save as New Material');
+  const { name, width, height, at } = await readNewest(2);
+  expect(name).toMatch(/^edited-\d+\.png$/);
+  expect([width, height, at(5, 5), at(160, 160)]).toEqual([320, 320, [0, 0, 0, 0], [255, 136, 0, 255]]);
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
+test('from the context menu: the new image is the one that is edited next', async () => {
+  await page.locator('[data-preview-stage]').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Edit', exact: true }).click();
+  await page.getByRole('spinbutton', { name: 'Saturation' }).fill('0');
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await click('Save');
+  const { width, at } = await readNewest(3);
+  const [red, green, blue] = at(160, 160);
+  expect([width, red === green && green === blue, at(5, 5)[3]]).toEqual([320, true, 0]);
+});

@@ -1,0 +1,57 @@
+const CLEAR_ALPHA = 8;
+const LIGHT = 242;
+
+/** Clears the white ground on which a sheet's icons are drawn, in the pixels themselves. */
+export function removeSheetBackground(
+  pixels: Uint8Array | Uint8ClampedArray,
+  width: number,
+  height: number,
+  monochrome: boolean,
+): void {
+  if (monochrome) turnWhiteIntoClear(pixels);
+  else clearFromBorder(pixels, width, height);
+}
+
+/** What is dark stays, as black. */
+function turnWhiteIntoClear(pixels: Uint8Array | Uint8ClampedArray): void {
+  for (let at = 0; at < pixels.length; at += 4) {
+    const luminance = 0.2126 * (pixels[at] ?? 0) + 0.7152 * (pixels[at + 1] ?? 0) + 0.0722 * (pixels[at + 2] ?? 0);
+    pixels[at + 3] = Math.round((pixels[at + 3] ?? 0) * (1 - luminance / 255));
+    pixels[at] = pixels[at + 1] = pixels[at + 2] = 0;
+  }
+}
+
+/** Only the ground around the icon: white inside a shape belongs to it. */
+function clearFromBorder(pixels: Uint8Array | Uint8ClampedArray, width: number, height: number): void {
+  const queue = new Uint32Array(width * height);
+  const visited = new Uint8Array(width * height);
+  let end = 0;
+  const visit = (pixel: number) => {
+    if (visited[pixel]) return;
+    visited[pixel] = 1;
+    if (!isGround(pixels, 4 * pixel)) return;
+    pixels[4 * pixel + 3] = 0;
+    queue[end++] = pixel;
+  };
+  for (let x = 0; x < width; x++) {
+    visit(x);
+    visit((height - 1) * width + x);
+  }
+  for (let y = 0; y < height; y++) {
+    visit(y * width);
+    visit(y * width + width - 1);
+  }
+  for (let next = 0; next < end; next++) {
+    const pixel = queue[next] ?? 0;
+    const x = pixel % width;
+    if (x > 0) visit(pixel - 1);
+    if (x < width - 1) visit(pixel + 1);
+    if (pixel >= width) visit(pixel - width);
+    if (pixel < (height - 1) * width) visit(pixel + width);
+  }
+}
+
+function isGround(pixels: Uint8Array | Uint8ClampedArray, at: number): boolean {
+  if ((pixels[at + 3] ?? 0) < CLEAR_ALPHA) return true;
+  return (pixels[at] ?? 0) > LIGHT && (pixels[at + 1] ?? 0) > LIGHT && (pixels[at + 2] ?? 0) > LIGHT;
+}

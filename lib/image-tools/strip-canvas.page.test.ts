@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { paintPicture, readPixels } from '@/lib/testing/test-images';
+import { NO_ADJUSTMENTS } from './adjustments';
+import { Overview } from './overview';
+import { readPicture, writePng } from './strip-canvas';
+import { joinStrips, replaceStrips, type StripImage } from './strip-image';
+
+const load = async (url: string) => readPicture(await (await fetch(url)).blob());
+
+test('a picture comes out as it went in, in other colours if asked', async () => {
+  const image = await load(
+    paintPicture(30, 100, (context) => {
+      context.fillStyle = '#102030';
+      context.fillRect(0, 70, 30, 30);
+    }),
+  );
+  const plain = await readPixels(await writePng(image, NO_ADJUSTMENTS));
+  expect([plain.width, plain.height, plain.at(5, 69), plain.at(5, 70)]).toEqual([
+    30,
+    100,
+    [0, 0, 0, 0],
+    [16, 32, 48, 255],
+  ]);
+  const bright = await readPixels(await writePng(image, { ...NO_ADJUSTMENTS, brightness: 200 }));
+  expect(bright.at(5, 99)).toEqual([32, 64, 96, 255]);
+});
+
+test('a small vector drawing gets the pixels that an icon needs', async () => {
+  const draw = (size: string) =>
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H12V24H0z"/></svg>`)}`;
+  const image = await load(draw('width="24" height="12"'));
+  expect([image.width, image.height]).toEqual([1024, 512]);
+  const { data } = await joinStrips(image, 4, 5);
+  expect([511, 512].map((x) => data[4 * x + 3])).toEqual([255, 0]);
+  expect((await load(draw('width="2000" height="1000"'))).width).toBe(2000);
+});
+
+/** Every pixel has a colour of its own, and half of them are see-through. */
+function createSlope(width: number, height: number): StripImage {
+  const data = new Uint8ClampedArray(4 * width * height);
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    const [x, y] = [pixel % width, Math.floor(pixel / width)];
+    data.set([(255 * x) / width, (255 * y) / height, 90, 128 + (127 * y) / height], 4 * pixel);
+  }
+  const strips = Array.from({ length: Math.ceil(height / 64) }, (_, at) =>
+    data.slice(at * 256 * width, (at + 1) * 256 * width),
+  );
+  return { width, height, strips };
+}
+
+const measureDifference = (one: Uint8ClampedArray, other: Uint8ClampedArray) =>
+  one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - (other[at] ?? 0))), 0);
+
+test('the overview has no seams, also where only a part is drawn anew', async () => {
+  const image = createSlope(1300, 1111);
+  const overview = new Overview();
+  const drawn = overview.draw(image, 500);
+  expect([drawn.width, drawn.height]).toEqual([512, 438]);
+  const row = 4 * 512;
+  expect(measureDifference(drawn.data.subarray(row), drawn.data.subarray(0, -row))).toBeLessThan(4);
+
+  const rows = await joinStrips(image, 8, 9);
+  rows.data.fill(0, 0, 4 * 1300);
+  const edited = await replaceStrips(image, 8, rows);
+  const whole = new Overview().draw(edited, 500);
+  expect(measureDifference(overview.draw(edited, 500).data, whole.data)).toBeLessThan(3);
+  // As large as it is, only the canvas rounds what is see-through.
+  expect(measureDifference(overview.draw(edited, 5000).data, (await joinStrips(edited)).data)).toBeLessThan(3);
+});
