@@ -19,11 +19,7 @@ export function Progress({ value, label, color = 'bg-primary', className }: Prog
       className={cn('h-1 w-full overflow-hidden rounded-full bg-track', className)}
     >
       <Toolkit.Indicator
-        className={cn(
-          'h-full rounded-full transition-[width]',
-          color,
-          shown === null && 'w-1/3 animate-pulse',
-        )}
+        className={cn('h-full rounded-full transition-[width]', color, shown === null && 'w-1/3 animate-pulse')}
         style={shown === null ? undefined : { width: `${shown}%` }}
       />
     </Toolkit.Root>

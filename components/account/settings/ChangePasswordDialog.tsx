@@ -58,7 +58,11 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
 
   return (
     <>
-      <FormDialogHead icon={RectangleEllipsis} title={texts.changePassword} description={texts.changePasswordDescription} />
+      <FormDialogHead
+        icon={RectangleEllipsis}
+        title={texts.changePassword}
+        description={texts.changePasswordDescription}
+      />
       <form
         noValidate
         className="flex flex-col"
@@ -113,13 +117,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
           <Button size="lg" disabled={isSubmitting} onClick={() => onOpenChange(false)}>
             {common.cancel}
           </Button>
-          <Button
-            type="submit"
-            variant="primary"
-            size="lg"
-            busy={isSubmitting}
-            disabled={!isComplete && !isSubmitting}
-          >
+          <Button type="submit" variant="primary" size="lg" busy={isSubmitting} disabled={!isComplete && !isSubmitting}>
             {texts.updatePassword}
           </Button>
         </DialogFooter>

@@ -1,14 +1,13 @@
 import { useId } from 'react';
 import { Button, Notice, Switch } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { LoadFailure } from '../LoadFailure';
 import { DesktopSyncStatusCard } from './DesktopSyncStatusCard';
-import { FailureNotice } from './FailureNotice';
 import { NoticeText, SettingsTab } from './SettingsTab';
 import type { PrivacySettings } from './use-privacy-choices';
 
 export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
-  const { userSettings, errors } = useLanguage().t;
-  const texts = userSettings.privacy;
+  const texts = useLanguage().t.userSettings.privacy;
   const { choices, change, isChanged, isSaving, save, isOutOfReach, retry } = privacy;
   return (
     <SettingsTab
@@ -19,7 +18,7 @@ export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
         </Button>
       }
     >
-      {isOutOfReach && <FailureNotice text={errors.network} onRetry={() => void retry()} className="mb-3" />}
+      {isOutOfReach && <LoadFailure onRetry={() => void retry()} className="mb-3" />}
       <Choice
         title={texts.cloudSync}
         description={texts.cloudSyncDescription}

@@ -1,8 +1,8 @@
 import { ChevronRight, MonitorOff, RectangleEllipsis, RefreshCw } from 'lucide-react';
 import { IconButton, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { LoadFailure } from '../LoadFailure';
 import { DeviceRow } from './DeviceRow';
-import { FailureNotice } from './FailureNotice';
 import { SettingsTab } from './SettingsTab';
 import type { DesktopDevices } from './use-desktop-devices';
 import { useFadedEdges } from './use-faded-edges';
@@ -50,7 +50,7 @@ function DeviceList({ devices, currentId, isLoading, hasFailed, revokingId, load
       </div>
     );
   }
-  if (devices.length === 0 && hasFailed) return <FailureNotice text={texts.loadFailed} onRetry={() => void load()} />;
+  if (devices.length === 0 && hasFailed) return <LoadFailure text={texts.loadFailed} onRetry={() => void load()} />;
   if (devices.length === 0) {
     return (
       <div className="flex h-24 flex-col items-center justify-center gap-2 text-fg-muted text-ui">

@@ -1,6 +1,7 @@
 /** What the card of the cloud sync shows for its progress. */
-import type { UiDictionary } from '@/i18n';
+
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import type { UiDictionary } from '@/i18n';
 
 type SyncTexts = UiDictionary['userSettings']['desktopSync'];
 

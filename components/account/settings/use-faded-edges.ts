@@ -13,7 +13,6 @@ export function useFadedEdges(content: unknown) {
     const bottom = list.scrollHeight - list.scrollTop - list.clientHeight > 1;
     setHidden((before) => (before.top === top && before.bottom === bottom ? before : { top, bottom }));
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new content has another height
   useLayoutEffect(measure, [measure, content]);
 
   const [start, end] = [hidden.top ? FADE_PX : 0, hidden.bottom ? FADE_PX : 0];
