@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { nameImageFile, prepareImageDownload } from './image-download';
+import { expect, test, vi } from 'vitest';
+import { downloadImageSource, nameImageFile, prepareImageDownload } from './image-download';
 
 const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
 
@@ -26,9 +26,29 @@ test.each([
   expect(new Uint8Array(await file.blob.arrayBuffer())).toEqual(given);
 });
 
-test('a WebP becomes a PNG of the same pixels', async () => {
-  const { blob, extension } = await prepareImageDownload(await draw('image/webp'));
+const AVIF =
+  'AAAAHGZ0eXBhdmlmAAAAAG1pZjFhdmlmbWlhZgAAANZtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAACJpbG9jAAAAAERAAAEAAQAAAAAA+gABAAAAAAAAACMAAAAjaWluZgAAAAAAAQAAABVpbmZlAgAAAAABAABhdjAxAAAAAA5waXRtAAAAAAABAAAAVmlwcnAAAAA4aXBjbwAAAAxhdjFDgSACAAAAABRpc3BlAAAAAAAAAAIAAAABAAAAEHBpeGkAAAAAAwgICAAAABZpcG1hAAAAAAAAAAEAAQOBAgMAAAArbWRhdBIACgc4ACaQENBpMhYZQmMEwAA0AACQQMkcYVdPizLEJ7pG';
+
+test.each([
+  ['WebP', () => draw('image/webp')],
+  ['AVIF', () => bytes(atob(AVIF))],
+])('%s becomes a PNG of the same size', async (_, create) => {
+  const { blob, extension } = await prepareImageDownload(await create());
   expect([blob.type, extension]).toEqual(['image/png', 'png']);
   const image = await createImageBitmap(blob);
   expect([image.width, image.height]).toEqual([2, 1]);
+});
+
+test('downloads an image under the name of what it is, or says why not', async () => {
+  const names: string[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    names.push(this.download);
+  });
+  const url = URL.createObjectURL(new Blob([await draw('image/jpeg')]));
+  await downloadImageSource(url, 'material-1.2.png');
+  await downloadImageSource(url, 'moon');
+  expect(names).toEqual(['material-1.2.jpg', 'moon.jpg']);
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status: 404 }));
+  await expect(downloadImageSource('/missing.png', 'moon')).rejects.toThrow('Failed to fetch image: 404');
+  vi.restoreAllMocks();
 });

@@ -1,13 +1,23 @@
 /** Images as files that other programs open: WebP and AVIF become PNG, and the name tells what the file holds. */
+import { downloadFile } from '@/lib/generator/project-file/pickers';
 import { ImageKernels } from '@/lib/generator/raster/kernels/kernels';
 import { writeRgbaPng } from '@/lib/generator/raster/png-writer';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { detectImageFormat, type ImageFormat, imageFormatMimeType } from '@/lib/utils/image/image-format';
+import { fetchImage } from './fetch-image';
 
 export interface ImageDownload {
   readonly blob: Blob;
   /** Null for a format that nobody recognises: the file keeps its name. */
   readonly extension: 'png' | 'jpg' | 'svg' | 'webp' | null;
+}
+
+/** Saves the image at any address. The window asks where to. */
+export async function downloadImageSource(url: string, fileName: string): Promise<void> {
+  const response = await fetchImage(url);
+  if (!response.ok) throw new Error(`Failed to fetch image: ${response.status}`);
+  const download = await prepareImageDownload(new Uint8Array(await response.arrayBuffer()));
+  downloadFile(download.blob, nameImageFile(fileName, download));
 }
 
 export async function prepareImageDownload(bytes: Uint8Array<ArrayBuffer>): Promise<ImageDownload> {

@@ -4,7 +4,7 @@
  * edit an image have a table of their own, `components/ai/tools/image-tools.ts`.
  */
 import type { ComponentType } from 'react';
-import { InvitationDialog as InvitationCodes } from '@/components/account';
+import { CreditsDialog as Credits, InvitationDialog as InvitationCodes } from '@/components/account';
 import type { ImageToolMenuItemsProps } from '@/components/ai';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { ReferenceSelectCallback } from '@/stores/ui';
@@ -22,8 +22,8 @@ export interface UserSettingsDialogProps extends DialogState {
 }
 
 export interface CreditsDialogProps extends DialogState {
-  readonly openTopupOnOpen: boolean;
-  readonly onTopupAutoOpenHandled: () => void;
+  readonly openTopupOnOpen?: boolean;
+  readonly onTopupAutoOpenHandled?: () => void;
 }
 
 export interface MaterialsLibraryProps extends DialogState {
@@ -41,6 +41,6 @@ export interface MaterialsLibraryProps extends DialogState {
 type Later<Props> = ComponentType<Props> | null;
 
 export const UserSettingsDialog: Later<UserSettingsDialogProps> = null;
-export const CreditsDialog: Later<CreditsDialogProps> = null;
+export const CreditsDialog: Later<CreditsDialogProps> = Credits;
 export const InvitationDialog: Later<DialogState> = InvitationCodes;
 export const MaterialsLibrary: Later<MaterialsLibraryProps> = null;
