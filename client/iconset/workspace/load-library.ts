@@ -186,10 +186,10 @@ function followJobs(
     ...(leftJobs.length < replacementJobs.length && { replacementJobs: leftJobs }),
   });
 
-  const { awaitedJob } = session;
-  const arrived = awaitedJob ? loaded.find(({ jobId }) => jobId === awaitedJob) : undefined;
-  const hasFailed = failedJobs.some(({ jobId }) => jobId === awaitedJob);
-  if (arrived || hasFailed) session.awaitedJob = null;
+  const { awaited } = session;
+  const arrived = awaited ? loaded.find(({ jobId }) => jobId === awaited.jobId) : undefined;
+  const hasFailed = failedJobs.some(({ jobId }) => jobId === awaited?.jobId);
+  if (arrived || hasFailed) session.awaited = null;
   if (arrived && isBaseSheet(arrived)) showSheet(session, arrived);
   const isAnyOver = arrived || hasFailed || leftJobs.length < replacementJobs.length;
   if (isAnyOver) void useCreditsStore.getState().fetchBalance(session.userId);

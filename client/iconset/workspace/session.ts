@@ -76,8 +76,8 @@ export interface WorkspaceSession {
   nextCursor: string | null;
   /** Where the next check for changes made elsewhere begins. */
   checkIndex: number;
-  /** Its sheet is shown as soon as it is there. */
-  awaitedJob: string | null;
+  /** The first sheet of a set that is being made. It is shown as soon as it is there. */
+  awaited: { readonly jobId: string; readonly collectionId: string } | null;
 }
 
 export function createWorkspaceSession(userId: string | null): WorkspaceSession {
@@ -113,7 +113,7 @@ export function createWorkspaceSession(userId: string | null): WorkspaceSession 
     loadedCount: 0,
     nextCursor: null,
     checkIndex: 0,
-    awaitedJob: null,
+    awaited: null,
   };
 }
 
@@ -153,7 +153,7 @@ export function isSameSheet(a: IconSetSheet, b: IconSetSheet): boolean {
 
 /** Shows a set and gives it a tab. Nothing that is still awaited takes its place. */
 export function selectIconSet(session: WorkspaceSession, sheet: IconSetSheet | null): void {
-  session.awaitedJob = null;
+  session.awaited = null;
   showSheet(session, sheet);
 }
 
