@@ -27,6 +27,7 @@ const assetFileNames = ({ names }: { names: string[] }) =>
 export default defineConfig({
   root: 'app',
   publicDir: '../public',
+  envPrefix: ['VITE_', 'NEXT_PUBLIC_'],
   plugins: [
     react(),
     tailwindcss(),

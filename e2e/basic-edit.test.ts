@@ -52,7 +52,7 @@ test('from the toolbar: cropped, a colour erased, and saved', async () => {
     .last()
     .click({ position: { x: 30, y: 30 } });
   const isCornerClear = `document.querySelector('[role=dialog] canvas').getContext('2d').getImageData(5, 5, 1, 1).data[3] === 0`;
-  await page.waitForFunction(isCornerClear);
+  await eventually('the colour is erased', () => page.evaluate<boolean>(isCornerClear));
   await click('Undo (Ctrl+Z)');
   await page.keyboard.press('Control+Shift+Z');
   await click('Done');

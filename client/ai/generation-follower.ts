@@ -1,14 +1,13 @@
 // Follows the generations of the AI panel from the click to the finished image. Cards and predictions are in the
 // generator's store, which outlives the panel: everything here reads them when it needs them.
-import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { AIQueuedEvent } from '@/desktop/shared/mcp';
 import { useCreditsStore } from '@/stores/credits';
 import { type ActiveGenerationPrediction, type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { getSessionUserId } from '@/stores/session';
-import { toast } from '@/stores/toast';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
 import type { AIWebSocketValue } from './AIWebSocketProvider';
+import { dismissFailedJob, sayContentBlocked } from './failed-jobs';
 import { buildRestoredPredictions, createPlaceholderCard } from './generation-cards';
 import { buildAiQueueRequest, describeRequest, type GenerationInputs } from './generation-request';
 import type { AiJobUpdate } from './job-updates';
@@ -133,11 +132,7 @@ export class GenerationFollower {
       useCreditsStore.getState().fetchBalance(); // the service has given the credits back
       return;
     }
-    toast({
-      variant: 'destructive',
-      title: 'Content Blocked',
-      description: 'The generated image was flagged by our safety filter and has been blocked.',
-    });
+    sayContentBlocked();
   }
 
   /** From a poll, while the socket is away. */
@@ -226,12 +221,7 @@ export class GenerationFollower {
   /** Takes a failed or blocked card away, for good. */
   async dismissCard({ id, jobId }: AiGeneratorResult): Promise<void> {
     store().removeResult(id);
-    if (!jobId) return;
-    try {
-      await universalFetch(`/api/ai/jobs/dismiss?${new URLSearchParams({ jobId })}`, { method: 'DELETE' });
-    } catch (error) {
-      console.error('Failed to dismiss job from DB:', error);
-    }
+    if (jobId) await dismissFailedJob(jobId);
   }
 
   /** The user has left: nothing of theirs is followed any more. */

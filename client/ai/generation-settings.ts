@@ -11,7 +11,6 @@ export interface GenerationSettings {
 
 const SETTINGS_PATH = '/api/ai/settings';
 const GUEST_KEY = 'ai_advanced_config';
-const VARIANTS_KEY = 'ai_series_variant_preferences';
 
 export async function loadGenerationSettings(isSignedIn: boolean): Promise<GenerationSettings> {
   return parseSettings(isSignedIn ? await requestSettings() : readStored(GUEST_KEY));
@@ -35,21 +34,29 @@ export async function saveGenerationSettings(isSignedIn: boolean, change: Genera
 /** The model last chosen of each series, by the series' id. */
 export type VariantPreferences = Readonly<Record<string, string>>;
 
-export function loadVariantPreferences(): VariantPreferences {
+const VARIANTS = {
+  generation: { key: 'ai_series_variant_preferences', name: 'series variant preferences' },
+  upscale: { key: 'upscale_series_variant_preferences', name: 'upscale series variant preferences' },
+};
+
+export function loadVariantPreferences(kind: keyof typeof VARIANTS = 'generation'): VariantPreferences {
   try {
-    const entries = Object.entries(readStored(VARIANTS_KEY));
+    const entries = Object.entries(readStored(VARIANTS[kind].key));
     return Object.fromEntries(entries.flatMap(([id, model]) => (typeof model === 'string' ? [[id, model]] : [])));
   } catch (error) {
-    console.error('Failed to load series variant preferences', error);
+    console.error(`Failed to load ${VARIANTS[kind].name}`, error);
     return {};
   }
 }
 
-export function saveVariantPreferences(preferences: VariantPreferences): void {
+export function saveVariantPreferences(
+  preferences: VariantPreferences,
+  kind: keyof typeof VARIANTS = 'generation',
+): void {
   try {
-    localStorage.setItem(VARIANTS_KEY, JSON.stringify(preferences));
+    localStorage.setItem(VARIANTS[kind].key, JSON.stringify(preferences));
   } catch (error) {
-    console.error('Failed to save series variant preferences', error);
+    console.error(`Failed to save ${VARIANTS[kind].name}`, error);
   }
 }
 

@@ -22,6 +22,9 @@ export interface AiQueueResponse {
   readonly creditsReserved?: number;
   /** The set that will hold the layers of a segmentation. */
   readonly setId?: string;
+  /** The set that will hold an edited image, and its place there. */
+  readonly editSetId?: string;
+  readonly iterationIdx?: number;
   /** The job was queued before, with the same `requestId`, and is done. */
   readonly completed?: boolean;
 }
@@ -62,6 +65,15 @@ export async function queueAiJob(
   body: object,
   expectedNamespace?: StorageNamespace,
 ): Promise<AiQueueResponse> {
+  return parseAiQueueResponse(await requestAiJob(path, body, expectedNamespace));
+}
+
+/** For tools whose answer may be something else than a job. */
+export async function requestAiJob(
+  path: AiQueuePath,
+  body: object,
+  expectedNamespace?: StorageNamespace,
+): Promise<Readonly<Record<string, unknown>>> {
   const response = await universalFetch(path, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
@@ -74,11 +86,12 @@ export async function queueAiJob(
     const message = [data.error, data.message].find((text) => typeof text === 'string' && text !== '');
     throw new AiQueueRefusal(String(message ?? 'Failed to queue job'), response.status, data);
   }
-  return parseAiQueueResponse(data);
+  return data;
 }
 
-function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueResponse {
+export function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueResponse {
   const { jobId, predictionId, creditsRemaining, creditsReserved, setId, completed } = data;
+  const { editSetId, iterationIdx } = data;
   // The tools for a single image name one prediction instead of a list.
   const ids = Array.isArray(data.predictionIds) ? data.predictionIds : [predictionId];
   const predictionIds = ids.filter((id) => typeof id === 'string' && id !== '');
@@ -89,6 +102,8 @@ function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueR
     ...(typeof creditsRemaining === 'number' && { creditsRemaining }),
     ...(typeof creditsReserved === 'number' && { creditsReserved }),
     ...(typeof setId === 'string' && { setId }),
+    ...(typeof editSetId === 'string' && editSetId && { editSetId }),
+    ...(typeof iterationIdx === 'number' && { iterationIdx }),
     ...(completed === true && { completed }),
   };
 }

@@ -16,7 +16,11 @@ const LOCAL_PROTOCOLS = ['data:', 'blob:', 'file:', 'glimbra-local:'];
 
 /** Whether the service knows the image neither by the id that we have for it nor by its address. */
 export function needsTemporaryUpload(sourceId: string | null | undefined, sourceUrl: string): boolean {
-  if (!sourceId || isLocalImageId(sourceId)) return true;
+  return !sourceId || isLocalImageId(sourceId) || isOutOfReach(sourceUrl);
+}
+
+/** Whether only this device can load what the address names. */
+export function isOutOfReach(sourceUrl: string): boolean {
   const protocol = URL.parse(sourceUrl, location.href)?.protocol;
   return protocol === undefined || LOCAL_PROTOCOLS.includes(protocol);
 }

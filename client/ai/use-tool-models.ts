@@ -10,6 +10,8 @@ export interface ToolModels<Kind extends AiModelKind> {
   /** The chosen one. */
   readonly model: AiModelEntry<Kind> | undefined;
   readonly selectModel: (id: string) => void;
+  /** The service hasn't said yet what it offers. */
+  readonly isLoading: boolean;
 }
 
 type ModelLists = { readonly [Kind in AiModelKind]?: readonly AiModelEntry<Kind>[] };
@@ -20,9 +22,14 @@ const getBuiltInList = <Kind extends AiModelKind>(kind: Kind): readonly AiModelE
 };
 
 /** The models that a tool's dialog offers: the built-in ones, until the service has said what it has. */
-export function useToolModels<Kind extends AiModelKind>(kind: Kind, dialogName: string): ToolModels<Kind> {
+export function useToolModels<Kind extends AiModelKind>(
+  kind: Kind,
+  dialogName: string,
+  getInitialId: () => string = () => DEFAULT_MODEL_IDS[kind],
+): ToolModels<Kind> {
   const [models, setModels] = useState(() => getBuiltInList(kind));
-  const [selectedId, selectModel] = useState<string>(DEFAULT_MODEL_IDS[kind]);
+  const [selectedId, selectModel] = useState(getInitialId);
+  const [isLoading, setIsLoading] = useState(isDesktopRuntime);
 
   useEffect(() => {
     if (!isDesktopRuntime()) return;
@@ -36,11 +43,13 @@ export function useToolModels<Kind extends AiModelKind>(kind: Kind, dialogName: 
       setModels(listed);
       selectModel((current) => chooseCatalogModelId(current, listed, catalog.defaults?.[kind]) ?? current);
     };
-    load().catch((error) => console.warn(`[${dialogName}] Failed to load model catalog:`, error));
+    load()
+      .catch((error) => console.warn(`[${dialogName}] Failed to load model catalog:`, error))
+      .finally(() => isWanted && setIsLoading(false));
     return () => {
       isWanted = false;
     };
   }, [kind, dialogName]);
 
-  return { models, model: models.find(({ id }) => id === selectedId) ?? models[0], selectModel };
+  return { models, model: models.find(({ id }) => id === selectedId) ?? models[0], selectModel, isLoading };
 }

@@ -11,6 +11,7 @@ export {
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
-export { InvitationDialog, SignOutConfirmDialog } from './on-demand';
+export { CreditsDialog, CreditTopUpDialog, InvitationDialog, SignOutConfirmDialog } from './on-demand';
+export { SupportLink } from './SupportLink';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

@@ -1,7 +1,9 @@
 /** What the shells mount to keep the page's stores filled. None of them shows anything. */
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { URL_PARAM_KEYS } from '@/client/account/url-params';
 import { useIsSessionLoading, useSessionUserId } from '@/stores/session';
 import { useSubscriptionStore } from '@/stores/subscription';
+import { CreditsSuccessDialog } from './on-demand';
 
 /** Follows the signed-in user's plan. */
 export function SubscriptionLoader() {
@@ -41,10 +43,20 @@ export function ShellStoreLoader() {
   return null;
 }
 
-/** Will thank for a purchase when the user returns from it. */
+/** Tells how a purchase went when the page's address names one. The dialog stays, closed, after its first opening. */
 export function CreditsSuccessDialogMount() {
-  return null;
+  const [isNeeded, setNeeded] = useState(hasPurchase);
+  useEffect(() => {
+    if (isNeeded) return;
+    const look = () => setNeeded(hasPurchase());
+    look();
+    window.addEventListener('popstate', look);
+    return () => window.removeEventListener('popstate', look);
+  }, [isNeeded]);
+  return isNeeded && <CreditsSuccessDialog />;
 }
+
+const hasPurchase = () => new URLSearchParams(location.search).get(URL_PARAM_KEYS.CREDITS_SUCCESS) === 'true';
 
 export interface AuthenticatedSiteNoticeCenterProps {
   readonly includeCurrentLegalNotice?: boolean;

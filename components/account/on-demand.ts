@@ -4,3 +4,11 @@ import { onDemand } from '@/components/ui';
 export const SignOutConfirmDialog = onDemand(async () => (await import('./SignOutConfirmDialog')).SignOutConfirmDialog);
 
 export const InvitationDialog = onDemand(async () => (await import('./invitation/InvitationDialog')).InvitationDialog);
+
+export const CreditsDialog = onDemand(async () => (await import('./credits/CreditsDialog')).CreditsDialog);
+
+export const CreditTopUpDialog = onDemand(async () => (await import('./credits/CreditTopUpDialog')).CreditTopUpDialog);
+
+export const CreditsSuccessDialog = onDemand(
+  async () => (await import('./credits/CreditsSuccessDialog')).CreditsSuccessDialog,
+);

@@ -12,7 +12,7 @@ export function ToastViewport({ className, ...props }: ComponentProps<typeof Too
   return (
     <Toolkit.Viewport
       className={cn(
-        'toast-corner fixed top-0 right-0 z-(--z-over-dialog) flex w-full max-w-80 flex-col gap-2 outline-none sm:top-auto sm:right-4',
+        'toast-corner fixed top-0 right-0 z-(--z-toast) flex w-full max-w-80 flex-col gap-2 outline-none sm:top-auto sm:right-4',
         className,
       )}
       {...props}

@@ -41,6 +41,12 @@ export interface IconSetCropSheet {
   readonly generationMeta: { readonly iconSet: IconSetSpec };
 }
 
+/** What the spec of a sheet says about one of its icons. */
+export function describeIcon({ icons, appearance }: IconSetSpec, index: number) {
+  const name = icons[index] ?? '';
+  return { index, name, fileName: iconSetIconFileName(name, index), monochrome: appearance === 'monochrome' };
+}
+
 /** Renames and removes icons as their sheets say. Their places in the set stay. */
 export function applyIconSetEdits(
   crops: readonly IconSetCrop[],

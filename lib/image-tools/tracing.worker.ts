@@ -1,7 +1,8 @@
 // Traces one image after the other, so that the page stays free.
 import initialize, { to_svg } from 'vtracer-wasm';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
-import { traceImage, type VectorizeOptions, type VectorizeResult } from './tracing';
+import type { WorkerAnswer } from '@/lib/utils/worker-pool';
+import { traceImage, type VectorizeOptions } from './tracing';
 
 export interface TracingRequest {
   readonly tracer: WebAssembly.Module;
@@ -9,11 +10,9 @@ export interface TracingRequest {
   readonly options: VectorizeOptions;
 }
 
-export type TracingAnswer = { readonly result: VectorizeResult } | { readonly error: unknown };
-
 self.onmessage = async ({ data }: MessageEvent<TracingRequest>) => self.postMessage(await answer(data));
 
-async function answer({ tracer, image, options }: TracingRequest): Promise<TracingAnswer> {
+async function answer({ tracer, image, options }: TracingRequest): Promise<WorkerAnswer> {
   try {
     await initialize({ module_or_path: tracer });
     const pixels = image instanceof Blob ? await readPixels(image) : image;

@@ -5,6 +5,7 @@ import { createDesktopIconPackZip, finishIconPack, renderIconPack } from '@/lib/
 import { getAllPresets } from '@/lib/generator/presets';
 import { createDefaultProcessingOptions, normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import type { PackTime, PageTime } from './pack-time';
+import { watchPage } from './watch.page';
 
 /** The icon pack of all presets: their images, bundles and side files in one archive. */
 export async function makePack(source: string): Promise<PackTime> {
@@ -55,20 +56,4 @@ export async function exportGlass(source: string): Promise<PageTime> {
     });
     await finishIconPack(rendered);
   });
-}
-
-async function watchPage(work: () => Promise<void>): Promise<PageTime> {
-  const start = performance.now();
-  let pause = 0;
-  let last = start;
-  const tick = () => {
-    const now = performance.now();
-    pause = Math.max(pause, now - last);
-    last = now;
-  };
-  const timer = setInterval(tick);
-  await work();
-  tick();
-  clearInterval(timer);
-  return { milliseconds: last - start, pause };
 }

@@ -35,7 +35,7 @@ function hashOfSources() {
     }
   }
   // Build settings from the environment end up inside the pages.
-  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('WEB_'));
+  const settings = Object.entries(process.env).filter(([name]) => /^(WEB|VITE|NEXT_PUBLIC)_/.test(name));
   return hash.update(JSON.stringify(settings.sort())).digest('hex');
 }
 

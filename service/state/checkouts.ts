@@ -1,4 +1,5 @@
 // Purchases on the service's page, and the tokens by which the application sends its user there.
+import { calculateCreditPackageBonus } from '@/lib/billing/credit-packages';
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Account } from './accounts';
 
@@ -29,13 +30,6 @@ export const CREDIT_PACKAGES: readonly CreditPackage[] = (
   price: credits / 10,
   recommended: credits === 200,
 }));
-
-/** Whole credits. Without a subscription the bonus is 20 points lower. */
-function getBonus({ credits, bonusCredits }: CreditPackage, hasSubscription: boolean): number {
-  if (hasSubscription) return bonusCredits;
-  const percent = Math.max(Math.round((bonusCredits / credits) * 100) - 20, 0);
-  return Math.floor((credits * percent) / 100);
-}
 
 export type CheckoutKind = 'credits' | 'subscription';
 
@@ -102,7 +96,7 @@ export class Checkouts {
     }
     const bought = CREDIT_PACKAGES.find(({ credits }) => packageId === `CREDITS_${credits}`);
     if (!bought) throw new Error(`There is no package "${packageId}".`);
-    const bonus = getBonus(bought, account.tier !== null) * 100;
+    const bonus = calculateCreditPackageBonus(bought, account.tier !== null).bonusCredits * 100;
     account.wallet.add('purchased', bought.credits * 100, `Top-up: ${bought.displayName}`);
     account.wallet.add('bonus', bonus, `Bonus: ${bought.displayName}`);
     checkout.amount = bought.credits * 100 + bonus;

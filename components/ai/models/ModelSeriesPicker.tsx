@@ -1,6 +1,6 @@
 import { formatCostRange, type ModelSeriesGroup } from '@/lib/ai/model-series-groups';
 import { cn } from '@/lib/utils/cn';
-import { ModelCard } from './ModelCard';
+import { ModelCard, type ModelObstacle } from './ModelCard';
 
 export interface ModelSeriesPickerProps {
   readonly series: readonly ModelSeriesGroup[];
@@ -10,6 +10,9 @@ export interface ModelSeriesPickerProps {
   readonly seriesVariantPreferences?: Readonly<Record<string, string>>;
   /** Called after `onModelChange` when the model belongs to a group of several. */
   readonly onSeriesVariantChange?: (groupId: string, modelId: string) => void;
+  /** For models that can't be chosen, whatever the user does. */
+  readonly getObstacle?: (modelId: string) => ModelObstacle | null;
+  readonly disabled?: boolean;
   /** Rows of a price list instead of cards with descriptions. */
   readonly compact?: boolean;
 }
@@ -35,6 +38,8 @@ function SeriesCard({
   onModelChange,
   seriesVariantPreferences,
   onSeriesVariantChange,
+  getObstacle = () => null,
+  disabled,
   compact,
 }: SeriesCardProps) {
   const selected = group.variants.find(({ id }) => id === selectedModel);
@@ -43,8 +48,9 @@ function SeriesCard({
     onModelChange(modelId);
     if (hasVariants) onSeriesVariantChange?.(group.id, modelId);
   };
+  const available = group.variants.filter(({ id }) => !getObstacle(id));
   const pickGroup = () => {
-    const first = findFirstChoice(group, seriesVariantPreferences);
+    const first = findFirstChoice({ ...group, variants: available }, seriesVariantPreferences);
     if (first && !(hasVariants && selected)) pick(first);
   };
   return (
@@ -53,10 +59,20 @@ function SeriesCard({
       description={group.description}
       price={formatCostRange(selected ? [selected] : group.variants)}
       isSelected={Boolean(selected)}
+      disabled={disabled || available.length === 0}
+      obstacle={available.length === 0 ? getObstacle(group.variants[0]?.id ?? '') : null}
       compact={compact}
       onSelect={pickGroup}
     >
-      {selected && hasVariants && <Variants group={group} selectedModel={selectedModel} onPick={pick} />}
+      {selected && hasVariants && (
+        <Variants
+          group={group}
+          selectedModel={selectedModel}
+          onPick={pick}
+          getObstacle={getObstacle}
+          disabled={disabled}
+        />
+      )}
     </ModelCard>
   );
 }
@@ -75,9 +91,11 @@ interface VariantsProps {
   readonly group: ModelSeriesGroup;
   readonly selectedModel: string;
   readonly onPick: (modelId: string) => void;
+  readonly getObstacle: (modelId: string) => ModelObstacle | null;
+  readonly disabled: boolean | undefined;
 }
 
-function Variants({ group: { name, variants }, selectedModel, onPick }: VariantsProps) {
+function Variants({ group: { name, variants }, selectedModel, onPick, getObstacle, disabled }: VariantsProps) {
   // Equally wide where there is room; else the long names take it from the short ones.
   const columns = variants.length > 4 ? 3 : variants.length;
   return (
@@ -91,8 +109,10 @@ function Variants({ group: { name, variants }, selectedModel, onPick }: Variants
           key={id}
           type="button"
           aria-pressed={id === selectedModel}
+          disabled={disabled || getObstacle(id) !== null}
+          title={getObstacle(id)?.explanation}
           onClick={() => onPick(id)}
-          className="flex h-control select-none items-center justify-between gap-1 rounded-control bg-control px-2 @max-[290px]:px-1.5 text-fg-muted text-ui transition-colors hover:bg-control-hover hover:text-fg aria-pressed:bg-control-press aria-pressed:text-fg"
+          className="flex h-control select-none items-center justify-between gap-1 rounded-control bg-control px-2 @max-[290px]:px-1.5 text-fg-muted text-ui transition-colors hover:bg-control-hover hover:text-fg disabled:opacity-50 aria-pressed:bg-control-press aria-pressed:text-fg"
         >
           <span className="font-medium">{label}</span>
           <span className="text-meta">{costMultiplier}x</span>

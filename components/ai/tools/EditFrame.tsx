@@ -16,7 +16,7 @@ export interface EditFrameProps {
   readonly title: string;
   /** Behind the title: a badge. */
   readonly badge?: ReactNode;
-  readonly description: string;
+  readonly description?: string;
   /** Keeps the description to screen readers, where something else fills the head. */
   readonly hidesDescription?: boolean;
   /** In the head, above the tools: tabs. */
@@ -46,6 +46,7 @@ export function EditFrame({
         plain
         hideCloseButton
         onOpenAutoFocus={onOpenAutoFocus}
+        {...(description === undefined && { 'aria-describedby': undefined })}
         className="flex h-[85dvh] max-h-none w-[calc(85dvh+400px)] max-w-[calc(100vw-32px)] flex-col gap-0 overflow-hidden p-0 sm:p-0"
       >
         <header className="flex h-14 shrink-0 items-center border-line border-b">
@@ -53,9 +54,11 @@ export function EditFrame({
             {icon}
             <DialogTitle className="whitespace-nowrap">{title}</DialogTitle>
             {badge}
-            <DialogDescription className={cn('ml-2 truncate text-ui', hidesDescription && 'sr-only')}>
-              {description}
-            </DialogDescription>
+            {description && (
+              <DialogDescription className={cn('ml-2 truncate text-ui', hidesDescription && 'sr-only')}>
+                {description}
+              </DialogDescription>
+            )}
           </div>
           <div className={cn('flex items-center justify-between pr-3', tabs && 'w-95 pl-4')}>
             {tabs}
@@ -74,12 +77,17 @@ interface ColumnProps {
   readonly children: ReactNode;
 }
 
+interface EditStageProps extends ColumnProps {
+  /** In place of the foot: something taller. */
+  readonly strip?: ReactNode;
+}
+
 /** Where the picture stands. */
-export function EditStage({ foot, children }: ColumnProps) {
+export function EditStage({ foot, strip, children }: EditStageProps) {
   return (
     <div className="flex min-w-0 flex-1 flex-col bg-canvas">
       <div className="relative min-h-0 flex-1">{children}</div>
-      <div className="flex h-19 shrink-0 items-center gap-2 px-4">{foot}</div>
+      {strip ?? <div className="flex h-19 shrink-0 items-center gap-2 px-4">{foot}</div>}
     </div>
   );
 }

@@ -76,7 +76,7 @@ export const imageTools = {
     shortLabel: (t) => t.upscale.contextMenuTitle,
     needs: 'account',
     cloudCopyFor: { user: 'upscaling', log: 'upscaling' },
-    dialog: null,
+    dialog: onDemand(async () => (await import('./upscale/UpscaleDialog')).UpscaleDialog),
     open: ({ imageUrl, imageId, sourceType, displayName }) =>
       ui.openUpscaleDialog(imageUrl, imageId, sourceType, displayName),
   }),

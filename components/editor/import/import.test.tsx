@@ -212,6 +212,17 @@ test.each([
   expect(editor().currentAiImageId).toBe(replaces ? 'ai_9' : null);
 });
 
+test('another enlargement takes the place of the first', async () => {
+  installHost({ 'sync.getMaterialByRemoteId': null });
+  selectEditorMaterial('up.png', 'up_1', 'uploaded');
+  await showUpscaledImage(upscaled, 'double.png', 'ai_2');
+  await showUpscaledImage(upscaled, 'triple.png', 'ai_3');
+  expect(editor().currentAiImageId).toBe('ai_3');
+  selectEditorMaterial('other.png', 'up_2', 'uploaded');
+  await showUpscaledImage(upscaled, 'double.png', 'ai_2');
+  expect(editor().currentSourceImageUrl).toBe('other.png');
+});
+
 test('a signed-in user sees the image before the cloud has it', async () => {
   signIn();
   const host = installHost({

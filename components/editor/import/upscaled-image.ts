@@ -5,12 +5,19 @@ import { selectEditorMaterial } from './current-image';
 
 type UpscaledImage = Pick<UpscaleDialogTarget, 'imageUrl' | 'imageId' | 'sourceType' | 'displayName'>;
 
+/** The larger version that stands in the editor, and of what. Another one of the same image may take its place. */
+let lastShown: { readonly originalUrl: string | null; readonly url: string } | null = null;
+
 /** Puts the larger version of an image into the editor, unless the user has gone on to another image meanwhile. */
 export async function showUpscaledImage(original: UpscaledImage, url: string, id: string): Promise<void> {
-  if (isCurrent(original) || (await isCloudCopyOfCurrent(original))) {
+  if (isCurrent(original) || isShownLarger(original) || (await isCloudCopyOfCurrent(original))) {
     selectEditorMaterial(url, id, 'ai', original.displayName);
+    lastShown = { originalUrl: original.imageUrl, url };
   }
 }
+
+const isShownLarger = ({ imageUrl }: UpscaledImage): boolean =>
+  lastShown?.originalUrl === imageUrl && lastShown.url === useEditorStore.getState().currentSourceImageUrl;
 
 function isCurrent({ imageUrl, imageId, sourceType }: UpscaledImage): boolean {
   const { currentSourceImageUrl, currentSourceImageId, currentAiImageId } = useEditorStore.getState();

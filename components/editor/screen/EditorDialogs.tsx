@@ -69,7 +69,6 @@ function Library({ account, ...control }: LibraryProps) {
         onSelectMultiple={(isMulti && referenceSelectCallback) || undefined}
         multiSelectEnabled={isMulti}
         initialSelectedUrls={initialSelectedUrls}
-        canSyncToCloud={account.canSyncToCloud}
         hasCloudSubscription={account.isSignedIn}
         userId={account.user?.id ?? null}
       />

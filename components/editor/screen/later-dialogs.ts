@@ -4,10 +4,8 @@
  * edit an image have a table of their own, `components/ai/tools/image-tools.ts`.
  */
 import type { ComponentType } from 'react';
-import { InvitationDialog as InvitationCodes } from '@/components/account';
-import type { ImageToolMenuItemsProps } from '@/components/ai';
-import type { CloudMaterialKind } from '@/desktop/shared/materials';
-import type { ReferenceSelectCallback } from '@/stores/ui';
+import { CreditsDialog as Credits, InvitationDialog as InvitationCodes } from '@/components/account';
+import { MaterialsLibrary as Library, type MaterialsLibraryProps } from '@/components/materials';
 
 interface DialogState {
   readonly open: boolean;
@@ -22,25 +20,13 @@ export interface UserSettingsDialogProps extends DialogState {
 }
 
 export interface CreditsDialogProps extends DialogState {
-  readonly openTopupOnOpen: boolean;
-  readonly onTopupAutoOpenHandled: () => void;
-}
-
-export interface MaterialsLibraryProps extends DialogState {
-  /** For the context menu of an image. */
-  readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
-  readonly onSelectImage: (url: string, id: string, kind: CloudMaterialKind, displayName?: string | null) => void;
-  readonly onSelectMultiple?: ReferenceSelectCallback;
-  readonly multiSelectEnabled: boolean;
-  readonly initialSelectedUrls: readonly string[];
-  readonly canSyncToCloud: boolean;
-  readonly hasCloudSubscription: boolean;
-  readonly userId: string | null;
+  readonly openTopupOnOpen?: boolean;
+  readonly onTopupAutoOpenHandled?: () => void;
 }
 
 type Later<Props> = ComponentType<Props> | null;
 
 export const UserSettingsDialog: Later<UserSettingsDialogProps> = null;
-export const CreditsDialog: Later<CreditsDialogProps> = null;
+export const CreditsDialog: Later<CreditsDialogProps> = Credits;
 export const InvitationDialog: Later<DialogState> = InvitationCodes;
-export const MaterialsLibrary: Later<MaterialsLibraryProps> = null;
+export const MaterialsLibrary: Later<MaterialsLibraryProps> = Library;

@@ -207,6 +207,11 @@ it('lists by last use, and unused cloud copies by their creation', async () => {
 
   const select = (selection: DesktopMaterialSelection) => store.selectMaterials(selection).map(({ id }) => id);
   expect([select({ limit: 2 }), select({ limit: 0 }), select({ id: copy })]).toEqual([[old, used], [], [copy]]);
+  const byCreation = [used, copy, twins[1], twins[0], old];
+  const times = new Map(store.listMaterials().map(({ id, createdAt }) => [id, createdAt]));
+  byCreation.sort((a = '', b = '') => (times.get(b) ?? 0) - (times.get(a) ?? 0));
+  expect(select({ sortOrder: 'desc', limit: 3 })).toEqual(byCreation.slice(0, 3));
+  expect(select({ sortOrder: 'asc', offset: 1 })).toEqual(byCreation.toReversed().slice(1));
   const made = await at(1, () => store.importMaterialBytes(Buffer.from('4'), { fileName: 'a.png', kind: 'ai' }));
   const drawing = cloud({ remoteId: 'cloud_4', remoteKind: 'ai', data: Buffer.from('5') });
   const drawn = await at(2, () => store.importRemoteMaterial(drawing));

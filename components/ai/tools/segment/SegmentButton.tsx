@@ -1,58 +1,24 @@
-import { Coins, TriangleAlert, Wallet } from 'lucide-react';
-import type { ReactNode } from 'react';
-import { Button, type ButtonSize, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
+import { Coins, TriangleAlert } from 'lucide-react';
 import { useLanguage } from '@/i18n';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { cn } from '@/lib/utils/cn';
 import { useCreditsStore } from '@/stores/credits';
+import { SpendButton, type SpendButtonProps } from '../SpendButton';
 import { getSegmentCost } from './segmentation';
 
-interface SegmentButtonProps {
+interface SegmentButtonProps extends Omit<SpendButtonProps, 'cost' | 'costCard'> {
   readonly model: AiSegmentationModel;
   readonly numLayers: number;
-  readonly size: ButtonSize;
-  readonly icon?: ReactNode;
-  readonly busy: boolean;
-  readonly onClick: () => void;
-  readonly onOpenCreditsDialog: () => void;
-  /** What it says while it isn't to top up. */
-  readonly children: string;
 }
 
-/** Takes the image apart for credits, or leads to them when there aren't enough. */
-export function SegmentButton({
-  model,
-  numLayers,
-  size,
-  icon,
-  busy,
-  onClick,
-  onOpenCreditsDialog,
-  children,
-}: SegmentButtonProps) {
-  const { topUpButton } = useLanguage().t.credits.dialog;
-  const cost = getSegmentCost(model, numLayers);
-  const isBroke = useCreditsStore(({ balance }) => balance !== null && balance < cost) && !busy;
+export function SegmentButton({ model, numLayers, ...button }: SegmentButtonProps) {
   return (
-    <HoverCard openDelay={200} closeDelay={0}>
-      <HoverCardTrigger asChild>
-        <Button
-          variant={isBroke ? 'secondary' : 'tonal'}
-          size={size}
-          className="w-full [&>span:last-child]:absolute [&>span:last-child]:right-3"
-          icon={isBroke ? <Wallet /> : icon}
-          price={isBroke || busy ? undefined : formatCreditUnits(cost)}
-          busy={busy}
-          onClick={isBroke ? onOpenCreditsDialog : onClick}
-        >
-          {isBroke ? topUpButton : children}
-        </Button>
-      </HoverCardTrigger>
-      <HoverCardContent side="top" className="w-(--radix-hover-card-trigger-width) max-w-none">
-        <SegmentCost model={model} numLayers={numLayers} />
-      </HoverCardContent>
-    </HoverCard>
+    <SpendButton
+      cost={getSegmentCost(model, numLayers)}
+      costCard={<SegmentCost model={model} numLayers={numLayers} />}
+      {...button}
+    />
   );
 }
 

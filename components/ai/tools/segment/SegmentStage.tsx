@@ -1,13 +1,14 @@
 import { Redo2, Undo2 } from 'lucide-react';
 import { useRef } from 'react';
 import { useStore } from 'zustand';
-import { type AreaSize, IconButton, Spinner, useClientSize } from '@/components/ui';
+import { type AreaSize, IconButton, useClientSize } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { BusyVeil } from '../BusyVeil';
 import { EditStage } from '../EditFrame';
+import { useSourcePicture } from '../use-source-picture';
 import type { LayerPictures } from './composite';
 import type { Segmentation } from './segmentation';
 import { useComposite } from './use-composite';
-import { useSourcePicture } from './use-source-picture';
 
 interface SegmentStageProps {
   readonly segmentation: Segmentation;
@@ -44,19 +45,6 @@ export function SegmentStage({ segmentation, pictures, sourceImageUrl }: Segment
         </div>
       </div>
     </EditStage>
-  );
-}
-
-function BusyVeil({ text }: { readonly text: string | null }) {
-  if (!text) return null;
-  return (
-    <div
-      role="status"
-      className="absolute inset-0 flex animate-fade-in items-center justify-center gap-2 bg-scrim text-fg text-ui"
-    >
-      <Spinner />
-      {text}
-    </div>
   );
 }
 

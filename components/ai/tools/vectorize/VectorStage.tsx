@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { Spinner } from '@/components/ui';
+import { BusyVeil } from '../BusyVeil';
 import { EditStage } from '../EditFrame';
 import { prepareSvgForPreview } from './svg-preview';
 
@@ -29,15 +29,7 @@ export function VectorStage({ svg, alt, busyText, error, children }: VectorStage
           ) : (
             !busyText && children
           )}
-          {busyText && (
-            <div
-              role="status"
-              className="absolute inset-0 flex animate-fade-in items-center justify-center gap-2 bg-scrim text-fg text-ui"
-            >
-              <Spinner />
-              {busyText}
-            </div>
-          )}
+          <BusyVeil text={busyText} />
         </div>
       </div>
     </EditStage>

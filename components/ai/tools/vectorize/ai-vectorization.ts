@@ -2,18 +2,18 @@ import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
+import { requestAiJobs } from '@/client/ai/prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
-import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
-import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { AiVectorizeModel } from '@/lib/ai/model-types';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadImageAsDataUrl } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
+import { canPay } from '../can-pay';
+import { keepResult } from '../keep-result';
 
 /** More isn't needed to draw an icon anew. */
 const SIZE = 224;
@@ -95,25 +95,19 @@ export class AiVectorization {
     const { job } = this.store.getState();
     if (!job) return;
     try {
-      const response = await universalFetch('/api/ai/jobs', {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ jobIds: [job.jobId] }),
-        expectedNamespace: job.account.expectedNamespace,
-      });
-      const record = response.ok && findJob(await response.json(), job.jobId);
-      if (record) this.#settle(job, record);
+      const records = await requestAiJobs([job.jobId], job.account.expectedNamespace);
+      const record = records.find(({ jobId }) => jobId === job.jobId);
+      if (record) this.#settle(job, { status: record.status, ...record.images[0] });
     } catch (error) {
       console.error('Failed to poll job status:', error);
     }
   }
 
-  async #canPay({ model, onOpenCreditsDialog }: AiVectorizationOrder): Promise<boolean> {
-    await useCreditsStore.getState().fetchBalance();
-    const { balance } = useCreditsStore.getState();
-    if (balance === null) this.store.setState({ error: this.#texts.balanceUnavailable });
-    else if (balance < model.costCredits) onOpenCreditsDialog();
-    return balance !== null && balance >= model.costCredits;
+  #canPay({ model, onOpenCreditsDialog }: AiVectorizationOrder): Promise<boolean> {
+    return canPay(model.costCredits, {
+      onTooLow: onOpenCreditsDialog,
+      onUnknown: () => this.store.setState({ error: this.#texts.balanceUnavailable }),
+    });
   }
 
   #follow(job: Job): void {
@@ -137,7 +131,13 @@ export class AiVectorization {
     else if (status === 'completed' && url) {
       end({ resultUrl: url });
       dispatchAiResultsUpdated();
-      if (id) void keepResult(job, id, url);
+      if (!id) return;
+      const { displayName, account } = job;
+      const name = displayName ? `${displayName} vectorized` : 'Vectorized image';
+      void keepResult(
+        { id, url, fileName: `vectorized-${id}.svg`, displayName: name, what: 'vectorized image' },
+        account,
+      );
     }
   }
 
@@ -168,35 +168,4 @@ interface JobOutcome {
   readonly id?: string | null;
   readonly url?: string | null;
   readonly lastError?: string | null;
-}
-
-function findJob(answer: unknown, jobId: string): JobOutcome | null {
-  const jobs = isRecord(answer) && Array.isArray(answer.jobs) ? answer.jobs : [];
-  const job: unknown = jobs.find((entry) => isRecord(entry) && entry.jobId === jobId);
-  if (!isRecord(job)) return null;
-  const image: unknown = Array.isArray(job.images) ? job.images[0] : null;
-  const { id, url } = isRecord(image) ? image : {};
-  return {
-    status: job.status,
-    id: typeof id === 'string' ? id : null,
-    url: typeof url === 'string' ? url : null,
-  };
-}
-
-/** The service has it, too, but it would be shown here only after the next sync. */
-async function keepResult({ account, displayName }: Job, id: string, url: string): Promise<void> {
-  try {
-    const material = await importRemoteUrlToDesktopMaterial({
-      remoteId: id,
-      remoteKind: 'ai',
-      remoteUrl: url,
-      fileName: `vectorized-${id}.svg`,
-      displayName: displayName ? `${displayName} vectorized` : 'Vectorized image',
-      createdAt: Date.now(),
-      expectedNamespace: account.expectedNamespace,
-    });
-    if (material && account.isCurrent()) triggerRecentMaterialsUpdate();
-  } catch (error) {
-    console.error('[Desktop] Failed to cache vectorized image locally:', error);
-  }
 }

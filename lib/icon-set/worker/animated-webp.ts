@@ -1,6 +1,6 @@
 import { joinBytes } from '@/lib/utils/image/file-bytes';
-import { drawScaled } from '../canvas';
 import type { AnimationFrame } from '../crops';
+import { drawScaled } from './canvas';
 
 /** An animated WebP of `side` × `side` pixels that plays forever. */
 export async function encodeAnimatedWebp(
@@ -27,7 +27,8 @@ export async function encodeAnimatedWebp(
 
 /** The chunks of a still picture that hold its pixels. */
 async function encodePixels(png: Blob, side: number): Promise<Uint8Array> {
-  const still = await drawScaled(png, side, { type: 'image/webp', message: 'Canvas unavailable' });
+  const { canvas } = await drawScaled(png, side, { message: 'Canvas unavailable' });
+  const still = await canvas.convertToBlob({ type: 'image/webp', quality: 1 });
   if (still.type !== 'image/webp') throw new Error('WebP encoding is unavailable');
   const file = new Uint8Array(await still.arrayBuffer());
   const view = new DataView(file.buffer);

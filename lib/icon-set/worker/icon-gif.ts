@@ -1,8 +1,7 @@
 import { decompressFrame, type ParsedFrame, type ParsedGif, parseGIF } from 'gifuct-js';
-import { makeRoom } from '@/lib/utils/make-room';
-import { createCanvas, releaseCanvas } from '../canvas';
 import type { AnimationFrame } from '../crops';
 import { removeSheetBackground } from '../sheet-background';
+import { createCanvas } from './canvas';
 
 const MAX_BYTES = 33_554_432;
 
@@ -28,25 +27,20 @@ export async function decodeIconGif(
   const composition = createCanvas(size, size, settings);
   const patch = createCanvas(size, size, settings);
   const output = createCanvas(size, size, settings);
-  try {
-    const frames: AnimationFrame[] = [];
-    for (const image of images) {
-      signal?.throwIfAborted();
-      const frame = decompress(image, gif, size);
-      await makeRoom();
-      const undo = compose(frame, composition, patch);
-      const picture = composition.getImageData(0, 0, size, size);
-      undo();
-      removeSheetBackground(picture.data, size, size, monochrome);
-      output.putImageData(picture, 0, 0);
-      const png = await output.canvas.convertToBlob({ type: 'image/png' });
-      frames.push({ png, durationMs: Math.max(20, frame.delay || 100) });
-    }
+  const frames: AnimationFrame[] = [];
+  for (const image of images) {
     signal?.throwIfAborted();
-    return { size, frames };
-  } finally {
-    [composition, patch, output].forEach(releaseCanvas);
+    const frame = decompress(image, gif, size);
+    const undo = compose(frame, composition, patch);
+    const picture = composition.getImageData(0, 0, size, size);
+    undo();
+    removeSheetBackground(picture.data, size, size, monochrome);
+    output.putImageData(picture, 0, 0);
+    const png = await output.canvas.convertToBlob({ type: 'image/png' });
+    frames.push({ png, durationMs: Math.max(20, frame.delay || 100) });
   }
+  signal?.throwIfAborted();
+  return { size, frames };
 }
 
 type Canvas = OffscreenCanvasRenderingContext2D;

@@ -1,0 +1,30 @@
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { isRecord } from '@/lib/utils/records';
+
+export interface PurchaseAnswer {
+  readonly verified: boolean;
+  /** What was credited, in hundredths of a credit. */
+  readonly amount: number | null;
+  /** The user's balance now, in hundredths of a credit. */
+  readonly balance: number | null;
+  /** Milliseconds until it is worth asking again; 0 when it isn't. */
+  readonly retryAfter: number;
+}
+
+/** Whether a checkout has been paid. */
+export async function verifyPurchase(checkoutId: string): Promise<PurchaseAnswer> {
+  const response = await universalFetch(`/api/credits/verify?checkout_id=${encodeURIComponent(checkoutId)}`, {
+    headers: { 'Content-Type': 'application/json' },
+  });
+  if (!response.ok) throw new Error('Failed to verify payment');
+  const answer: unknown = await response.json();
+  if (!isRecord(answer)) throw new Error('Failed to verify payment');
+  const { verified, payment, balance, retryAfter } = answer;
+  const toNumber = (value: unknown) => (typeof value === 'number' ? value : null);
+  return {
+    verified: verified === true,
+    amount: isRecord(payment) ? (toNumber(payment.amount) ?? 0) : null,
+    balance: toNumber(balance),
+    retryAfter: toNumber(retryAfter) ?? 0,
+  };
+}

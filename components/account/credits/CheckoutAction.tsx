@@ -1,0 +1,99 @@
+import { ArrowUpRight } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import type { CheckoutFields } from '@/client/account/checkout';
+import { Button, Tooltip } from '@/components/ui';
+import { ARE_PAYMENTS_DISABLED } from '@/config/credit-products';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+import { useLanguage } from '@/i18n';
+import { type CreditPackage, getCreditPackageProductId } from '@/lib/billing/credit-packages';
+import { createUniqueId } from '@/lib/utils/random-token';
+import { type PageUser, useSessionUser } from '@/stores/session';
+import { CheckoutTrigger } from './CheckoutTrigger';
+import type { PopupCheckout } from './use-popup-checkout';
+
+interface CheckoutActionProps {
+  readonly selected: CreditPackage;
+  readonly popup: PopupCheckout;
+}
+
+export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
+  const { button, errors } = useLanguage().t.credits.topup;
+  const user = useSessionUser();
+  const productId = useMemo(() => getCreditPackageProductId(selected), [selected]);
+  // A checkout that was opened keeps its id, also when it is paid later. The next one needs its own.
+  const [opened, setOpened] = useState(0);
+  // New for each package and each checkout
+  const checkoutId = useMemo(createUniqueId, [selected.id, opened]);
+
+  if (ARE_PAYMENTS_DISABLED) return <Disabled label={button.continueToCheckout} reason={errors.paymentsPaused} />;
+  if (selected.price === undefined) {
+    return <Disabled label={button.unavailable} reason={errors.priceUnavailableTooltip} />;
+  }
+  if (!productId) return <Disabled label={button.continueToCheckout} reason={errors.configError} />;
+
+  const order = describeOrder(selected, productId, checkoutId, user);
+  const checkoutButton = (
+    <Button variant="primary" size="action">
+      {button.continueToCheckout}
+      <ArrowUpRight />
+    </Button>
+  );
+  if (isDesktopRuntime()) {
+    return (
+      <CheckoutTrigger
+        {...order}
+        checkoutId={checkoutId}
+        paymentKind="credits"
+        onOpened={() => setOpened((count) => count + 1)}
+      >
+        {checkoutButton}
+      </CheckoutTrigger>
+    );
+  }
+  const startPopup = () => {
+    if (!user?.id) return popup.setError(errors.configError);
+    const id = createUniqueId();
+    const successUrl = `${location.origin}/credits/success?checkout_id=${encodeURIComponent(id)}`;
+    popup.start(id, { ...describeOrder(selected, productId, id, user), successUrl });
+  };
+  return (
+    <Button variant="primary" size="action" busy={popup.isVerifying} disabled={popup.isVerifying} onClick={startPopup}>
+      {popup.isVerifying ? button.processing : button.continueToCheckout}
+    </Button>
+  );
+}
+
+function describeOrder(
+  { id, credits }: CreditPackage,
+  productId: string,
+  checkoutId: string,
+  user: PageUser | null,
+): CheckoutFields {
+  const userId = user?.id ?? '';
+  return {
+    productId,
+    referenceId: userId,
+    customer: { email: user?.email ?? '', name: user?.name ?? '' },
+    metadata: {
+      referenceId: userId,
+      userId,
+      packageId: id,
+      packageName: `${credits} Credits`,
+      credits,
+      checkoutId,
+    },
+  };
+}
+
+function Disabled({ label, reason }: { readonly label: ReactNode; readonly reason: string }) {
+  return (
+    <Tooltip content={reason} side="top">
+      {/* A disabled button hears no pointer. */}
+      <span className="block">
+        <Button variant="primary" size="action" disabled>
+          {label}
+        </Button>
+      </span>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,80 @@
+import { Slot } from 'radix-ui';
+import {
+  type ComponentProps,
+  isValidElement,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  useState,
+} from 'react';
+import {
+  buildCheckoutPath,
+  type CheckoutFields,
+  openDesktopCheckout,
+  type PaymentKind,
+} from '@/client/account/checkout';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { useLanguage } from '@/i18n';
+import { toast } from '@/stores/toast';
+
+export interface CheckoutTriggerProps extends CheckoutFields {
+  readonly checkoutId: string;
+  readonly paymentKind: PaymentKind;
+  /** Asked first; false keeps the checkout from opening. */
+  readonly onBeforeCheckout?: () => Promise<boolean>;
+  /** Each checkout that was opened needs an id of its own. */
+  readonly onOpened?: () => void;
+  readonly children: ReactNode;
+}
+
+/** Makes its child, a button, open the checkout. */
+export function CheckoutTrigger({
+  checkoutId,
+  paymentKind,
+  onBeforeCheckout,
+  onOpened,
+  children,
+  ...fields
+}: CheckoutTriggerProps) {
+  const { checkoutOpenFailed, checkoutOpenFailedHint } = useLanguage().t.common;
+  const [isOpening, setOpening] = useState(false);
+
+  const mayGoOn = async () => {
+    try {
+      return (await onBeforeCheckout?.()) !== false;
+    } catch (error) {
+      console.error('Checkout guard failed, blocking checkout:', error);
+      return false;
+    }
+  };
+  const open = async () => {
+    setOpening(true);
+    try {
+      if (!(await mayGoOn())) return;
+      if (getDesktopBridge()) {
+        const { successUrl: _, ...order } = fields;
+        await openDesktopCheckout(checkoutId, paymentKind, order);
+      } else {
+        location.assign(buildCheckoutPath(fields));
+      }
+      onOpened?.();
+    } catch (error) {
+      console.error('Failed to open Desktop checkout:', error);
+      toast({ variant: 'destructive', title: checkoutOpenFailed, description: checkoutOpenFailedHint });
+    } finally {
+      setOpening(false);
+    }
+  };
+  const handleClick = (event: MouseEvent) => {
+    if (event.defaultPrevented || isOpening) return;
+    event.preventDefault();
+    void open();
+  };
+  const child = isValidElement(children) ? children : <button type="button">{children}</button>;
+  const { type, disabled } = (child as ReactElement<ComponentProps<'button'>>).props;
+  return (
+    <Slot.Root {...{ type: type ?? 'button', disabled: isOpening || disabled }} onClick={handleClick}>
+      {child}
+    </Slot.Root>
+  );
+}

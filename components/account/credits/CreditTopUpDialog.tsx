@@ -1,0 +1,95 @@
+import { Wallet } from 'lucide-react';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle, Notice, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { CreditPackage } from '@/lib/billing/credit-packages';
+import { SUBSCRIPTION_TIERS } from '@/lib/billing/plans';
+import { useSubscription } from '../use-subscription';
+import { CheckoutAction } from './CheckoutAction';
+import { LoadFailure } from './LoadFailure';
+import { PackageGrid } from './PackageGrid';
+import { TopUpNotes, TopUpSummary } from './TopUpTexts';
+import { useCreditPackages } from './use-credit-packages';
+import { usePopupCheckout } from './use-popup-checkout';
+
+export interface CreditTopUpDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  /** Gets the new balance, in hundredths of a credit. */
+  readonly onSuccess?: (balance: number) => void | Promise<void>;
+  readonly creditPackages?: readonly CreditPackage[];
+}
+
+const FOCUS_DELAY_MS = 100;
+
+/** Sells credits once. The payment itself happens in a browser. */
+export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackages }: CreditTopUpDialogProps) {
+  const texts = useLanguage().t.credits.topup;
+  const { subscription } = useSubscription();
+  const hasPaidSubscription = subscription?.status === 'active' && subscription.tier !== SUBSCRIPTION_TIERS.FREE;
+  const { packages, isLoading, hasFailed, retry } = useCreditPackages(open, creditPackages);
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const selected = packages.find(({ id }) => id === selectedId) ?? packages[0] ?? null;
+  const panel = useRef<HTMLDivElement>(null);
+
+  const finish = useCallback(
+    async (balance: number) => {
+      await onSuccess?.(balance);
+      onOpenChange(false);
+    },
+    [onSuccess, onOpenChange],
+  );
+  const popup = usePopupCheckout(open, finish);
+
+  useEffect(() => {
+    if (!open) return;
+    return () => setSelectedId(null);
+  }, [open]);
+  // At each opening and with each new list, not at a choice
+  useEffect(() => {
+    if (!open || !selected) return;
+    const focus = () => panel.current?.querySelector<HTMLElement>(`[data-package-id="${selected.id}"]`)?.focus();
+    const timer = setTimeout(focus, FOCUS_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [open, packages]);
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent
+        ref={panel}
+        className="z-(--z-over-dialog) gap-5"
+        overlayClassName="z-(--z-over-dialog)"
+        onOpenAutoFocus={(event) => event.preventDefault()}
+      >
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-2">
+            <Wallet className="size-4.5 text-fg-muted" />
+            {texts.title}
+          </DialogTitle>
+          <DialogDescription className="text-pretty">{texts.description}</DialogDescription>
+        </DialogHeader>
+        {isLoading && (
+          <div className="flex h-80 items-center justify-center">
+            <Spinner className="size-5" />
+          </div>
+        )}
+        {hasFailed && <LoadFailure onRetry={retry} />}
+        {selected && (
+          <>
+            <PackageGrid
+              packages={packages}
+              selectedId={selected.id}
+              hasPaidSubscription={hasPaidSubscription}
+              onSelect={setSelectedId}
+            />
+            <TopUpSummary selected={selected} hasPaidSubscription={hasPaidSubscription} />
+            <CheckoutAction selected={selected} popup={popup} />
+            {popup.isVerifying && <p className="text-pretty text-fg-muted text-ui">{texts.processingHint}</p>}
+            {popup.error && <Notice variant="warning">{popup.error}</Notice>}
+          </>
+        )}
+        {!isLoading && <TopUpNotes selected={selected} hasPaidSubscription={hasPaidSubscription} />}
+      </DialogContent>
+    </Dialog>
+  );
+}

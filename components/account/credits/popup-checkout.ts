@@ -1,0 +1,68 @@
+// Buying in a page without the desktop application: the checkout opens in a window of its own, which tells when it is paid.
+import { buildCheckoutPath, type CheckoutFields } from '@/client/account/checkout';
+import { verifyPurchase } from '@/client/account/verify-purchase';
+import { isRecord } from '@/lib/utils/records';
+import { useCreditsStore } from '@/stores/credits';
+
+const SUCCESS_MESSAGE = 'glimbra:credits-topup-success';
+const WIDTH = 520;
+const HEIGHT = 760;
+const CLOSED_CHECK_MS = 500;
+/** The success message may still be on its way when the window is gone. */
+const CLOSED_GRACE_MS = 200;
+const MAX_RETRIES = 10;
+
+/** Null when the browser has blocked it. */
+export function openCheckoutWindow(checkoutId: string, fields: CheckoutFields): Window | null {
+  const place = (start: number, outer: number, size: number) => Math.max(0, Math.round(start + (outer - size) / 2));
+  const features = [
+    `width=${WIDTH}`,
+    `height=${HEIGHT}`,
+    `left=${place(window.screenX, window.outerWidth, WIDTH)}`,
+    `top=${place(window.screenY, window.outerHeight, HEIGHT)}`,
+    'resizable=yes',
+    'scrollbars=yes',
+  ];
+  const opened = window.open(buildCheckoutPath(fields), `glimbra-creem-checkout-${checkoutId}`, features.join(','));
+  opened?.focus();
+  return opened;
+}
+
+export function watchClosing(popup: Window, onClosed: () => void): () => void {
+  let grace: ReturnType<typeof setTimeout> | undefined;
+  const check = setInterval(() => {
+    if (!popup.closed) return;
+    clearInterval(check);
+    grace = setTimeout(onClosed, CLOSED_GRACE_MS);
+  }, CLOSED_CHECK_MS);
+  return () => {
+    clearInterval(check);
+    clearTimeout(grace);
+  };
+}
+
+/** The checkout's id when the message comes from the success page of our own site. */
+export function readSuccessMessage({ origin, data }: MessageEvent): string | null {
+  if (origin !== location.origin || !isRecord(data) || data.type !== SUCCESS_MESSAGE) return null;
+  return typeof data.checkoutId === 'string' ? data.checkoutId : null;
+}
+
+/** Waits for the payment to arrive, and gives the new balance; null when it can't be confirmed yet. */
+export async function waitForTopUp(checkoutId: string, signal: AbortSignal): Promise<number | null> {
+  for (let attempt = 0; ; attempt++) {
+    const { verified, balance, retryAfter } = await verifyPurchase(checkoutId);
+    signal.throwIfAborted();
+    if (verified) return takeBalance(balance);
+    if (!retryAfter || attempt >= MAX_RETRIES) return null;
+    await new Promise((resolve) => setTimeout(resolve, retryAfter));
+    signal.throwIfAborted();
+  }
+}
+
+async function takeBalance(balance: number | null): Promise<number> {
+  const store = useCreditsStore.getState();
+  store.invalidate();
+  if (balance === null) await store.fetchBalance();
+  else store.setBalance(balance);
+  return useCreditsStore.getState().balance ?? 0;
+}

@@ -1,0 +1,34 @@
+// How a movement of credits is named, and which page buttons there are.
+import type { CreditTransaction } from '@/client/account/credit-history';
+
+export type TransactionKind = 'gift' | 'topup' | 'refund' | 'usage';
+
+/** The service knows more kinds; to the user they are all use. */
+export function getTransactionKind({ type, description }: CreditTransaction): TransactionKind {
+  const text = description.toLowerCase();
+  if (text.includes('free') && text.includes('credit')) return 'gift';
+  if (description.startsWith('Refund:')) return 'refund';
+  return type === 'topup' || type === 'refund' || type === 'gift' ? type : 'usage';
+}
+
+/** The local date, "2026-12-30". */
+export function formatTransactionDate(time: unknown): string {
+  const date = new Date(typeof time === 'string' || typeof time === 'number' || time instanceof Date ? time : '');
+  if (Number.isNaN(date.getTime())) return '—';
+  const pad = (part: number, length = 2) => String(part).padStart(length, '0');
+  return [pad(date.getFullYear(), 4), pad(date.getMonth() + 1), pad(date.getDate())].join('-');
+}
+
+/** Numbers of pages, and gaps between them. */
+export function listPageButtons(current: number, last: number): readonly (number | 'gap-before' | 'gap-after')[] {
+  if (last <= 5) return Array.from({ length: last }, (_, index) => index + 1);
+  const from = Math.max(2, current - 1);
+  const to = Math.min(last - 1, current + 1);
+  return [
+    1,
+    ...(current > 3 ? ['gap-before' as const] : []),
+    ...Array.from({ length: to - from + 1 }, (_, index) => from + index),
+    ...(current < last - 2 ? ['gap-after' as const] : []),
+    last,
+  ];
+}

@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { type CreditPackage, parseCreditPackages } from '@/lib/billing/credit-packages';
+
+export interface CreditPackages {
+  readonly packages: readonly CreditPackage[];
+  readonly isLoading: boolean;
+  readonly hasFailed: boolean;
+  readonly retry: () => void;
+}
+
+/** What can be bought, asked for at each opening unless somebody gives it. */
+export function useCreditPackages(isOpen: boolean, given: readonly CreditPackage[] | undefined): CreditPackages {
+  const [packages, setPackages] = useState<readonly CreditPackage[]>([]);
+  const [status, setStatus] = useState<'loading' | 'ready' | 'failed'>('loading');
+  const [attempt, setAttempt] = useState(0);
+
+  // Each attempt asks anew
+  useEffect(() => {
+    if (!isOpen || given) return;
+    const controller = new AbortController();
+    const { signal } = controller;
+    setStatus('loading');
+    universalFetch('/api/credits/packages', { signal })
+      .then(async (response) => {
+        if (!response.ok) throw new Error(`HTTP ${response.status}`);
+        const found = parseCreditPackages(await response.json());
+        if (signal.aborted) return;
+        setPackages(found);
+        setStatus('ready');
+      })
+      .catch((error) => {
+        if (signal.aborted) return;
+        console.error('Failed to fetch credit packages:', error);
+        setStatus('failed');
+      });
+    return () => controller.abort();
+  }, [isOpen, given, attempt]);
+
+  return {
+    packages: given ?? packages,
+    isLoading: !given && status === 'loading' && packages.length === 0,
+    hasFailed: !given && status === 'failed' && packages.length === 0,
+    retry: () => setAttempt((count) => count + 1),
+  };
+}

@@ -1,0 +1,67 @@
+import { Wallet } from 'lucide-react';
+import type { ReactNode } from 'react';
+import {
+  Button,
+  type ButtonSize,
+  type ButtonVariant,
+  HoverCard,
+  HoverCardContent,
+  HoverCardTrigger,
+} from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { formatCreditUnits } from '@/lib/billing/credit-units';
+import { useCreditsStore } from '@/stores/credits';
+
+export interface SpendButtonProps {
+  /** In hundredths of a credit. */
+  readonly cost: number;
+  /** What the price is made of; it opens above the button. */
+  readonly costCard: ReactNode;
+  readonly variant?: ButtonVariant;
+  readonly size: ButtonSize;
+  readonly icon?: ReactNode;
+  readonly busy: boolean;
+  readonly disabled?: boolean;
+  readonly onClick: () => void;
+  readonly onOpenCreditsDialog: () => void;
+  /** What it says while it isn't to top up. */
+  readonly children: string;
+}
+
+/** Starts work that costs credits, or leads to them when there aren't enough. */
+export function SpendButton({
+  cost,
+  costCard,
+  variant = 'tonal',
+  size,
+  icon,
+  busy,
+  disabled = false,
+  onClick,
+  onOpenCreditsDialog,
+  children,
+}: SpendButtonProps) {
+  const { topUpButton } = useLanguage().t.credits.dialog;
+  const isBroke = useCreditsStore(({ balance }) => balance !== null && balance < cost) && !busy;
+  return (
+    <HoverCard openDelay={200} closeDelay={0}>
+      <HoverCardTrigger asChild>
+        <Button
+          variant={isBroke ? 'secondary' : variant}
+          size={size}
+          className="w-full [&>span:last-child]:absolute [&>span:last-child]:right-3"
+          icon={isBroke ? <Wallet /> : icon}
+          price={isBroke || busy ? undefined : formatCreditUnits(cost)}
+          busy={busy}
+          disabled={disabled && !isBroke}
+          onClick={isBroke ? onOpenCreditsDialog : onClick}
+        >
+          {isBroke ? topUpButton : children}
+        </Button>
+      </HoverCardTrigger>
+      <HoverCardContent side="top" className="w-(--radix-hover-card-trigger-width) max-w-none">
+        {costCard}
+      </HoverCardContent>
+    </HoverCard>
+  );
+}

@@ -1,0 +1,49 @@
+import { useEffect, useRef, useState } from 'react';
+import { loadImage } from '@/client/materials/fetch-image';
+import { MaterialImage } from '@/components/materials';
+import type { AreaSize } from '@/components/ui';
+
+/** Enough for its frame on a dense screen. */
+const SIDE = 1000;
+
+interface ReducedPictureProps {
+  readonly src: string;
+  readonly alt: string;
+  /** Only the proportions count. */
+  readonly size: AreaSize;
+}
+
+/**
+ * An image about as large as it is shown. The largest ones have a gigabyte of pixels, which an image element would decode
+ * again and again.
+ */
+export function ReducedPicture({ src, alt, size }: ReducedPictureProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const [failedSrc, setFailedSrc] = useState<string | null>(null);
+  const isWide = size.width >= size.height;
+
+  useEffect(() => {
+    let isCurrent = true;
+    const draw = async () => {
+      const resize = isWide ? { resizeWidth: SIDE } : { resizeHeight: SIDE };
+      const bitmap = await createImageBitmap(await loadImage(src), { ...resize, resizeQuality: 'high' });
+      if (isCurrent && canvas.current) {
+        canvas.current.width = bitmap.width;
+        canvas.current.height = bitmap.height;
+        canvas.current.getContext('2d')?.drawImage(bitmap, 0, 0);
+      }
+      bitmap.close();
+    };
+    // Vector drawings, for one, are only for image elements.
+    draw().catch(() => isCurrent && setFailedSrc(src));
+    return () => {
+      isCurrent = false;
+    };
+  }, [src, isWide]);
+
+  return failedSrc === src ? (
+    <MaterialImage src={src} alt={alt} loading="eager" objectFit="contain" containerClassName="size-full" />
+  ) : (
+    <canvas ref={canvas} role="img" aria-label={alt} className="size-full" />
+  );
+}

@@ -1,0 +1,57 @@
+import { useState } from 'react';
+import { loadVariantPreferences, saveVariantPreferences } from '@/client/ai/generation-settings';
+import type { ToolModels } from '@/client/ai/use-tool-models';
+import { type AreaSize, Section } from '@/components/ui';
+import { type UiDictionary, useLanguage } from '@/i18n';
+import { AI_UPSCALE_SERIES } from '@/lib/ai/model-series';
+import { groupModelsIntoSeries, type ModelSeriesGroup } from '@/lib/ai/model-series-groups';
+import type { AiUpscaleModel } from '@/lib/ai/model-types';
+import { ModelSeriesPicker } from '../../models/ModelSeriesPicker';
+import { isTooLargeFor } from './scale-factors';
+
+interface UpscaleModelsProps {
+  readonly models: ToolModels<'upscale'>['models'];
+  readonly model: AiUpscaleModel;
+  readonly size: AreaSize | null;
+  readonly disabled: boolean;
+  readonly onSelect: (modelId: string) => void;
+}
+
+export function UpscaleModels({ models, model, size, disabled, onSelect }: UpscaleModelsProps) {
+  const t = useLanguage().t.upscale;
+  const [preferences, setPreferences] = useState(() => loadVariantPreferences('upscale'));
+  const remember = (seriesId: string, modelId: string) => {
+    const next = { ...preferences, [seriesId]: modelId };
+    setPreferences(next);
+    saveVariantPreferences(next, 'upscale');
+  };
+  const getObstacle = (id: string) => {
+    const entry = models.find((listed) => listed.id === id);
+    if (!entry || !size || !isTooLargeFor(entry, size)) return null;
+    return {
+      reason: t.errors.inputTooLarge,
+      explanation: t.errors.inputTooLargeTooltip
+        .replace('{currentRes}', String(Math.max(size.width, size.height)))
+        .replace('{maxRes}', String(entry.maxInputResolution)),
+    };
+  };
+  return (
+    <Section title={t.model}>
+      <ModelSeriesPicker
+        series={groupModelsIntoSeries(models, AI_UPSCALE_SERIES).map((group) => translate(group, t.models))}
+        selectedModel={model.id}
+        onModelChange={onSelect}
+        seriesVariantPreferences={preferences}
+        onSeriesVariantChange={remember}
+        getObstacle={getObstacle}
+        disabled={disabled}
+      />
+    </Section>
+  );
+}
+
+/** The dictionary knows some of them. */
+function translate(group: ModelSeriesGroup, texts: UiDictionary['upscale']['models']): ModelSeriesGroup {
+  const known = Object.entries(texts).find(([key]) => key === group.id.replaceAll('-', ''));
+  return known ? { ...group, ...known[1] } : group;
+}

@@ -1,0 +1,47 @@
+import type { AreaSize } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { BusyVeil } from '../BusyVeil';
+import { EditStage } from '../EditFrame';
+import { ReducedPicture } from './ReducedPicture';
+import { UpscaleCompareSlider } from './UpscaleCompareSlider';
+
+interface UpscaleStageProps {
+  readonly sourceImageUrl: string;
+  /** Null until it is known, and for images that can't be shown. */
+  readonly size: AreaSize | null;
+  readonly resultUrl: string | null;
+  readonly isUpscaling: boolean;
+}
+
+const FRAME = 500;
+const UNKNOWN: AreaSize = { width: 1, height: 1 };
+
+/** The image, and its larger version over it once there is one. */
+export function UpscaleStage({ sourceImageUrl, size, resultUrl, isUpscaling }: UpscaleStageProps) {
+  const t = useLanguage().t.upscale;
+  const { width, height } = size ?? UNKNOWN;
+  const ratio = width / height || 1;
+  const frameWidth = `min(${FRAME * Math.min(1, ratio)}px, 100cqw, ${100 * ratio}cqh)`;
+  const original = size && <ReducedPicture src={sourceImageUrl} alt={t.preview.original} size={size} />;
+  return (
+    <EditStage>
+      <div className="@container-size absolute inset-8 flex items-center justify-center">
+        <div
+          className="checkered-large relative shrink-0 shadow-stage"
+          style={{ width: frameWidth, aspectRatio: ratio }}
+        >
+          {resultUrl && !isUpscaling ? (
+            <UpscaleCompareSlider
+              key={resultUrl}
+              original={original}
+              upscaled={<ReducedPicture src={resultUrl} alt={t.preview.upscaled} size={size ?? UNKNOWN} />}
+            />
+          ) : (
+            original
+          )}
+          <BusyVeil text={isUpscaling ? t.processing : null} />
+        </div>
+      </div>
+    </EditStage>
+  );
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { AI_UPSCALE_MODELS } from '@/lib/ai/image-tool-models';
+import { chooseFactor, isTooLargeFor, listAllowedFactors } from './scale-factors';
+
+const get = (id: string) => {
+  const model = AI_UPSCALE_MODELS.get(id);
+  if (!model) throw new Error(id);
+  return model;
+};
+
+test.each([
+  ['topaz-upscale', 1000, '4', ['2', '4'], '4'],
+  ['topaz-upscale', 5000, '4', ['2'], '2'],
+  ['topaz-upscale', 9000, '2', [], null],
+  ['topaz-upscale', null, null, ['2', '4'], '2'],
+  ['real-esrgan', 1440, '3', ['2', '3', '4'], '3'],
+  ['recraft-crisp-upscale', 1000, '2', null, null],
+])('%s takes an image of %s px with the wish for %s by %j', (id, side, wished, allowed, factor) => {
+  const size = side === null ? null : { width: side, height: 10 };
+  expect(listAllowedFactors(get(id), size)).toEqual(allowed);
+  expect(chooseFactor(get(id), allowed, wished)).toBe(factor);
+});
+
+test('a model may take smaller images only', () => {
+  const sides = [1440, 1441].map((height) => isTooLargeFor(get('real-esrgan'), { width: 1, height }));
+  expect(sides).toEqual([false, true]);
+  expect(isTooLargeFor(get('topaz-upscale'), { width: 1, height: 20_000 })).toBe(false);
+});

@@ -1,0 +1,73 @@
+// Credits that are bought once. The service says which packages there are.
+import {
+  CREEM_CREDIT_PACKAGE_PRODUCTS,
+  type CreditPackageId,
+  PAYMENT_ENVIRONMENT,
+  type PaymentEnvironment,
+} from '@/config/credit-products';
+import { isRecord } from '../utils/records';
+
+export interface CreditPackage {
+  /** "CREDITS_200" */
+  readonly id: string;
+  readonly displayName: string;
+  readonly description: string;
+  /** These two in whole credits. */
+  readonly credits: number;
+  readonly bonusCredits: number;
+  /** In US dollars. */
+  readonly price?: number;
+  readonly recommended?: boolean;
+}
+
+export interface PackageBonus {
+  readonly bonusPercent: number;
+  readonly bonusCredits: number;
+}
+
+/** Who has no paid plan gets 20 points less. */
+export function calculateCreditPackageBonus(
+  { credits, bonusCredits }: Pick<CreditPackage, 'credits' | 'bonusCredits'>,
+  hasPaidSubscription: boolean,
+): PackageBonus {
+  const percent = credits === 0 ? 0 : Math.round((bonusCredits / credits) * 100);
+  if (hasPaidSubscription) return { bonusPercent: percent, bonusCredits };
+  const bonusPercent = Math.max(0, percent - 20);
+  return { bonusPercent, bonusCredits: Math.floor((credits * bonusPercent) / 100) };
+}
+
+/** Null for a package that can't be bought with this build. */
+export function getCreditPackageProductId(
+  { id }: Pick<CreditPackage, 'id'>,
+  environment: PaymentEnvironment = PAYMENT_ENVIRONMENT,
+): string | null {
+  const products = CREEM_CREDIT_PACKAGE_PRODUCTS[environment];
+  if (!isPackageId(id)) return null;
+  const productId = products[id];
+  if (productId && !productId.startsWith('TODO')) return productId;
+  const error = new Error(`No ${environment} product for ${id} in CREEM_CREDIT_PACKAGE_PRODUCTS`);
+  console.error('Failed to get product ID:', error);
+  return null;
+}
+
+const isPackageId = (id: string): id is CreditPackageId => Object.hasOwn(CREEM_CREDIT_PACKAGE_PRODUCTS.PRODUCTION, id);
+
+/** The packages of the service's answer; what is none is left out. */
+export function parseCreditPackages(answer: unknown): CreditPackage[] {
+  const tiers = isRecord(answer) && Array.isArray(answer.tiers) ? answer.tiers : [];
+  return tiers.flatMap((tier: unknown) => {
+    if (!isRecord(tier) || typeof tier.credits !== 'number') return [];
+    const { credits, displayName, description, bonusCredits, price, recommended } = tier;
+    return [
+      {
+        id: `CREDITS_${credits}`,
+        displayName: typeof displayName === 'string' && displayName ? displayName : `${credits} Credits`,
+        description: typeof description === 'string' ? description : '',
+        credits,
+        bonusCredits: typeof bonusCredits === 'number' ? bonusCredits : 0,
+        ...(typeof price === 'number' && { price }),
+        ...(typeof recommended === 'boolean' && { recommended }),
+      },
+    ];
+  });
+}

@@ -1,0 +1,30 @@
+import type { IconSetCrop } from '../crops';
+import { type IconSetGroup, normalizeIconSetGroups } from '../groups';
+
+/** A group with those of its icons that are exported. */
+export interface ExportGroup {
+  readonly id: string;
+  readonly name: string;
+  /** Ends in a slash. */
+  readonly folder: string;
+  readonly crops: readonly IconSetCrop[];
+}
+
+/** Folders keep the numbers of the set's groups, also when some have nothing to export. */
+export function listExportGroups(groups: readonly IconSetGroup[] = [], crops: readonly IconSetCrop[]): ExportGroup[] {
+  // Deleted icons leave gaps: places can lie beyond the number of icons.
+  return normalizeIconSetGroups(groups, Number.POSITIVE_INFINITY)
+    .map(({ id, name, icons }, position) => ({
+      id,
+      name,
+      folder: `${String(position + 1).padStart(2, '0')}-${name.replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '-')}/`,
+      crops: crops.filter(({ index }) => icons.includes(index)),
+    }))
+    .filter((group) => group.crops.length > 0);
+}
+
+/** The groups as a manifest names them; nothing without any. */
+export function describeGroups(groups: readonly ExportGroup[]) {
+  if (groups.length === 0) return undefined;
+  return groups.map(({ id, name, crops }) => ({ id, name, icons: crops.map(({ fileName }) => fileName) }));
+}

@@ -1,0 +1,203 @@
+import { escapeMarkup } from '@/lib/utils/escape-markup';
+import { mapConcurrently } from '@/lib/utils/map-concurrently';
+import { MAX_WORKERS } from '@/lib/utils/worker-pool';
+import type { IconSetCrop } from '../crops';
+import type { IconSetSpec } from '../icon-set-spec';
+import { iconWorkers } from '../worker';
+import type { ExportFile } from '../worker/write-zip';
+import { encodeIconSetImage, type IconSetFileFormat } from './encode-image';
+import { describeGroups, type ExportGroup, listExportGroups } from './export-groups';
+import { findGlyph, makeFontFiles } from './icon-font';
+import { type IconSetExportFormat, type IconSetExportOptions, validateSetExportOptions } from './options';
+import { writePreviewPage } from './preview-page';
+import { exportIconSetSprite } from './sprite-sheets';
+import { resizeSvg } from './svg-document';
+import { buildIconSetSymbolSprite } from './symbol-sprite';
+import { vectorizeIconSetCrops } from './vectorize-crops';
+
+export interface IconSetExportFile {
+  readonly scale: number;
+  readonly size: number;
+  readonly path: string;
+  readonly format: IconSetFileFormat;
+}
+
+/**
+ * The icons in an archive, with a manifest for programs and a page for people. `onProgress` gets the number of icons
+ * done, twice for formats that trace them first.
+ */
+export async function exportIconSet(
+  spec: IconSetSpec,
+  crops: readonly IconSetCrop[],
+  format: IconSetExportFormat,
+  signal?: AbortSignal,
+  onProgress?: (done: number) => void,
+  options?: IconSetExportOptions,
+): Promise<Blob> {
+  const isSprite = format === 'sprite-png' || format === 'sprite-svg';
+  if (crops.length === 0) throw new Error('Select at least one icon');
+  if ((isSprite || format === 'font') && crops.some(({ animation }) => animation)) {
+    throw new Error('Select only static icons for fonts and sprites');
+  }
+  if (format === 'apng' && crops.some(({ animation }) => !animation)) {
+    throw new Error('APNG is available only for animated icons');
+  }
+  if (options) validateSetExportOptions(options);
+  if (isSprite) return exportIconSetSprite(spec, crops, format, signal, onProgress, options);
+  signal?.throwIfAborted();
+  if (format === 'font' && spec.appearance !== 'monochrome') {
+    throw new Error('Icon fonts require monochrome artwork');
+  }
+
+  const hasVectors = format === 'svg' || format === 'font';
+  const groups = listExportGroups(options?.groups, crops);
+  const icons = hasVectors ? await traceIcons(crops, format, signal, onProgress) : crops;
+  let done = 0;
+  const exported = await mapConcurrently(icons, MAX_WORKERS, async (crop) => {
+    const icon = await makeIcon(crop, findGroup(groups, crop), format, signal, options);
+    onProgress?.(++done);
+    return icon;
+  });
+  const files = exported.flatMap((icon) => icon.contents);
+  if (hasVectors) {
+    const still = icons.filter(({ animation }) => !animation);
+    const sprite = buildIconSetSymbolSprite(still, spec.appearance === 'monochrome');
+    files.push(['sprite.svg', new Blob([sprite], { type: 'image/svg+xml' })]);
+  }
+  if (format === 'font') files.push(...(await makeFontFiles(icons, signal)));
+  files.push(writeManifest(spec, exported, groups, format, options), [
+    'preview.html',
+    writePreview(spec, exported, format),
+  ]);
+  return iconWorkers.run({ task: 'zip', files }, signal);
+}
+
+/** In the order of the set; animated icons stay as they are. */
+async function traceIcons(
+  crops: readonly IconSetCrop[],
+  format: 'svg' | 'font',
+  signal: AbortSignal | undefined,
+  onProgress: ((done: number) => void) | undefined,
+): Promise<IconSetCrop[]> {
+  const still = crops.filter(({ animation }) => !animation);
+  const sources =
+    format === 'font' ? await mapConcurrently(still, MAX_WORKERS, (crop) => flatten(crop, signal)) : still;
+  const traced = await vectorizeIconSetCrops(sources, signal, onProgress);
+  return [...traced, ...crops.filter(({ animation }) => animation)].sort((one, other) => one.index - other.index);
+}
+
+/** Glyphs know no colours: what is light in an icon's own drawing becomes a gap. */
+async function flatten(crop: IconSetCrop, signal: AbortSignal | undefined): Promise<IconSetCrop> {
+  if (!crop.nativeSvg) return crop;
+  const png = await iconWorkers.run<Blob>({ task: 'flatten', picture: crop.png, side: crop.size }, signal);
+  return { ...crop, png, svg: undefined, nativeSvg: undefined };
+}
+
+interface ExportedIcon {
+  readonly crop: IconSetCrop;
+  readonly group: ExportGroup | undefined;
+  readonly files: readonly IconSetExportFile[];
+  readonly svgPath: string | undefined;
+  readonly contents: readonly ExportFile[];
+}
+
+const findGroup = (groups: readonly ExportGroup[], { index }: IconSetCrop) =>
+  groups.find((group) => group.crops.some((crop) => crop.index === index));
+
+const sortScales = ({ scales }: IconSetExportOptions) => scales.toSorted((one, other) => one - other);
+
+async function makeIcon(
+  crop: IconSetCrop,
+  group: ExportGroup | undefined,
+  exportFormat: IconSetExportFormat,
+  signal: AbortSignal | undefined,
+  options: IconSetExportOptions | undefined,
+): Promise<ExportedIcon> {
+  const { size = crop.size } = options ?? {};
+  const format = chooseFileFormat(crop, exportFormat, options);
+  const name = `${group?.folder ?? ''}${crop.fileName}`;
+  const files: IconSetExportFile[] = [];
+  const contents: ExportFile[] = [];
+  for (const scale of options ? sortScales(options) : [1]) {
+    signal?.throwIfAborted();
+    const path = `${format}/${name}${scale === 1 ? '' : `@${scale}x`}.${format}`;
+    files.push({ scale, size: size * scale, path, format });
+    contents.push([path, await encodeIconSetImage(crop, size * scale, format, signal)]);
+  }
+  const hasVector = exportFormat === 'svg' || exportFormat === 'font';
+  const svgPath = hasVector && !crop.animation && crop.svg ? `svg/${name}.svg` : undefined;
+  if (svgPath && crop.svg) contents.push([svgPath, new Blob([resizeSvg(crop.svg, size)], { type: 'image/svg+xml' })]);
+  return { crop, group, files, svgPath, contents };
+}
+
+function chooseFileFormat(
+  { animation }: IconSetCrop,
+  format: IconSetExportFormat,
+  options: IconSetExportOptions | undefined,
+): IconSetFileFormat {
+  if (!animation) return format === 'webp' || format === 'avif' ? format : 'png';
+  if (format === 'apng') return 'apng';
+  return options?.animatedFormat ?? (format === 'webp' ? 'webp' : 'apng');
+}
+
+function writeManifest(
+  { name, appearance, style }: IconSetSpec,
+  icons: readonly ExportedIcon[],
+  groups: readonly ExportGroup[],
+  format: IconSetExportFormat,
+  options: IconSetExportOptions | undefined,
+): ExportFile {
+  const manifest = {
+    version: 1,
+    name,
+    appearance,
+    style,
+    baseSize: options?.size,
+    scales: options && sortScales(options),
+    groups: describeGroups(groups),
+    icons: icons.map((icon) => describeIcon(icon, format, options)),
+  };
+  return ['manifest.json', new Blob([JSON.stringify(manifest, null, 2)], { type: 'application/json' })];
+}
+
+function describeIcon(
+  { crop, group, files, svgPath }: ExportedIcon,
+  format: IconSetExportFormat,
+  options: IconSetExportOptions | undefined,
+) {
+  const durations = crop.animation?.frames.map(({ durationMs }) => durationMs);
+  const glyph = format === 'font' ? findGlyph(crop.index) : undefined;
+  return {
+    name: crop.name,
+    id: crop.fileName,
+    size: options?.size ?? crop.size,
+    sourceSize: crop.size,
+    files,
+    png: files.filter((file) => file.format === 'png'),
+    animation: durations && {
+      frameCount: durations.length,
+      durationMs: durations.reduce((sum, duration) => sum + duration, 0),
+      frameDurationsMs: durations,
+      loop: 0,
+    },
+    group: group?.id,
+    svg: svgPath,
+    codepoint: glyph?.codePoint,
+    font: glyph && `${glyph.file}.woff`,
+  };
+}
+
+function writePreview({ name }: IconSetSpec, icons: readonly ExportedIcon[], format: IconSetExportFormat): Blob {
+  return writePreviewPage({
+    title: name,
+    styleSheet: format === 'font' ? 'iconfont.css' : undefined,
+    style: 'img{width:48px;height:48px;object-fit:contain}.glimbra{font-size:48px}',
+    figures: icons.map(({ crop, files, svgPath }) => ({
+      picture:
+        format === 'font'
+          ? `<i class="glimbra ${crop.fileName}" aria-hidden="true"></i>`
+          : `<img src="${svgPath ?? files[0]?.path}" alt="">`,
+      caption: `${escapeMarkup(crop.name)}<br><code>${crop.fileName}</code>`,
+    })),
+  });
+}

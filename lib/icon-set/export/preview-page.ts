@@ -1,0 +1,42 @@
+import { escapeMarkup } from '@/lib/utils/escape-markup';
+
+export interface PreviewPage {
+  readonly title: string;
+  readonly styleSheet?: string;
+  /** Rules besides those of the grid. */
+  readonly style?: string;
+  /** Stands before all that is seen. */
+  readonly definitions?: string;
+  readonly figures: readonly { readonly picture: string; readonly caption: string }[];
+}
+
+/** Shows the icons of an archive, wherever it was unpacked. Pictures and captions are markup. */
+export function writePreviewPage({ title, styleSheet, style = '', definitions = '', figures }: PreviewPage): Blob {
+  const name = escapeMarkup(title);
+  const link = styleSheet ? `<link rel="stylesheet" href="${styleSheet}">\n` : '';
+  const items = figures.map(({ picture, caption }) => `<figure>${picture}<figcaption>${caption}</figcaption></figure>`);
+  const page = `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${name}</title>
+${link}<style>
+body{margin:32px;font:14px/1.5 system-ui,sans-serif;color:#1c1c1e;background:#fff}
+main{display:grid;grid-template-columns:repeat(auto-fill,minmax(140px,1fr));gap:16px}
+figure{margin:0;padding:16px;border:1px solid #d8d8dc;border-radius:8px;text-align:center;overflow-wrap:anywhere}
+figcaption{margin-top:12px}
+code{font-size:12px;color:#6b6b70}
+${style}
+</style>
+</head>
+<body>
+${definitions}<h1>${name}</h1>
+<main>
+${items.join('\n')}
+</main>
+</body>
+</html>
+`;
+  return new Blob([page], { type: 'text/html' });
+}

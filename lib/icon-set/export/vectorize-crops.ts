@@ -1,0 +1,41 @@
+import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
+import { mapConcurrently } from '@/lib/utils/map-concurrently';
+import { MAX_WORKERS } from '@/lib/utils/worker-pool';
+import type { IconSetCrop } from '../crops';
+import { readSvg, writeSvg } from './svg-document';
+
+const OPTIONS: VectorizeOptions = {
+  pathPrecision: 2,
+  colorPrecision: 8,
+  layerDifference: 0,
+  filterSpeckle: 4,
+  hierarchical: 'cutout',
+  mode: 'spline',
+  lengthThreshold: 1,
+  cornerThreshold: 60,
+  spliceThreshold: 45,
+};
+
+/** The icons with their outlines in `svg`, except animated ones. `onProgress` gets the number of icons done. */
+export function vectorizeIconSetCrops(
+  crops: readonly IconSetCrop[],
+  signal?: AbortSignal,
+  onProgress?: (done: number) => void,
+): Promise<IconSetCrop[]> {
+  let done = 0;
+  return mapConcurrently(crops, MAX_WORKERS, async (crop) => {
+    signal?.throwIfAborted();
+    const isDone = crop.animation || crop.svg;
+    const traced = isDone ? crop : { ...crop, svg: await trace(crop, signal) };
+    onProgress?.(++done);
+    return traced;
+  });
+}
+
+async function trace({ png, monochrome, name, size }: IconSetCrop, signal: AbortSignal | undefined): Promise<string> {
+  const { svg } = await vectorizeImageBlob(png, { ...OPTIONS, binary: monochrome }, signal);
+  const root = readSvg(svg);
+  if (!root.querySelector('path')) throw new Error(`No vector artwork found: ${name}`);
+  root.setAttribute('viewBox', `0 0 ${size} ${size}`);
+  return writeSvg(root);
+}

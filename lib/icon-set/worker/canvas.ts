@@ -1,0 +1,27 @@
+/** Fails with `message` when no canvas can be had. */
+export function createCanvas(
+  width: number,
+  height: number,
+  { message = 'Canvas is unavailable', ...settings }: CanvasRenderingContext2DSettings & { message?: string } = {},
+): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(width, height).getContext('2d', settings);
+  if (!context) throw new Error(message);
+  return context;
+}
+
+/** The picture drawn over a whole square canvas. */
+export async function drawScaled(
+  picture: Blob | ImageBitmap,
+  side: number,
+  settings?: Parameters<typeof createCanvas>[2],
+): Promise<OffscreenCanvasRenderingContext2D> {
+  const bitmap = picture instanceof Blob ? await createImageBitmap(picture) : picture;
+  try {
+    const context = createCanvas(side, side, settings);
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(bitmap, 0, 0, side, side);
+    return context;
+  } finally {
+    bitmap.close();
+  }
+}

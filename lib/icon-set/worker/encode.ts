@@ -1,0 +1,58 @@
+import type { AnimationFrame } from '../crops';
+import { removeSheetBackground } from '../sheet-background';
+import { encodeAnimatedWebp } from './animated-webp';
+import { encodeApng } from './apng';
+import { drawScaled } from './canvas';
+
+export type StillFormat = 'png' | 'webp' | 'avif';
+export type AnimatedFormat = 'apng' | 'webp';
+
+export async function encodeStill(picture: Blob | ImageBitmap, side: number, format: StillFormat): Promise<Blob> {
+  if (format === 'png') return (await drawScaled(picture, side)).canvas.convertToBlob({ type: 'image/png' });
+  const context = await drawScaled(picture, side, { message: 'Canvas unavailable', willReadFrequently: true });
+  if (format === 'avif') return encodeAvif(context.getImageData(0, 0, side, side));
+  const file = await context.canvas.convertToBlob({ type: 'image/webp', quality: 1 });
+  if (file.type !== 'image/webp') throw new Error('WebP encoding is unavailable');
+  return file;
+}
+
+export async function encodeAnimation(
+  frames: readonly AnimationFrame[],
+  side: number,
+  format: AnimatedFormat,
+): Promise<Blob> {
+  if (format === 'webp') return encodeAnimatedWebp(frames, side);
+  const scaled: AnimationFrame[] = [];
+  for (const { png, durationMs } of frames) scaled.push({ png: await encodeStill(png, side, 'png'), durationMs });
+  return encodeApng(scaled);
+}
+
+/** In black, and clear where it was light. */
+export async function flattenToBlack(picture: Blob, side: number): Promise<Blob> {
+  const context = await drawScaled(picture, side, { willReadFrequently: true });
+  const pixels = context.getImageData(0, 0, side, side);
+  removeSheetBackground(pixels.data, side, side, true);
+  context.putImageData(pixels, 0, 0);
+  return context.canvas.convertToBlob({ type: 'image/png' });
+}
+
+async function encodeAvif({ data, width, height }: ImageData): Promise<Blob> {
+  avif ??= loadAvifEncoder();
+  const { encoder, settings } = await avif;
+  const file = encoder.encode(new Uint8Array(data.buffer), width, height, settings);
+  if (!file) throw new Error('AVIF encoding failed');
+  return new Blob([new Uint8Array(file)], { type: 'image/avif' });
+}
+
+let avif: ReturnType<typeof loadAvifEncoder> | undefined;
+
+async function loadAvifEncoder() {
+  const [{ default: createEncoder }, { defaultOptions }] = await Promise.all([
+    // The package's own entry brings threads, which pages don't have.
+    import('@jsquash/avif/codec/enc/avif_enc.js'),
+    import('@jsquash/avif/meta'),
+  ]);
+  // Colours in full resolution: else the edges of flat shapes smear.
+  const settings = { ...defaultOptions, quality: 90, subsample: 3 };
+  return { encoder: await createEncoder({ noInitialRun: true }), settings };
+}

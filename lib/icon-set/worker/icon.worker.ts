@@ -1,0 +1,55 @@
+// The heavy work on icons of a set, so that the page stays free.
+import type { WorkerAnswer } from '@/lib/utils/worker-pool';
+import type { AnimationFrame } from '../crops';
+import type { IconSetSpec } from '../icon-set-spec';
+import { cutSheet } from './cut-sheet';
+import { type AnimatedFormat, encodeAnimation, encodeStill, flattenToBlack, type StillFormat } from './encode';
+import { drawSpritePage, type SpriteGrid } from './sprite-page';
+import type { Glyph } from './write-font';
+import { type ExportFile, writeZip } from './write-zip';
+
+export type IconTask =
+  | { readonly task: 'cut'; readonly sheet: Blob; readonly spec: IconSetSpec }
+  | {
+      readonly task: 'encode';
+      readonly picture: Blob | ImageBitmap;
+      readonly side: number;
+      readonly format: StillFormat;
+    }
+  | {
+      readonly task: 'animate';
+      readonly frames: readonly AnimationFrame[];
+      readonly side: number;
+      readonly format: AnimatedFormat;
+    }
+  | { readonly task: 'flatten'; readonly picture: Blob; readonly side: number }
+  | { readonly task: 'sprite'; readonly icons: readonly Blob[]; readonly grid: SpriteGrid }
+  | { readonly task: 'font'; readonly glyphs: readonly Glyph[] }
+  | { readonly task: 'zip'; readonly files: readonly ExportFile[] };
+
+self.onmessage = async ({ data }: MessageEvent<IconTask>) => {
+  const answer: WorkerAnswer = await run(data).then(
+    (result) => ({ result }),
+    (error) => ({ error }),
+  );
+  self.postMessage(answer);
+};
+
+async function run(request: IconTask): Promise<unknown> {
+  switch (request.task) {
+    case 'cut':
+      return cutSheet(request.sheet, request.spec);
+    case 'encode':
+      return encodeStill(request.picture, request.side, request.format);
+    case 'animate':
+      return encodeAnimation(request.frames, request.side, request.format);
+    case 'flatten':
+      return flattenToBlack(request.picture, request.side);
+    case 'sprite':
+      return drawSpritePage(request.icons, request.grid);
+    case 'font':
+      return (await import('./write-font')).writeIconFont(request.glyphs);
+    case 'zip':
+      return writeZip(request.files);
+  }
+}

@@ -1,0 +1,85 @@
+import { zlibSync } from 'fflate';
+import svg2ttf from 'svg2ttf';
+import svgpath from 'svgpath';
+import { SERVICE_ORIGIN } from '@/config/deployment';
+import { escapeMarkup } from '@/lib/utils/escape-markup';
+
+export interface IconFont {
+  readonly ttf: Uint8Array<ArrayBuffer>;
+  readonly woff: Uint8Array<ArrayBuffer>;
+}
+
+export interface Outline {
+  readonly path: string;
+  /** Of the path and of all around it, from the inside out. */
+  readonly transforms: readonly string[];
+}
+
+export interface Glyph {
+  readonly name: string;
+  readonly fileName: string;
+  readonly codePoint: number;
+  /** Side of the square in which the outlines lie. */
+  readonly size: number;
+  readonly outlines: readonly Outline[];
+}
+
+const EM = 1024;
+const ASCENT = 896;
+
+export function writeIconFont(glyphs: readonly Glyph[]): IconFont {
+  const elements = glyphs.map(
+    (glyph) =>
+      `<glyph glyph-name="${glyph.fileName}" unicode="&#${glyph.codePoint};" horiz-adv-x="${EM}" d="${drawGlyph(glyph)}"/>`,
+  );
+  const svgFont = `<svg xmlns="http://www.w3.org/2000/svg"><defs><font id="glimbra-icons" horiz-adv-x="${EM}">
+<font-face font-family="Glimbra Icons" units-per-em="${EM}" ascent="${ASCENT}" descent="${ASCENT - EM}"/>
+<missing-glyph horiz-adv-x="${EM}"/>
+${elements.join('\n')}
+</font></defs></svg>`;
+  // Without the date, equal icons give equal files.
+  const { buffer } = svg2ttf(svgFont, { ts: 0, description: 'Icons made with Glimbra', url: SERVICE_ORIGIN });
+  const ttf = new Uint8Array(buffer);
+  return { ttf, woff: wrapAsWoff(ttf) };
+}
+
+/** The icon's square fills the em square, in which up is up. */
+function drawGlyph({ outlines, size, name }: Glyph): string {
+  const paths = outlines.map(({ path, transforms }) =>
+    transforms
+      .reduce((outline, transform) => outline.transform(transform), svgpath(path))
+      .scale(EM / size, -EM / size)
+      .translate(0, ASCENT)
+      .round(2)
+      .toString(),
+  );
+  const glyph = paths.filter(Boolean).join(' ');
+  if (!glyph) throw new Error(`Empty glyph: ${name}`);
+  return escapeMarkup(glyph);
+}
+
+const align = (length: number) => (length + 3) & ~3;
+
+/** Each table is compressed by itself. */
+function wrapAsWoff(ttf: Uint8Array): Uint8Array<ArrayBuffer> {
+  const font = new DataView(ttf.buffer, ttf.byteOffset);
+  const count = font.getUint16(4);
+  let size = 44 + 20 * count;
+  let plainSize = 12 + 16 * count;
+  const tables = Array.from({ length: count }, (_, index) => {
+    const read = (at: number) => font.getUint32(12 + 16 * index + at);
+    const plain = ttf.subarray(read(8), read(8) + read(12));
+    const packed = zlibSync(plain);
+    const bytes = packed.length < plain.length ? packed : plain;
+    const start = size;
+    size += align(bytes.length);
+    plainSize += align(plain.length);
+    return { bytes, start, entry: [read(0), start, bytes.length, plain.length, read(4)] };
+  });
+  const woff = new Uint8Array(size);
+  const view = new DataView(woff.buffer);
+  const head = [0x774f4646, font.getUint32(0), size, count << 16, plainSize, 1 << 16, 0, 0, 0, 0, 0];
+  for (const [at, word] of [...head, ...tables.flatMap(({ entry }) => entry)].entries()) view.setUint32(4 * at, word);
+  for (const { bytes, start } of tables) woff.set(bytes, start);
+  return woff;
+}

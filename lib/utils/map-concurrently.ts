@@ -1,0 +1,24 @@
+/** The results in the order of the items, of which at most `limit` are worked on at once. The first failure ends it. */
+export async function mapConcurrently<Item, Result>(
+  items: readonly Item[],
+  limit: number,
+  work: (item: Item, index: number) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  const rest = items.entries();
+  let hasFailed = false;
+  const takeNext = async () => {
+    for (const [index, item] of rest) {
+      if (hasFailed) return;
+      results[index] = await work(item, index);
+    }
+  };
+  const runs = Array.from({ length: Math.min(limit, items.length) }, () =>
+    takeNext().catch((error) => {
+      hasFailed = true;
+      throw error;
+    }),
+  );
+  await Promise.all(runs);
+  return results;
+}

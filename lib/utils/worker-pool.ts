@@ -1,0 +1,80 @@
+/** What a worker of a pool answers to each request. */
+export type WorkerAnswer<Result = unknown> = { readonly result: Result } | { readonly error: unknown };
+
+export const MAX_WORKERS = Math.min(8, globalThis.navigator?.hardwareConcurrency || 1);
+
+const IDLE_MS = 30_000;
+
+/**
+ * Gives each request to a worker of its own, up to as many at once as the machine has cores. Workers stay for a while,
+ * as to start one takes as long as many a piece of work.
+ */
+export class WorkerPool<Request> {
+  private readonly start: () => Worker;
+  private idle: Worker[] = [];
+  private busy = 0;
+  private readonly waiting: (() => void)[] = [];
+  private idleTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(start: () => Worker) {
+    this.start = start;
+  }
+
+  /** When `signal` ends it, it fails with the signal's reason. */
+  async run<Result>(request: Request, signal?: AbortSignal, transfer: Transferable[] = []): Promise<Result> {
+    signal?.throwIfAborted();
+    if (this.busy >= MAX_WORKERS) await new Promise<void>((resolve) => this.waiting.push(resolve));
+    else this.busy++;
+    try {
+      signal?.throwIfAborted();
+      const worker = this.idle.pop() ?? this.start();
+      try {
+        const result = await ask<Result>(worker, request, signal, transfer);
+        this.idle.push(worker);
+        return result;
+      } finally {
+        if (!this.idle.includes(worker)) worker.terminate();
+      }
+    } finally {
+      const next = this.waiting.shift();
+      if (next) next();
+      else this.busy--;
+      this.rest();
+    }
+  }
+
+  private rest(): void {
+    clearTimeout(this.idleTimer);
+    this.idleTimer = setTimeout(() => {
+      for (const worker of this.idle) worker.terminate();
+      this.idle = [];
+    }, IDLE_MS);
+  }
+}
+
+async function ask<Result>(
+  worker: Worker,
+  request: unknown,
+  signal: AbortSignal | undefined,
+  transfer: Transferable[],
+): Promise<Result> {
+  const end = new AbortController();
+  const answer = new Promise<WorkerAnswer<Result>>((resolve, reject) => {
+    const until = { signal: end.signal };
+    worker.addEventListener('message', ({ data }: MessageEvent<WorkerAnswer<Result>>) => resolve(data), until);
+    worker.addEventListener(
+      'error',
+      ({ message }) => reject(new Error(message || 'The worker could not start')),
+      until,
+    );
+    signal?.addEventListener('abort', () => reject(signal.reason), until);
+    worker.postMessage(request, transfer);
+  });
+  try {
+    const settled = await answer;
+    if ('error' in settled) throw settled.error;
+    return settled.result;
+  } finally {
+    end.abort();
+  }
+}

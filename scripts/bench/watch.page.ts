@@ -1,0 +1,17 @@
+import type { PageTime } from './pack-time';
+
+export async function watchPage(work: () => Promise<void>): Promise<PageTime> {
+  const start = performance.now();
+  let pause = 0;
+  let last = start;
+  const tick = () => {
+    const now = performance.now();
+    pause = Math.max(pause, now - last);
+    last = now;
+  };
+  const timer = setInterval(tick);
+  await work();
+  tick();
+  clearInterval(timer);
+  return { milliseconds: last - start, pause };
+}
