@@ -44,7 +44,7 @@ export function HistoryEntryRow({ item, index, isTabStop, isRestoring, onRestore
         aria-disabled={!isClickable}
         onClick={() => isClickable && onRestore(item)}
         className={cn(
-          'flex size-full items-center gap-3.5 rounded-card pr-11 pl-2 text-left outline-offset-0',
+          'flex size-full items-center gap-3.5 rounded-card pr-11 pl-2 text-left -outline-offset-2',
           isClickable ? 'group-hover:bg-control' : 'cursor-default',
         )}
       >
