@@ -137,7 +137,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
-      <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
+      <AccountDialogs account={account} credits={credits} workspaces={workspaces} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}
       {isAppIcon && !account.isLoading && <TutorialAutoStart isSignedIn={isSignedIn} />}
