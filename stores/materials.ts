@@ -15,6 +15,14 @@ export interface MaterialsTabPaging {
   readonly isDataLoaded: boolean;
 }
 
+/** What the cloud has answered to the search, for the tab that is open. */
+export interface CloudSearch {
+  /** Their cloud ids. */
+  readonly found: ReadonlySet<string>;
+  readonly isDone: boolean;
+  readonly hasMore: boolean;
+}
+
 type Materials = readonly LibraryMaterialItem[];
 
 interface MaterialLists {
@@ -33,6 +41,7 @@ interface MaterialsState extends MaterialLists {
   /** Follows the typed text after a pause. */
   readonly debouncedSearchQuery: string;
   readonly isSearching: boolean;
+  readonly cloudSearch: CloudSearch;
   readonly multiSelectMode: boolean;
   /** In the order in which they were selected. */
   readonly selectedIds: ReadonlySet<string>;
@@ -67,6 +76,7 @@ interface MaterialsActions {
   setSearchQuery: (query: string) => void;
   setDebouncedSearchQuery: (query: string) => void;
   setIsSearching: (isSearching: boolean) => void;
+  setCloudSearch: (search: CloudSearch) => void;
   clearSearch: () => void;
 
   /** Turned on it keeps the selection, turned off it empties it. */
@@ -95,7 +105,8 @@ const FIRST_PAGE: MaterialsTabPaging = {
   isDataLoaded: false,
 };
 
-const NO_SEARCH = { searchQuery: '', debouncedSearchQuery: '' } as const;
+export const NO_CLOUD_SEARCH: CloudSearch = { found: new Set(), isDone: false, hasMore: false };
+const NO_SEARCH = { searchQuery: '', debouncedSearchQuery: '', cloudSearch: NO_CLOUD_SEARCH } as const;
 
 const createEmpty = () => ({
   uploadedImages: [],
@@ -175,6 +186,7 @@ export const useMaterialsStore = create<MaterialsState & MaterialsActions>()((se
     setSearchQuery: (searchQuery) => set({ searchQuery }),
     setDebouncedSearchQuery: (debouncedSearchQuery) => set({ debouncedSearchQuery }),
     setIsSearching: (isSearching) => set({ isSearching }),
+    setCloudSearch: (cloudSearch) => set({ cloudSearch }),
     clearSearch: () => set({ ...NO_SEARCH, isSearching: false }),
 
     setMultiSelectMode: (isOn) =>

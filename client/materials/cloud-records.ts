@@ -1,5 +1,6 @@
 /** What every importer of the cloud's records needs. */
 import type { MaterialDetails } from '@/desktop/shared/materials';
+import { toMilliseconds } from '@/lib/materials/material-time';
 
 const DETAIL_FIELDS = [
   'prompt',
@@ -12,9 +13,6 @@ const DETAIL_FIELDS = [
   'sourceImageUrl',
   'thumbnailUrl',
 ] as const;
-
-/** Smaller numbers are seconds: as milliseconds they would lie in early 1970. */
-const LEAST_MILLISECONDS = 10_000_000_000;
 
 /** Milliseconds since 1970 of a date, of its text, or of a number of seconds or milliseconds; null when unreadable. */
 export function normalizeTimestampMs(value: unknown): number | null {
@@ -33,9 +31,7 @@ export function pickMaterialDetails(record: object): MaterialDetails {
   );
 }
 
-function fromNumber(value: number): number | null {
-  return finiteOrNull(value < LEAST_MILLISECONDS ? value * 1000 : value);
-}
+const fromNumber = (value: number) => finiteOrNull(toMilliseconds(value));
 
 function finiteOrNull(value: number): number | null {
   return Number.isFinite(value) ? value : null;

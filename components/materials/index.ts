@@ -1,5 +1,7 @@
+export { DeleteMaterialsDialog, type DeleteMaterialsDialogProps } from './DeleteMaterialsDialog';
+export type { MaterialsLibraryProps } from './library/MaterialsLibrary';
 export { MaterialImage, type MaterialImageProps } from './MaterialImage';
-export { HistoryDialog, UnifiedMaterialPanel } from './on-demand';
+export { HistoryDialog, MaterialsLibrary, UnifiedMaterialPanel } from './on-demand';
 export { RenameMaterialDialog, type RenameMaterialDialogProps } from './RenameMaterialDialog';
 export type { UnifiedMaterialPanelProps } from './recent/UnifiedMaterialPanel';
 export { toThumbnailAddress } from './thumbnail-address';

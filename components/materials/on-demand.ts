@@ -5,3 +5,4 @@ export const UnifiedMaterialPanel = onDemand(
   async () => (await import('./recent/UnifiedMaterialPanel')).UnifiedMaterialPanel,
 );
 export const HistoryDialog = onDemand(async () => (await import('./history/HistoryDialog')).HistoryDialog);
+export const MaterialsLibrary = onDemand(async () => (await import('./library/MaterialsLibrary')).MaterialsLibrary);

@@ -1,3 +1,4 @@
+import type { LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 
@@ -33,10 +34,29 @@ export function EmptyState({ title, description, icon, media, action, className 
   );
 }
 
+export interface KeylinesProps {
+  /** In the middle of the lines. */
+  icon?: LucideIcon;
+  tone?: 'primary' | 'destructive';
+}
+
 /** The construction lines of an app icon. */
-export function Keylines() {
+export function Keylines({ icon: Icon, tone = 'primary' }: KeylinesProps) {
   return (
-    <svg viewBox="0 0 96 96" fill="none" aria-hidden="true" className="size-24 text-primary" stroke="currentColor">
+    <div className={cn('relative size-24', tone === 'primary' ? 'text-primary' : 'text-destructive')}>
+      <KeylineDrawing />
+      {Icon && (
+        <span className="absolute inset-0 m-auto flex size-8 items-center justify-center rounded-card bg-float">
+          <Icon aria-hidden="true" className="size-5" />
+        </span>
+      )}
+    </div>
+  );
+}
+
+function KeylineDrawing() {
+  return (
+    <svg viewBox="0 0 96 96" fill="none" aria-hidden="true" className="size-24" stroke="currentColor">
       <rect x="0.5" y="0.5" width="95" height="95" rx="22" opacity="0.5" />
       <g opacity="0.24">
         <circle cx="48" cy="48" r="38" />

@@ -175,6 +175,8 @@ export const BRIDGE_TABLE = {
     getState: call('desktop:sync:get-state', of<() => DesktopSyncProgress | null>()),
     setState: call('desktop:sync:set-state', of<(state: DesktopSyncProgress) => DesktopSyncProgress>(), 'as-is'),
     resetState: call('desktop:sync:reset-state', of<() => { readonly reset: true }>()),
+    /** The ids of entries that the cloud doesn't have, the newest first. Whole entries carry their previews. */
+    listHistoryToUpload: call('desktop:sync:list-history-to-upload', of<() => readonly string[]>()),
     importRemoteMaterial: call(
       'desktop:sync:import-remote-material',
       of<(request: DesktopRemoteMaterialRequest) => DesktopMaterial>(),

@@ -58,6 +58,8 @@ export interface DesktopMaterialSelection {
   readonly offset?: number;
   /** Only those that belong in the cloud account and have no copy there yet. */
   readonly onlyToUpload?: boolean;
+  /** By creation, from which end; by last use when absent. */
+  readonly sortOrder?: 'asc' | 'desc';
   /** Only the sheets of icon sets. */
   readonly onlyIconSets?: boolean;
   /** Only what an AI made. */

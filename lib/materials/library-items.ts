@@ -29,6 +29,7 @@ export interface UploadedMaterialItem extends LibraryItem {
 
 export interface AiMaterialItem extends LibraryItem {
   readonly prompt: string;
+  readonly mimeType?: string | null;
   readonly negativePrompt: string | null;
   readonly provider: string;
   readonly model: string;

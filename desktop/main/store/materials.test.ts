@@ -207,6 +207,11 @@ it('lists by last use, and unused cloud copies by their creation', async () => {
 
   const select = (selection: DesktopMaterialSelection) => store.selectMaterials(selection).map(({ id }) => id);
   expect([select({ limit: 2 }), select({ limit: 0 }), select({ id: copy })]).toEqual([[old, used], [], [copy]]);
+  const byCreation = [used, copy, twins[1], twins[0], old];
+  const times = new Map(store.listMaterials().map(({ id, createdAt }) => [id, createdAt]));
+  byCreation.sort((a = '', b = '') => (times.get(b) ?? 0) - (times.get(a) ?? 0));
+  expect(select({ sortOrder: 'desc', limit: 3 })).toEqual(byCreation.slice(0, 3));
+  expect(select({ sortOrder: 'asc', offset: 1 })).toEqual(byCreation.toReversed().slice(1));
   const made = await at(1, () => store.importMaterialBytes(Buffer.from('4'), { fileName: 'a.png', kind: 'ai' }));
   const drawing = cloud({ remoteId: 'cloud_4', remoteKind: 'ai', data: Buffer.from('5') });
   const drawn = await at(2, () => store.importRemoteMaterial(drawing));
@@ -296,6 +301,15 @@ describe('a cloud image', () => {
     const local = await importText('cloud');
     const material = await store.importRemoteMaterial(cloud());
     expect(material).toMatchObject({ id: local.id, remoteId: 'cloud_1', syncStatus: 'synced' });
+  });
+
+  it.each([
+    ['Ship', 'Ship', 1],
+    ['boat', 'Cloud', 0],
+  ])('lets an equal local image that is called %s be %s', async (name, expected, jobs) => {
+    await store.importMaterialBytes(Buffer.from('cloud'), { fileName: 'boat.png', displayName: name });
+    expect(await store.importRemoteMaterial(cloud({ displayName: 'Cloud' }))).toMatchObject({ displayName: expected });
+    expect(store.listSyncJobs()).toHaveLength(jobs);
   });
 
   it('takes the place of its copy when an upload ends after a download', async () => {

@@ -36,22 +36,21 @@ export class Materials {
   }
 
   /** Turned into records one by one: twice as fast with a large library as holding all rows first. */
-  list(
-    namespace: StorageNamespace,
-    {
-      limit = Number.POSITIVE_INFINITY,
-      offset = 0,
-      onlyToUpload = false,
-      onlyIconSets = false,
-      onlyAi = false,
-    }: Omit<DesktopMaterialSelection, 'id'> = {},
-  ): DesktopMaterial[] {
+  list(namespace: StorageNamespace, selection: Omit<DesktopMaterialSelection, 'id'> = {}): DesktopMaterial[] {
+    const { limit = Number.POSITIVE_INFINITY, offset = 0 } = selection;
     // SQLite takes whole numbers only, and any below 0 for no limit.
     const count = limit < Number.MAX_SAFE_INTEGER ? Math.max(0, Math.floor(limit)) : -1;
     const start = Math.max(0, Math.floor(offset) || 0);
-    const { list, listToUpload, listIconSets, listAi } = this.#sql();
-    const statement = onlyIconSets ? listIconSets : onlyToUpload ? listToUpload : onlyAi ? listAi : list;
-    return Array.from(statement.iterate(namespace, count, start), rowToMaterial);
+    return Array.from(this.#chooseList(selection).iterate(namespace, count, start), rowToMaterial);
+  }
+
+  #chooseList({ onlyToUpload, onlyIconSets, onlyAi, sortOrder }: DesktopMaterialSelection) {
+    const { list, listToUpload, listIconSets, listAi, listNewest, listOldest } = this.#sql();
+    if (onlyIconSets) return listIconSets;
+    if (onlyToUpload) return listToUpload;
+    if (onlyAi) return listAi;
+    if (!sortOrder) return list;
+    return sortOrder === 'asc' ? listOldest : listNewest;
   }
 
   touch(id: string, namespace: StorageNamespace): DesktopMaterial | null {
@@ -129,6 +128,12 @@ function prepareStatements(db: Connection) {
     listToUpload: db.prepare<[string, number, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export'
       ORDER BY rowid DESC LIMIT ? OFFSET ?`),
+    listNewest: db.prepare<[string, number, number], MaterialRow>(
+      'SELECT * FROM materials WHERE namespace = ? ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?',
+    ),
+    listOldest: db.prepare<[string, number, number], MaterialRow>(
+      'SELECT * FROM materials WHERE namespace = ? ORDER BY created_at, rowid LIMIT ? OFFSET ?',
+    ),
     listIconSets: db.prepare<[string, number, number], MaterialRow>(`
       SELECT * FROM materials WHERE namespace = ? AND generation_meta_json LIKE '%"iconSet"%'
       ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`),

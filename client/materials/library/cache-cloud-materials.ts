@@ -1,0 +1,37 @@
+/** Brings images of the cloud account to this device, where they can be edited, renamed and seen offline. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { CloudMaterialRecord } from '../../sync/read-cloud-records';
+import { importRemoteUrlToDesktopMaterial } from '../import-material';
+
+/** True for an image that was deleted here: the cloud may not know yet. */
+export async function isDeletedHere(cloudId: string): Promise<boolean> {
+  return (await getDesktopBridge()?.sync.isRemoteDeleted('material-delete', cloudId)) ?? false;
+}
+
+/** "deleted" when the user has deleted it meanwhile; null when it can't be brought here now. */
+export async function cacheCloudMaterial(
+  record: CloudMaterialRecord,
+  expectedNamespace: StorageNamespace,
+  signal: AbortSignal,
+): Promise<DesktopMaterial | 'deleted' | null> {
+  const { id, type, imageUrl, generationMeta, prompt, filename, ...described } = record;
+  try {
+    return await importRemoteUrlToDesktopMaterial({
+      ...described,
+      generationMeta,
+      remoteId: id,
+      remoteKind: type,
+      remoteUrl: imageUrl,
+      fileName: type === 'ai' ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
+      nameWhenNew: generationMeta?.userDescription || prompt,
+      expectedNamespace,
+    });
+  } catch (error) {
+    if (signal.aborted) return null;
+    if (await isDeletedHere(id).catch(() => false)) return 'deleted';
+    console.warn('[Desktop] Failed to cache remote material search result:', error);
+    return null;
+  }
+}

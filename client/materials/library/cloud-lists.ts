@@ -1,0 +1,123 @@
+/** The cloud account's lists of images, page by page. */
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import type { CreationOrder } from '@/lib/materials/library-merge';
+import { isRecord } from '@/lib/utils/records';
+import type { MaterialsTab } from '@/stores/materials';
+import { lowPriorityFetch } from '../../page/low-priority-fetch';
+import { type CloudMaterialRecord, parseCloudMaterial } from '../../sync/read-cloud-records';
+
+export const MATERIALS_PAGE_SIZE = 24;
+
+export interface CloudItem {
+  readonly item: LibraryMaterialItem;
+  readonly record: CloudMaterialRecord;
+}
+
+export interface CloudPage {
+  readonly items: readonly CloudItem[];
+  /** How many records came, those included that can't be read. */
+  readonly length: number;
+  /** Of the whole list. */
+  readonly total: number;
+}
+
+export interface CloudRequest {
+  readonly namespace: StorageNamespace;
+  readonly sortOrder: CreationOrder;
+  readonly signal: AbortSignal;
+}
+
+export interface CloudPageRequest extends CloudRequest {
+  readonly tab: MaterialsTab;
+  readonly offset: number;
+  readonly search?: string;
+}
+
+const ADDRESSES: Readonly<Record<MaterialsTab, string>> = {
+  all: '/api/materials/all',
+  uploaded: '/api/upload',
+  ai: '/api/ai/generate',
+};
+
+/** The starts of all three lists, with one request. */
+export async function fetchFirstPages(request: CloudRequest): Promise<Readonly<Record<MaterialsTab, CloudPage>>> {
+  const answer = await ask('/api/materials/first-page', {}, request);
+  return {
+    all: parsePage(answer.all, 'all'),
+    uploaded: parsePage(answer.uploaded, 'uploaded'),
+    ai: parsePage(answer.ai, 'ai'),
+  };
+}
+
+export async function fetchPage({ tab, offset, search, ...request }: CloudPageRequest): Promise<CloudPage> {
+  const query = { offset: String(offset), ...(search && { search }) };
+  return parsePage(await ask(ADDRESSES[tab], query, request), tab);
+}
+
+async function ask(
+  path: string,
+  query: Readonly<Record<string, string>>,
+  { namespace, sortOrder, signal }: CloudRequest,
+): Promise<Readonly<Record<string, unknown>>> {
+  const parameters = { limit: String(MATERIALS_PAGE_SIZE), sortBy: 'createdAt', sortOrder, ...query };
+  const response = await lowPriorityFetch(`${path}?${new URLSearchParams(parameters)}`, {
+    expectedNamespace: namespace,
+    signal,
+  });
+  if (!response.ok) throw new Error((await response.text()) || `HTTP ${response.status}`);
+  const answer: unknown = await response.json();
+  return isRecord(answer) ? answer : {};
+}
+
+function parsePage(value: unknown, tab: MaterialsTab): CloudPage {
+  const { images, materials, total } = isRecord(value) ? value : {};
+  const list = Array.isArray(materials) ? materials : Array.isArray(images) ? images : [];
+  const items = list.map((entry) => parseItem(entry, tab)).filter((item) => item !== null);
+  return { items, length: list.length, total: typeof total === 'number' ? total : list.length };
+}
+
+/** Only the mixed list says of which kind each is. */
+function parseItem(value: unknown, tab: MaterialsTab): CloudItem | null {
+  if (!isRecord(value)) return null;
+  const record = parseCloudMaterial(tab === 'all' ? value : { ...value, type: tab satisfies CloudMaterialKind });
+  return record && { record, item: toItem(record, value) };
+}
+
+function toItem(record: CloudMaterialRecord, source: Readonly<Record<string, unknown>>): LibraryMaterialItem {
+  const { id, imageUrl, displayName, filename, prompt, mimeType, width, height, details } = record;
+  const { fileHash, fileSize } = source;
+  const common = {
+    id,
+    imageUrl,
+    displayName,
+    editSetId: readText(details.editSetId),
+    lastUsedAt: record.lastUsedAt,
+    createdAt: record.createdAt ?? 0,
+  };
+  if (record.type === 'ai') {
+    return {
+      ...common,
+      prompt: prompt ?? '',
+      mimeType,
+      negativePrompt: readText(details.negativePrompt),
+      provider: readText(details.provider) ?? '',
+      model: readText(details.model) ?? '',
+      thumbnailUrl: readText(details.thumbnailUrl),
+      metadata: readText(details.metadata),
+      sourceImageUrl: readText(details.sourceImageUrl),
+    };
+  }
+  return {
+    ...common,
+    filename: filename ?? displayName ?? '',
+    fileSize: typeof fileSize === 'number' ? fileSize : 0,
+    mimeType: mimeType ?? '',
+    width,
+    height,
+    fileHash: readText(fileHash),
+  };
+}
+
+const readText = (value: unknown) => (typeof value === 'string' ? value : null);

@@ -1,0 +1,280 @@
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { toLibraryItem } from '@/lib/materials/desktop-items';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { getCloudId, isAiMaterialItem, mergeMaterialDuplicates, sortByCreation } from '@/lib/materials/library-merge';
+import { materialTimeMs } from '@/lib/materials/material-time';
+import { type MaterialsTab, NO_CLOUD_SEARCH, useMaterialsStore } from '@/stores/materials';
+import { triggerRecentMaterialsUpdate } from '../material-events';
+import { cacheCloudMaterial, isDeletedHere } from './cache-cloud-materials';
+import { CloudCursor } from './cloud-cursor';
+import { type CloudItem, type CloudPage, fetchFirstPages, fetchPage } from './cloud-lists';
+import { readLocalItems } from './read-local-items';
+
+export interface LibraryOwner {
+  readonly userId: string | null;
+  readonly hasCloudSubscription: boolean;
+}
+
+type Items = readonly LibraryMaterialItem[];
+type Cursors = Readonly<Record<MaterialsTab, CloudCursor>>;
+
+const store = () => useMaterialsStore.getState();
+
+const createCursors = (): Cursors => {
+  const { sortOrder } = store();
+  return {
+    all: new CloudCursor('all', sortOrder),
+    uploaded: new CloudCursor('uploaded', sortOrder),
+    ai: new CloudCursor('ai', sortOrder),
+  };
+};
+
+/**
+ * Fills the library's lists for one user, as long as the library is open. What this device has shows at once; images
+ * that only the cloud has join when they come, and are then brought to this device.
+ */
+export class LibraryLoader {
+  readonly #namespace: StorageNamespace;
+  readonly #hasCloud: boolean;
+  readonly #end = new AbortController();
+  #run = new AbortController();
+  #searchRun = new AbortController();
+
+  #local = new Map<string, LibraryMaterialItem>();
+  #hasAllLocal = false;
+  /** By cloud id: what isn't on this device yet. */
+  readonly #cloud = new Map<string, CloudItem>();
+  readonly #deletedIds = new Set<string>();
+  #cursors = createCursors();
+  #search: CloudCursor | null = null;
+  #lastTimeInView: number | null = null;
+  #caching = Promise.resolve();
+  #isAnnouncing = false;
+
+  constructor({ userId, hasCloudSubscription }: LibraryOwner) {
+    this.#namespace = userId ? `user:${userId}` : 'guest';
+    this.#hasCloud = hasCloudSubscription && userId !== null;
+  }
+
+  /** True while the loader itself tells the other panels of new images. */
+  get isAnnouncing(): boolean {
+    return this.#isAnnouncing;
+  }
+
+  close(): void {
+    this.#end.abort();
+  }
+
+  /** Reads both sides anew. The lists stay as they are until there are new ones. */
+  async loadFirstPage(): Promise<void> {
+    this.#run.abort();
+    this.#run = new AbortController();
+    const signal = AbortSignal.any([this.#run.signal, this.#end.signal]);
+    const request = { namespace: this.#namespace, sortOrder: store().sortOrder, signal };
+    const cloud = this.#hasCloud ? fetchFirstPages(request).catch(reportUnlessAborted(signal, CLOUD_FAILED)) : null;
+    const hasLocal = await this.#readLocal(signal).catch(reportUnlessAborted(signal, LOCAL_FAILED));
+    if (signal.aborted) return;
+    this.#hasAllLocal = true;
+    this.#publish();
+
+    const pages = await cloud;
+    if (pages && !signal.aborted) await this.#takeFirstPages(pages);
+    if (signal.aborted) return;
+    if (this.#hasCloud) this.#publish(true);
+    store().setLoadError(!hasLocal && !pages && store().allMaterials.length === 0);
+    store().setInitialLoading(false);
+    this.#loadMore();
+  }
+
+  /** Begins both lists at their other end. */
+  changeOrder(): Promise<void> {
+    this.#cursors = createCursors();
+    if (!this.#hasAllLocal) this.#local.clear();
+    this.#publish();
+    return this.loadFirstPage();
+  }
+
+  /** The view shows the open tab's list down to this image. */
+  reach(item: LibraryMaterialItem | undefined): void {
+    this.#lastTimeInView = item ? materialTimeMs(item.createdAt) : null;
+    this.#loadMore();
+  }
+
+  /** Asks the cloud, which may have more than this device. Without a text the search is over. */
+  search(text: string): void {
+    this.#searchRun.abort();
+    this.#searchRun = new AbortController();
+    const isAsked = text !== '' && this.#hasCloud;
+    const { activeTab, sortOrder, setCloudSearch, setIsSearching } = store();
+    this.#search = isAsked ? new CloudCursor(activeTab, sortOrder, text) : null;
+    setCloudSearch({ ...NO_CLOUD_SEARCH, isDone: !isAsked });
+    setIsSearching(isAsked);
+    this.#loadMore();
+  }
+
+  /** At once, before the lists are read again. */
+  forget(id: string): void {
+    this.#deletedIds.add(id);
+    this.#local.delete(id);
+    this.#cloud.delete(id);
+  }
+
+  /** False without a host. */
+  async #readLocal(signal: AbortSignal): Promise<boolean> {
+    const isFirst = this.#local.size === 0;
+    const read = new Map<string, LibraryMaterialItem>();
+    for await (const part of readLocalItems({ namespace: this.#namespace, sortOrder: store().sortOrder, signal })) {
+      for (const item of part) read.set(item.id, item);
+      if (!isFirst || this.#local.size > 0 || part.length === 0) continue;
+      this.#local = new Map(read);
+      this.#publish();
+      store().setInitialLoading(false);
+    }
+    for (const id of this.#deletedIds) read.delete(id);
+    this.#local = read;
+    return true;
+  }
+
+  async #takeFirstPages(pages: Readonly<Record<MaterialsTab, CloudPage>>): Promise<void> {
+    for (const cursor of Object.values(this.#cursors)) cursor.take(pages[cursor.tab], 0);
+    await this.#addCloudItems(Object.values(pages).flatMap(({ items }) => items));
+  }
+
+  async #loadMore(): Promise<void> {
+    const cursor = this.#search ?? this.#cursors[store().activeTab];
+    const isSearch = cursor === this.#search;
+    // The first pages come with the first load.
+    if (!this.#hasCloud || !this.#hasAllLocal || (!isSearch && (cursor.total === null || !hasMore(cursor.tab)))) return;
+    if (!cursor.isNextWanted(cursor.total === null ? null : this.#lastTimeInView)) return;
+    const signal = AbortSignal.any([this.#end.signal, ...(isSearch ? [this.#searchRun.signal] : [])]);
+    cursor.isLoading = true;
+    this.#showLoading(cursor, true);
+    try {
+      await this.#loadPage(cursor, signal);
+    } catch (error) {
+      cursor.pauseAfterFailure();
+      reportUnlessAborted(signal, isSearch ? SEARCH_FAILED : PAGE_FAILED)(error);
+    }
+    cursor.isLoading = false;
+    if (signal.aborted) return;
+    this.#showLoading(cursor, false);
+    this.#loadMore();
+  }
+
+  async #loadPage(cursor: CloudCursor, signal: AbortSignal): Promise<void> {
+    const { tab, offset, search } = cursor;
+    const page = await fetchPage({
+      tab,
+      offset,
+      search,
+      namespace: this.#namespace,
+      sortOrder: store().sortOrder,
+      signal,
+    });
+    signal.throwIfAborted();
+    cursor.take(page, offset);
+    await this.#addCloudItems(page.items);
+    signal.throwIfAborted();
+    if (search !== undefined) {
+      const found = new Set([...store().cloudSearch.found, ...page.items.map(({ record }) => record.id)]);
+      store().setCloudSearch({ found, isDone: true, hasMore: cursor.hasMore });
+    }
+    this.#publish(true);
+  }
+
+  #showLoading(cursor: CloudCursor, isLoading: boolean): void {
+    const { setPagination, setIsSearching, setCloudSearch, cloudSearch } = store();
+    if (cursor.search === undefined) {
+      setPagination(cursor.tab, { isLoading });
+    } else {
+      setIsSearching(isLoading);
+      if (!isLoading) setCloudSearch({ ...cloudSearch, isDone: true });
+    }
+  }
+
+  /** Only what isn't here, and wasn't deleted here. */
+  async #addCloudItems(items: readonly CloudItem[]): Promise<void> {
+    const localIds = new Set([...this.#local.values()].map(({ desktopRemoteId }) => desktopRemoteId));
+    const unknown = [...new Map(items.map((item) => [item.record.id, item])).values()].filter(
+      ({ record: { id } }) => !localIds.has(id) && !this.#cloud.has(id) && !this.#deletedIds.has(id),
+    );
+    const areDeleted = await Promise.all(unknown.map(({ record }) => isDeletedHere(record.id)));
+    const added = unknown.filter((_, index) => !areDeleted[index]);
+    if (this.#end.signal.aborted || added.length === 0) return;
+    for (const item of added) this.#cloud.set(item.record.id, item);
+    this.#caching = this.#caching.then(() => this.#cache(added));
+  }
+
+  async #cache(items: readonly CloudItem[]): Promise<void> {
+    const { signal } = this.#end;
+    if (signal.aborted) return;
+    const cached = await Promise.all(items.map(({ record }) => cacheCloudMaterial(record, this.#namespace, signal)));
+    if (signal.aborted) return;
+    items.forEach(({ record }, index) => {
+      const material = cached[index];
+      if (material) this.#cloud.delete(record.id);
+      if (material && material !== 'deleted') this.#local.set(material.id, toLibraryItem(material));
+    });
+    if (!cached.some(Boolean)) return;
+    this.#publish(true);
+    this.#isAnnouncing = true;
+    triggerRecentMaterialsUpdate();
+    this.#isAnnouncing = false;
+  }
+
+  #publish(isCloudKnown = !this.#hasCloud): void {
+    const items = [...this.#local.values(), ...[...this.#cloud.values()].map(({ item }) => item)];
+    const allMaterials = sortByCreation(mergeMaterialDuplicates(items), store().sortOrder);
+    const aiImages = allMaterials.filter(isAiMaterialItem);
+    const uploadedImages = allMaterials.filter((item) => !isAiMaterialItem(item));
+    const { pagination, selectedIds } = store();
+    const page = (tab: MaterialsTab, list: Items) => ({
+      ...pagination[tab],
+      totalCount: this.#hasAllLocal ? countAll(list, this.#cursors[tab]) : 0,
+      isDataLoaded: pagination[tab].isDataLoaded || (this.#hasAllLocal && isCloudKnown),
+    });
+    useMaterialsStore.setState({
+      allMaterials,
+      aiImages,
+      uploadedImages,
+      pagination: {
+        all: page('all', allMaterials),
+        ai: page('ai', aiImages),
+        uploaded: page('uploaded', uploadedImages),
+      },
+      selectedIds: followToDevice(selectedIds, allMaterials),
+    });
+  }
+}
+
+const CLOUD_FAILED = 'Failed to load cloud materials:';
+const LOCAL_FAILED = 'Failed to load local materials:';
+const PAGE_FAILED = 'Failed to load next page:';
+const SEARCH_FAILED = '[MaterialsLibrary] remote search failed:';
+
+const reportUnlessAborted = (signal: AbortSignal, message: string) => (error: unknown) => {
+  if (!signal.aborted) console.error(message, error);
+  return null;
+};
+
+/** Of what the cloud announces, some may still be missing here. */
+function countAll(list: Items, cursor: CloudCursor): number {
+  if (cursor.total === null || !cursor.hasMore) return list.length;
+  const onlyHere = list.filter((item) => getCloudId(item) === null).length;
+  return Math.max(list.length, cursor.total + onlyHere);
+}
+
+/** True when the tab's list lacks images that the cloud has. */
+function hasMore(tab: MaterialsTab): boolean {
+  const { pagination, allMaterials, uploadedImages, aiImages } = store();
+  const lists = { all: allMaterials, uploaded: uploadedImages, ai: aiImages };
+  return lists[tab].length < pagination[tab].totalCount;
+}
+
+/** An image gets another id when it comes to this device, and stays selected. */
+function followToDevice(selectedIds: ReadonlySet<string>, items: Items): ReadonlySet<string> {
+  if (selectedIds.size === 0) return selectedIds;
+  const newIds = new Map(items.map(({ id, desktopRemoteId }) => [desktopRemoteId ?? id, id]));
+  const followed = new Set([...selectedIds].map((id) => newIds.get(id) ?? id));
+  return [...followed].every((id) => selectedIds.has(id)) ? selectedIds : followed;
+}

@@ -1,0 +1,117 @@
+// The library's lists with a real host behind the page, and the service.
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { type Service, startService } from '@/service';
+import { useMaterialsStore } from '@/stores/materials';
+import { useSessionStore } from '@/stores/session';
+import { type HostedPage, signIn, startHostedPage } from '../../testing/hosted-page';
+import { triggerRecentMaterialsUpdate } from '../material-events';
+import { openLibrary } from './open-library';
+
+const EMPTY = 'empty@glimbra.example';
+const store = useMaterialsStore.getState;
+const names = () => store().allMaterials.map(({ displayName }) => displayName);
+
+let service: Service;
+let closeLibrary = () => {};
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(() => service.reset());
+afterEach(async () => {
+  closeLibrary();
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+async function importImages(page: HostedPage, count: number, name = 'image') {
+  for (let index = 0; index < count; index++) {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><title>${name} ${index}</title></svg>`;
+    await page.bridge.materials.importBytes({ data: Buffer.from(svg), fileName: `${name}-${index}.svg` });
+  }
+}
+
+function open(page: HostedPage) {
+  page.enter();
+  const userId = useSessionStore.getState().session?.user.id ?? null;
+  const library = openLibrary({ userId, hasCloudSubscription: userId !== null });
+  closeLibrary = library.close;
+  return library;
+}
+
+test('brings the images of the account to this device, and reads nothing anew for it', async () => {
+  const page = await startHostedPage(service);
+  await importImages(page, 2);
+  const { loader } = open(page);
+  const reload = vi.spyOn(loader, 'loadFirstPage');
+  await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
+  const { totalCount } = store().pagination.all;
+  expect(totalCount).toBeGreaterThan(26);
+
+  // As the view does it: down to the end of what there is.
+  await vi.waitFor(() => {
+    loader.reach(store().allMaterials.at(-1));
+    expect(store().allMaterials.length).toBe(totalCount);
+  }, 10_000);
+  await vi.waitFor(() => expect(store().allMaterials.every(({ id }) => id.startsWith('mat_'))).toBe(true), 10_000);
+  expect(store().allMaterials.length).toBe(totalCount);
+  expect(store().pagination.all.totalCount).toBe(totalCount);
+  expect(store().aiImages.length + store().uploadedImages.length).toBe(totalCount);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(reload).not.toHaveBeenCalled();
+
+  await importImages(page, 1, 'later');
+  triggerRecentMaterialsUpdate();
+  await vi.waitFor(() => expect(names()).toContain('later-0'));
+  expect(reload).toHaveBeenCalledOnce();
+});
+
+test('shows what is here while the service is silent, and finds all of it', async () => {
+  const page = await startHostedPage(service, EMPTY);
+  await importImages(page, 70);
+  service.delay({ path: '/api/materials/first-page', ms: 3000 });
+  open(page);
+  await vi.waitFor(() => expect(store().allMaterials).toHaveLength(70), 2000);
+  expect(store()).toMatchObject({ initialLoading: false, loadError: false });
+  expect(store().pagination.all.isDataLoaded).toBe(false);
+});
+
+test('asks only for the newest search', async () => {
+  const page = await startHostedPage(service);
+  open(page);
+  await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
+  const [first] = store().allMaterials;
+  const word = (first && 'prompt' in first && first.prompt?.split(' ')[0]) || '';
+  store().setSearchQuery('nothing has this name');
+  store().setDebouncedSearchQuery('nothing has this name');
+  store().setSearchQuery(word);
+  store().setDebouncedSearchQuery(word);
+  expect(store().isSearching).toBe(true);
+  await vi.waitFor(() => expect(store().isSearching).toBe(false));
+  expect(store().cloudSearch.found.size).toBeGreaterThan(0);
+  store().setDebouncedSearchQuery('');
+  expect(store().cloudSearch.found.size).toBe(0);
+});
+
+test('shows nothing of one account to the next', async () => {
+  const page = await startHostedPage(service);
+  await importImages(page, 3, 'private');
+  open(page);
+  await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
+  const former = new Set(store().allMaterials.map(({ desktopRemoteId, id }) => desktopRemoteId ?? id));
+  expect(former.size).toBeGreaterThan(10);
+  useSessionStore.getState().setSession(null);
+  expect(store().allMaterials).toEqual([]);
+
+  await signIn(page.host, service, EMPTY);
+  open(page);
+  await vi.waitFor(() => expect(store().allMaterials.length).toBeGreaterThan(0));
+  await vi.waitFor(() => expect(store().allMaterials.every(({ id }) => id.startsWith('mat_'))).toBe(true));
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const stored = page.host.store?.listMaterials().map(({ id, remoteId }) => remoteId ?? id) ?? [];
+  const shown = store().allMaterials.map(({ desktopRemoteId, id }) => desktopRemoteId ?? id);
+  expect(shown.toSorted()).toEqual(stored.toSorted());
+  expect(stored.filter((id) => former.has(id))).toEqual([]);
+});

@@ -1,0 +1,72 @@
+import { useMaterialsStore } from '@/stores/materials';
+import { onSessionUserChange } from '@/stores/session';
+import { AI_RESULTS_UPDATED_EVENT } from '../../ai/result-events';
+import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '../material-events';
+import { LibraryLoader, type LibraryOwner } from './library-loader';
+
+const RELOAD_PAUSE_MS = 250;
+const TYPING_PAUSE_MS = 300;
+
+export interface OpenLibrary {
+  readonly loader: LibraryLoader;
+  /** Also empties the lists. */
+  readonly close: () => void;
+}
+
+/** Fills the materials store, and follows what the user asks of it and what other panels change. */
+export function openLibrary(owner: LibraryOwner): OpenLibrary {
+  const loader = new LibraryLoader(owner);
+  const end = new AbortController();
+  const reload = afterPause(RELOAD_PAUSE_MS, () => loader.loadFirstPage());
+  const search = afterPause(TYPING_PAUSE_MS, () => {
+    const { searchQuery, setDebouncedSearchQuery } = useMaterialsStore.getState();
+    setDebouncedSearchQuery(searchQuery);
+  });
+
+  const listen = { signal: end.signal };
+  for (const name of [RECENT_MATERIALS_UPDATE_EVENT, 'materials-updated', AI_RESULTS_UPDATED_EVENT]) {
+    window.addEventListener(name, () => !loader.isAnnouncing && reload.start(), listen);
+  }
+  window.addEventListener(
+    MATERIAL_DELETED_EVENT,
+    ({ detail: { id, type } }) => {
+      loader.forget(id);
+      useMaterialsStore.getState().removeMaterial(id, type);
+    },
+    listen,
+  );
+
+  const stopFollowing = useMaterialsStore.subscribe((state, before) => {
+    if (state.searchQuery !== before.searchQuery) search.start();
+    if (state.sortOrder !== before.sortOrder) loader.changeOrder();
+    const text = state.debouncedSearchQuery.trim();
+    const isOtherList = state.activeTab !== before.activeTab || state.sortOrder !== before.sortOrder;
+    if (text !== before.debouncedSearchQuery.trim() || (text && isOtherList)) loader.search(text);
+  });
+
+  const close = () => {
+    if (end.signal.aborted) return;
+    end.abort();
+    stopFollowing();
+    stopWatchingUser();
+    reload.stop();
+    search.stop();
+    loader.close();
+    useMaterialsStore.getState().resetMaterials();
+  };
+  // At once: an answer that is on its way must not show up under the next user.
+  const stopWatchingUser = onSessionUserChange(close);
+  loader.loadFirstPage();
+  return { loader, close };
+}
+
+/** Each start puts off the one before. */
+function afterPause(milliseconds: number, act: () => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const stop = () => clearTimeout(timer);
+  const start = () => {
+    stop();
+    timer = setTimeout(act, milliseconds);
+  };
+  return { start, stop };
+}

@@ -1,0 +1,36 @@
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { toLibraryItem } from '@/lib/materials/desktop-items';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import type { CreationOrder } from '@/lib/materials/library-merge';
+
+/** Fills the largest window. */
+const FIRST_PART = 60;
+/** More at once would hold up the page and the host. */
+const PART = 1000;
+
+export interface LocalItemsRequest {
+  readonly namespace: StorageNamespace;
+  readonly sortOrder: CreationOrder;
+  readonly signal: AbortSignal;
+}
+
+/** All materials on this device in the order of their creation, in parts. The first comes soon. */
+export async function* readLocalItems({
+  namespace,
+  sortOrder,
+  signal,
+}: LocalItemsRequest): AsyncGenerator<readonly LibraryMaterialItem[]> {
+  const bridge = getDesktopBridge();
+  let offset = 0;
+  for (let limit = FIRST_PART; bridge; limit = PART) {
+    const materials = await bridge.materials.list({ sortOrder, offset, limit });
+    signal.throwIfAborted();
+    if (materials.some((material) => material.namespace !== namespace)) {
+      throw new Error('Desktop account changed during loading');
+    }
+    yield materials.map(toLibraryItem);
+    offset += materials.length;
+    if (materials.length < limit) return;
+  }
+}

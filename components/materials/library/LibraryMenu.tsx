@@ -1,0 +1,76 @@
+import { Download, ImagePlus, TextCursorInput, Trash2 } from 'lucide-react';
+import { type ComponentType, type MouseEvent, type ReactNode, useState } from 'react';
+import { getMaterialKind } from '@/client/materials/library/library-actions';
+import type { ImageToolMenuItemsProps } from '@/components/ai';
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuTrigger,
+  layers,
+} from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { getMaterialName } from '@/lib/materials/library-texts';
+
+export interface LibraryMenuProps {
+  readonly items: readonly LibraryMaterialItem[];
+  readonly isSelecting: boolean;
+  readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
+  readonly onUse: (item: LibraryMaterialItem) => void;
+  readonly onDownload: (item: LibraryMaterialItem) => void;
+  readonly onRename: (item: LibraryMaterialItem) => void;
+  readonly onDelete: ((item: LibraryMaterialItem) => void) | null;
+  readonly children: ReactNode;
+}
+
+/** One context menu for all images in it. */
+export function LibraryMenu({ items, isSelecting, ImageToolMenuItems, children, ...actions }: LibraryMenuProps) {
+  const t = useLanguage().t.materials.library.contextMenu;
+  const [item, setItem] = useState<LibraryMaterialItem | null>(null);
+  const choose = (event: MouseEvent) => {
+    const place = event.target instanceof Element && event.target.closest<HTMLElement>('[data-index]');
+    const chosen = place ? items[Number(place.dataset.index)] : undefined;
+    if (chosen) setItem(chosen);
+    else event.preventDefault();
+  };
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger asChild onContextMenu={choose}>
+        <div className="h-full">{children}</div>
+      </ContextMenuTrigger>
+      {item && (
+        <ContextMenuContent zIndex={layers.menuOverDialog}>
+          {!isSelecting && (
+            <>
+              <ContextMenuItem icon={<ImagePlus />} onSelect={() => actions.onUse(item)}>
+                {t.useThisImage}
+              </ContextMenuItem>
+              <ImageToolMenuItems
+                image={{ ...item, type: getMaterialKind(item), displayName: getMaterialName(item) }}
+                zIndex={layers.menuOverDialog}
+              />
+            </>
+          )}
+          <ContextMenuItem icon={<Download />} onSelect={() => actions.onDownload(item)}>
+            {t.download}
+          </ContextMenuItem>
+          {!isSelecting && (
+            <ContextMenuItem icon={<TextCursorInput />} onSelect={() => actions.onRename(item)}>
+              {t.rename}
+            </ContextMenuItem>
+          )}
+          {actions.onDelete && (
+            <>
+              <ContextMenuSeparator />
+              <ContextMenuItem destructive icon={<Trash2 />} onSelect={() => actions.onDelete?.(item)}>
+                {t.delete}
+              </ContextMenuItem>
+            </>
+          )}
+        </ContextMenuContent>
+      )}
+    </ContextMenu>
+  );
+}

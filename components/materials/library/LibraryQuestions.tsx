@@ -1,0 +1,38 @@
+import { getMaterialKind } from '@/client/materials/library/library-actions';
+import { useMaterialsStore } from '@/stores/materials';
+import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
+import { RenameMaterialDialog } from '../RenameMaterialDialog';
+import type { LibraryActions } from './use-library-actions';
+
+/** The small dialogs over the library. */
+export function LibraryQuestions({ actions }: { readonly actions: LibraryActions }) {
+  const { deleteDialogOpen, isDeleting, selectedIds, closeDeleteDialog } = useMaterialsStore();
+  const { renamed } = actions;
+  return (
+    <>
+      <DeleteMaterialsDialog
+        open={deleteDialogOpen}
+        onOpenChange={closeDeleteDialog}
+        isDeleting={isDeleting}
+        onConfirm={actions.deleteAsked}
+      />
+      <DeleteMaterialsDialog
+        open={actions.isBatchAsked}
+        onOpenChange={actions.closeBatchQuestion}
+        count={selectedIds.size}
+        isDeleting={isDeleting}
+        onConfirm={actions.deleteSelected}
+      />
+      {renamed && (
+        <RenameMaterialDialog
+          open={actions.isNameAsked}
+          onOpenChange={actions.setIsNameAsked}
+          currentName={actions.nameOfRenamed}
+          materialId={renamed.id}
+          materialType={getMaterialKind(renamed)}
+          onRename={actions.rename}
+        />
+      )}
+    </>
+  );
+}

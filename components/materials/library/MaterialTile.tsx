@@ -1,0 +1,191 @@
+import { Check, Cloud, CloudOff, Trash2 } from 'lucide-react';
+import { memo, useState } from 'react';
+import { Badge, IconButton } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import {
+  formatMaterialDate,
+  getCardTitle,
+  getListTitle,
+  getMaterialDetail,
+  isSvgMaterial,
+  markFoundWords,
+} from '@/lib/materials/library-texts';
+import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { cn } from '@/lib/utils/cn';
+import { MaterialImage } from '../MaterialImage';
+import type { ViewMode } from './use-tiles';
+
+/** How an image stands in a selection: its number, from 1, or none; "check" for selections without an order. */
+export type TileSelection = number | 'check' | 'none' | null;
+
+export interface MaterialTileProps {
+  readonly item: LibraryMaterialItem;
+  readonly index: number;
+  readonly mode: ViewMode;
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  /** The one that Tab leads to. */
+  readonly isTabStop: boolean;
+  /** Null while nothing is to be selected. */
+  readonly selection: TileSelection;
+  /** Something else is selected: this one steps back. */
+  readonly isAside: boolean;
+  readonly isHurrying: boolean;
+  readonly words: readonly string[];
+  readonly onPress: (item: LibraryMaterialItem) => void;
+  readonly onDelete: ((item: LibraryMaterialItem) => void) | null;
+}
+
+export const MaterialTile = memo(function MaterialTile({ x, y, width, height, ...tile }: MaterialTileProps) {
+  // A picture that is there stays; others wait until the view slows down.
+  const [isWanted, setIsWanted] = useState(!tile.isHurrying);
+  if (!tile.isHurrying && !isWanted) setIsWanted(true);
+  const Content = tile.mode === 'grid' ? GridCard : ListRow;
+  return (
+    <div
+      className="absolute top-0 left-0 transition-none"
+      style={{ transform: `translate(${x}px, ${y}px)`, width, height }}
+    >
+      <Content {...tile} isWanted={isWanted} />
+    </div>
+  );
+});
+
+type ContentProps = Omit<MaterialTileProps, 'x' | 'y' | 'width' | 'height'> & { readonly isWanted: boolean };
+
+const isChosen = (selection: TileSelection) => selection !== null && selection !== 'none';
+
+function Picture({ item, isWanted }: Pick<ContentProps, 'item' | 'isWanted'>) {
+  return (
+    isWanted && (
+      <MaterialImage
+        src={item.imageUrl}
+        useThumbnail
+        hoverScale
+        preloadFullOnHover
+        loading="eager"
+        fetchPriority="low"
+        containerClassName="size-full"
+      />
+    )
+  );
+}
+
+function GridCard({ item, index, isTabStop, selection, isAside, isWanted, onPress }: ContentProps) {
+  const { history } = useLanguage().t;
+  const title = getCardTitle(item) || history.card.untitled;
+  const detail = getMaterialDetail(item);
+  return (
+    <button
+      type="button"
+      data-index={index}
+      tabIndex={isTabStop ? 0 : -1}
+      aria-label={title}
+      aria-pressed={selection === null ? undefined : isChosen(selection)}
+      onClick={() => onPress(item)}
+      className={cn(
+        'checkered group relative block size-full overflow-hidden rounded-card',
+        isChosen(selection) && 'outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4',
+      )}
+    >
+      <Picture item={item} isWanted={isWanted} />
+      {isAside && <span className="absolute inset-0 bg-canvas/30" />}
+      <span className="absolute inset-x-0 bottom-0 bg-linear-to-t from-black/80 to-transparent px-2 pt-6 pb-1.5 text-left opacity-0 transition-opacity group-hover:opacity-100 group-focus-visible:opacity-100">
+        <span className="block truncate font-medium text-fg text-meta">{title}</span>
+        {detail && <span className="block truncate text-fg-muted text-meta">{detail}</span>}
+      </span>
+      {isSvgMaterial(item) && <SvgBadge className="absolute top-1.5 right-1.5 bg-canvas/80 text-fg" />}
+      {selection !== null && <SelectionBox selection={selection} className="absolute top-2 left-2" />}
+    </button>
+  );
+}
+
+function ListRow({ item, index, isTabStop, selection, isWanted, words, onPress, onDelete }: ContentProps) {
+  const { history, materials } = useLanguage().t;
+  const title = getListTitle(item) || history.card.untitled;
+  const detail = getMaterialDetail(item);
+  return (
+    <div className="group relative -mx-2 h-full">
+      <button
+        type="button"
+        data-index={index}
+        tabIndex={isTabStop ? 0 : -1}
+        aria-pressed={selection === null ? undefined : isChosen(selection)}
+        title={title}
+        onClick={() => onPress(item)}
+        className={cn(
+          'flex size-full items-center gap-3 rounded-card px-2 text-left text-ui outline-offset-0 group-hover:bg-control',
+          isChosen(selection) && 'bg-primary-soft group-hover:bg-primary-soft-hover',
+        )}
+      >
+        {selection !== null && <SelectionBox selection={selection} />}
+        <span className="checkered size-9 shrink-0 overflow-hidden rounded-chip">
+          <Picture item={item} isWanted={isWanted} />
+        </span>
+        <span className="flex min-w-0 flex-1 items-center gap-2">
+          <span className={cn('truncate', words.length > 0 ? 'text-fg-muted' : 'text-fg')}>
+            {markFoundWords(title, words).map(({ start, text, isFound }) =>
+              isFound ? (
+                <mark key={start} className="bg-transparent font-medium text-fg">
+                  {text}
+                </mark>
+              ) : (
+                text
+              ),
+            )}
+          </span>
+          {isSvgMaterial(item) && <SvgBadge />}
+        </span>
+        <span className="hidden shrink-0 items-center text-fg-muted sm:flex">
+          {detail}
+          {detail && <span className="w-6 text-center">•</span>}
+          <span className="w-22 whitespace-nowrap">{formatMaterialDate(item.createdAt)}</span>
+        </span>
+        <StorageBadge item={item} />
+        {onDelete && <span className="w-7 shrink-0" />}
+      </button>
+      {onDelete && (
+        <IconButton
+          label={materials.library.contextMenu.delete}
+          icon={<Trash2 />}
+          tabIndex={-1}
+          onClick={() => onDelete(item)}
+          className="absolute inset-y-0 right-2 my-auto opacity-0 focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100"
+        />
+      )}
+    </div>
+  );
+}
+
+function StorageBadge({ item: { id, desktopRemoteId } }: Pick<ContentProps, 'item'>) {
+  const { storage } = useLanguage().t.materials.library;
+  const isOnlyHere = id.startsWith('local-') || (isDesktopMaterialId(id) && !desktopRemoteId);
+  const [Icon, label] = isOnlyHere ? [CloudOff, storage.localOnly] : [Cloud, storage.syncedToCloud];
+  return (
+    <span title={label} className="shrink-0 text-fg-muted">
+      <Icon aria-hidden="true" className="size-4" />
+      <span className="sr-only">{label}</span>
+    </span>
+  );
+}
+
+const SvgBadge = ({ className }: { readonly className?: string }) => <Badge className={className}>SVG</Badge>;
+
+function SelectionBox({ selection, className }: { readonly selection: TileSelection; readonly className?: string }) {
+  return (
+    <span
+      aria-hidden="true"
+      className={cn(
+        'flex size-5 shrink-0 items-center justify-center rounded-chip border font-semibold text-meta',
+        isChosen(selection) ? 'border-primary bg-primary text-on-primary' : 'border-fg-muted bg-canvas/60',
+        className,
+      )}
+    >
+      {selection === 'check' && <Check className="size-3.5" strokeWidth={3} />}
+      {typeof selection === 'number' && selection}
+    </span>
+  );
+}

@@ -1,0 +1,133 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { useMaterialsStore } from '@/stores/materials';
+import { MaterialsLibrary, type MaterialsLibraryProps } from './MaterialsLibrary';
+
+const COUNT = 2500;
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
+/** The newest is number 0. Every tenth was made by an AI. */
+const materials = Array.from({ length: COUNT }, (_, index) =>
+  sampleMaterial({
+    id: `mat_${index}`,
+    kind: index % 10 === 9 ? 'ai' : 'uploaded',
+    displayName: `Picture ${index}`,
+    originalName: `picture-${index}.png`,
+    assetUrl: `${PIXEL}#${index}`,
+    hash: `hash ${index}`,
+    createdAt: 1_700_000_000_000 - index * 60_000,
+  }),
+);
+
+beforeEach(() => {
+  useMaterialsStore.setState(useMaterialsStore.getInitialState());
+});
+
+async function open(given: Partial<MaterialsLibraryProps> = {}) {
+  let stored: readonly DesktopMaterial[] = materials;
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus(),
+    'materials.list': ({ sortOrder, offset = 0, limit } = {}) =>
+      (sortOrder === 'asc' ? stored.toReversed() : stored).slice(offset, offset + (limit ?? COUNT)),
+    'materials.touch': null,
+    'materials.delete': (id) => {
+      const deleted = stored.some((material) => material.id === id);
+      stored = stored.filter((material) => material.id !== id);
+      return { deleted };
+    },
+    'sync.setState': (state) => state,
+  });
+  const props = { onOpenChange: vi.fn(), onSelectImage: vi.fn() };
+  const show = (changed: Partial<MaterialsLibraryProps> = {}) => (
+    <MaterialsLibrary open userId={null} ImageToolMenuItems={() => null} {...props} {...given} {...changed} />
+  );
+  const { rerender } = await render(show(), { wrapper: TestLanguage });
+  await expect.element(page.getByRole('tab', { name: 'All 2,500' })).toBeVisible();
+  return { ...props, host, rerender: (changed: Partial<MaterialsLibraryProps>) => rerender(show(changed)) };
+}
+
+const picture = (index: number) => page.getByRole('button', { name: `Picture ${index}`, exact: true });
+const drawn = () => document.querySelectorAll('[data-index]').length;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('leads through thousands of pictures by keyboard, and draws only those in view', async () => {
+  const { onSelectImage, onOpenChange } = await open();
+  await expect.element(page.getByRole('searchbox')).toHaveFocus();
+  expect(drawn()).toBeLessThan(80);
+  picture(0).element().focus();
+  await userEvent.keyboard('{ArrowRight}{ArrowDown}');
+  await expect.element(picture(7)).toHaveFocus();
+  await userEvent.keyboard('{End}');
+  await expect.element(picture(COUNT - 1)).toHaveFocus();
+  expect(drawn()).toBeLessThan(80);
+  await userEvent.keyboard('{Enter}');
+  expect(onSelectImage).toHaveBeenCalledWith(`${PIXEL}#2499`, 'mat_2499', 'ai', 'Picture 2499');
+  expect(onOpenChange).toHaveBeenCalledWith(false);
+});
+
+test('finds any picture as soon as its name is typed', async () => {
+  await open();
+  await userEvent.fill(page.getByRole('searchbox'), 'e 2345');
+  await userEvent.fill(page.getByRole('searchbox'), '2345');
+  await expect.element(picture(2345)).toBeVisible();
+  expect(drawn()).toBe(1);
+  await page.getByRole('tab', { name: /^AI/ }).click();
+  await expect.element(page.getByText('No Materials')).toBeVisible();
+  await userEvent.fill(page.getByRole('searchbox'), '');
+  await expect.element(picture(9)).toBeVisible();
+});
+
+test('hands on references in the order of their numbers, also one that it lacks', async () => {
+  const onSelectMultiple = vi.fn();
+  const { onOpenChange } = await open({
+    multiSelectEnabled: true,
+    onSelectMultiple,
+    initialSelectedUrls: [`${PIXEL}#2000`, '/elsewhere.png', `${PIXEL}#3`],
+  });
+  await expect.element(page.getByRole('status')).toHaveTextContent('2 selected');
+  await expect.element(picture(0)).toHaveFocus();
+  await userEvent.keyboard(' ');
+  await picture(3).click();
+  await expect.element(picture(0)).toHaveTextContent('2');
+  expect(button('Delete').query()).toBeNull();
+  await page.getByRole('tab', { name: /^AI/ }).click();
+  await button('Select').click();
+  expect(onSelectMultiple).toHaveBeenCalledWith([`${PIXEL}#2000`, `${PIXEL}#0`, '/elsewhere.png']);
+  expect(onOpenChange).toHaveBeenCalledWith(false);
+});
+
+test('deletes what was selected, and keeps the place in the list', async () => {
+  const { host } = await open();
+  const list = document.querySelector('.scroll-knob');
+  list?.scrollTo(0, 5000);
+  await expect.element(page.getByRole('button', { name: /^Picture 18\d$/ }).first()).toBeInTheDocument();
+  const before = document.querySelector(`[data-index="186"]`)?.getBoundingClientRect().top;
+  await button('Select multiple').click();
+  useMaterialsStore.getState().selectItems(['mat_0', 'mat_1', 'mat_2', 'mat_3', 'mat_4', 'mat_5']);
+  await button('Delete').click();
+  await button('Delete All').click();
+  await expect.element(page.getByRole('tab', { name: 'All 2,494' })).toBeVisible();
+  expect(host.calls('materials.delete')).toHaveLength(6);
+  expect(useMaterialsStore.getState().multiSelectMode).toBe(false);
+  const after = picture(186).element().getBoundingClientRect().top;
+  expect(after).toBeCloseTo(before ?? 0, 0);
+});
+
+test('is as it was when it opens again at once, and reads anew later', async () => {
+  const { host, rerender } = await open();
+  const reads = () => host.calls('materials.list').filter(([selection]) => selection?.offset === 0).length;
+  await rerender({ open: false });
+  await rerender({ open: true });
+  await expect.element(picture(0)).toBeVisible();
+  expect(reads()).toBe(1);
+  await rerender({ open: false });
+  await vi.waitFor(() => expect(useMaterialsStore.getState().allMaterials).toEqual([]));
+  await rerender({ open: true });
+  await expect.element(picture(0)).toBeVisible();
+  expect(reads()).toBe(2);
+});

@@ -1,0 +1,193 @@
+import { type ComponentType, type RefObject, useEffect, useRef, useState } from 'react';
+import { getMaterialKind, markMaterialUsed } from '@/client/materials/library/library-actions';
+import type { OpenLibrary } from '@/client/materials/library/open-library';
+import type { ImageToolMenuItemsProps } from '@/components/ai';
+import { Dialog, DialogContent, Spinner, Tabs, TabsContent } from '@/components/ui';
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { useLanguage } from '@/i18n';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { getMaterialName } from '@/lib/materials/library-texts';
+import { type MaterialsTab, useMaterialsStore } from '@/stores/materials';
+import type { ReferenceSelectCallback } from '@/stores/ui';
+import { LibraryHeader, LibraryToolbar } from './LibraryHeader';
+import { LibraryMenu } from './LibraryMenu';
+import { LibraryQuestions } from './LibraryQuestions';
+import { FailedMaterials, LoadingMaterials, NoMaterials } from './LibraryStates';
+import { MaterialTiles } from './MaterialTiles';
+import { SelectionToolbar } from './SelectionToolbar';
+import { type LibraryActions, useLibraryActions } from './use-library-actions';
+import { useOpenLibrary } from './use-open-library';
+import { useReferences } from './use-references';
+import { LISTS, type ShownItems, useShownItems } from './use-shown-items';
+
+export interface MaterialsLibraryProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  /** For the context menu of an image. */
+  readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
+  readonly onSelectImage: (url: string, id: string, kind: CloudMaterialKind, displayName?: string | null) => void;
+  /** Asks for several images, for example as references. */
+  readonly onSelectMultiple?: ReferenceSelectCallback;
+  readonly multiSelectEnabled?: boolean;
+  readonly initialSelectedUrls?: readonly string[];
+  readonly hasCloudSubscription?: boolean;
+  readonly userId: string | null;
+}
+
+/** Every image that the user ever made or brought in: to use one, to choose several, or to tidy up. */
+export function MaterialsLibrary({ open, onOpenChange, hasCloudSubscription = true, ...props }: MaterialsLibraryProps) {
+  const { userId } = props;
+  const library = useOpenLibrary(open, { userId, hasCloudSubscription });
+  const { onSelectMultiple, getMissingUrls } = useOpening(open, props);
+  const searchField = useRef<HTMLInputElement>(null);
+  const { activeTab, multiSelectMode, setActiveTab } = useMaterialsStore();
+  const shown = useShownItems(hasCloudSubscription && userId !== null);
+  const actions = useLibraryActions();
+
+  const choose = (item: LibraryMaterialItem) => {
+    markMaterialUsed(item);
+    props.onSelectImage(item.imageUrl, item.id, getMaterialKind(item), getMaterialName(item));
+    onOpenChange(false);
+  };
+  const returnSelection = () => {
+    onSelectMultiple?.([...listSelectedUrls(), ...getMissingUrls()]);
+    onOpenChange(false);
+  };
+
+  return (
+    <>
+      <Dialog open={open} onOpenChange={onOpenChange}>
+        <DialogContent
+          plain
+          hideCloseButton
+          aria-describedby={undefined}
+          onOpenAutoFocus={(event) => {
+            event.preventDefault();
+            searchField.current?.focus();
+          }}
+          className="flex h-[85dvh] max-w-[min(1024px,calc(100vw-32px))] flex-col gap-0 overflow-hidden p-0 sm:p-0"
+        >
+          <Tabs
+            value={activeTab}
+            onValueChange={(tab) => isTab(tab) && setActiveTab(tab)}
+            className="flex min-h-0 flex-1 flex-col"
+          >
+            <LibraryHeader>
+              {multiSelectMode ? (
+                <SelectionToolbar
+                  items={shown.listed}
+                  onDelete={actions.askToDeleteSelected}
+                  onSelect={onSelectMultiple ? returnSelection : null}
+                />
+              ) : (
+                <LibraryToolbar
+                  searchField={searchField}
+                  isImporting={actions.isImporting}
+                  onImport={actions.importImages}
+                />
+              )}
+            </LibraryHeader>
+            <TabsContent value={activeTab} tabIndex={-1} className="min-h-0 flex-1 outline-none">
+              <LibraryBody
+                shown={shown}
+                library={library}
+                actions={actions}
+                isForOthers={Boolean(onSelectMultiple)}
+                isSignedIn={userId !== null}
+                ImageToolMenuItems={props.ImageToolMenuItems}
+                onChoose={choose}
+              />
+            </TabsContent>
+          </Tabs>
+        </DialogContent>
+      </Dialog>
+      <LibraryQuestions actions={actions} />
+    </>
+  );
+}
+
+const isTab = (tab: string): tab is MaterialsTab => tab in LISTS;
+
+/** In the order of selection, also those of other tabs. */
+function listSelectedUrls(): readonly string[] {
+  const { allMaterials, selectedIds } = useMaterialsStore.getState();
+  const urls = new Map(allMaterials.map(({ id, imageUrl }) => [id, imageUrl]));
+  return [...selectedIds].map((id) => urls.get(id)).filter((url) => url !== undefined);
+}
+
+type OpeningProps = Pick<MaterialsLibraryProps, 'onSelectMultiple' | 'initialSelectedUrls' | 'multiSelectEnabled'>;
+
+const NO_URLS: readonly string[] = [];
+
+/** What the library was opened for holds until it has gone, also while it closes. */
+function useOpening(
+  open: boolean,
+  { onSelectMultiple, initialSelectedUrls, multiSelectEnabled = false }: OpeningProps,
+) {
+  const [opening, setOpening] = useState({ open: false, onSelectMultiple });
+  if (open !== opening.open) setOpening({ open, onSelectMultiple: open ? onSelectMultiple : opening.onSelectMultiple });
+  useEffect(() => {
+    if (!open) return;
+    const { setMultiSelectMode } = useMaterialsStore.getState();
+    setMultiSelectMode(false);
+    setMultiSelectMode(multiSelectEnabled);
+  }, [open, multiSelectEnabled]);
+  const getMissingUrls = useReferences(open, initialSelectedUrls ?? NO_URLS);
+  return { onSelectMultiple: opening.onSelectMultiple, getMissingUrls };
+}
+
+interface LibraryBodyProps {
+  readonly shown: ShownItems;
+  readonly library: RefObject<OpenLibrary | null>;
+  readonly actions: LibraryActions;
+  /** Somebody else asked for images. */
+  readonly isForOthers: boolean;
+  readonly isSignedIn: boolean;
+  readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
+  readonly onChoose: (item: LibraryMaterialItem) => void;
+}
+
+function LibraryBody({ shown, library, actions, isForOthers, isSignedIn, onChoose, ...props }: LibraryBodyProps) {
+  const { activeTab, viewMode, sortOrder, multiSelectMode, selectedIds, toggleItemSelection, loadError } =
+    useMaterialsStore();
+  const { items, words, isSettled } = shown;
+  if (items.length === 0) {
+    if (loadError) return <FailedMaterials onRetry={() => library.current?.loader.loadFirstPage()} />;
+    return isSettled ? <NoMaterials tab={activeTab} isSignedIn={isSignedIn} /> : <LoadingMaterials />;
+  }
+  return (
+    <LibraryMenu
+      items={items}
+      isSelecting={multiSelectMode}
+      ImageToolMenuItems={props.ImageToolMenuItems}
+      onUse={onChoose}
+      onDownload={actions.download}
+      onRename={actions.askForName}
+      onDelete={isForOthers ? null : actions.askToDelete}
+    >
+      <MaterialTiles
+        items={items}
+        listKey={[activeTab, sortOrder, ...words].join(' ')}
+        mode={viewMode}
+        words={words}
+        selectedIds={multiSelectMode ? selectedIds : null}
+        showsNumbers={isForOthers}
+        takesFocus={isForOthers}
+        onPress={multiSelectMode ? ({ id }) => toggleItemSelection(id) : onChoose}
+        onDelete={isForOthers || multiSelectMode ? null : actions.askToDelete}
+        onReach={(item) => library.current?.loader.reach(item)}
+      >
+        <ListEnd shown={shown} />
+      </MaterialTiles>
+    </LibraryMenu>
+  );
+}
+
+function ListEnd({ shown: { words, isSettled, hasMore } }: Pick<LibraryBodyProps, 'shown'>) {
+  const { searchNoMore, noMore } = useLanguage().t.materials.library;
+  return (
+    <p className="flex h-14 items-center justify-center text-fg-faint text-ui">
+      {isSettled && !hasMore ? words.length > 0 ? searchNoMore : noMore : <Spinner />}
+    </p>
+  );
+}

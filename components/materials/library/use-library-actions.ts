@@ -1,0 +1,97 @@
+import { useState } from 'react';
+import { deleteMaterial, deleteMaterials } from '@/client/materials/delete-material';
+import { downloadImageSource } from '@/client/materials/image-download';
+import {
+  getMaterialKind,
+  importMaterialsFromDialog,
+  renameLibraryMaterial,
+} from '@/client/materials/library/library-actions';
+import type { DeletedMaterial } from '@/client/materials/material-events';
+import { useLanguage } from '@/i18n';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { getMaterialName } from '@/lib/materials/library-texts';
+import { useMaterialsStore } from '@/stores/materials';
+import { toast } from '@/stores/toast';
+
+export type LibraryActions = ReturnType<typeof useLibraryActions>;
+
+const store = () => useMaterialsStore.getState();
+
+/** What is done with images without leaving the library. */
+export function useLibraryActions() {
+  const { t } = useLanguage();
+  const [isImporting, setIsImporting] = useState(false);
+  const [isBatchAsked, setIsBatchAsked] = useState(false);
+  const [renamed, setRenamed] = useState<LibraryMaterialItem | null>(null);
+  const [isNameAsked, setIsNameAsked] = useState(false);
+  const complain = (description: string) => toast({ title: t.common.error, description, variant: 'destructive' });
+
+  return {
+    isImporting,
+    importImages: async () => {
+      setIsImporting(true);
+      try {
+        await importMaterialsFromDialog();
+      } catch (error) {
+        console.error('Failed to upload:', error);
+        complain(t.materials.library.importFailed);
+      } finally {
+        setIsImporting(false);
+      }
+    },
+    download: async (item: LibraryMaterialItem) => {
+      const name = 'filename' in item && item.filename ? item.filename : `ai-generated-${item.id}.png`;
+      try {
+        await downloadImageSource(item.imageUrl, name);
+      } catch (error) {
+        console.error('Failed to download material:', error);
+        complain(t.ai.download.failed);
+      }
+    },
+
+    askToDelete: (item: LibraryMaterialItem) => store().openDeleteDialog(item.id, getMaterialKind(item)),
+    deleteAsked: async () => {
+      const { itemToDelete, setIsDeleting, closeDeleteDialog } = store();
+      if (!itemToDelete) return;
+      setIsDeleting(true);
+      const isDeleted = await deleteMaterial(itemToDelete.id, itemToDelete.type);
+      setIsDeleting(false);
+      closeDeleteDialog();
+      if (!isDeleted) complain(t.materials.library.deleteFailed);
+    },
+    isBatchAsked,
+    askToDeleteSelected: () => setIsBatchAsked(true),
+    closeBatchQuestion: () => setIsBatchAsked(false),
+    /** What couldn't be deleted stays selected. */
+    deleteSelected: async () => {
+      const chosen = listSelected();
+      store().setIsDeleting(true);
+      const deleted = await deleteMaterials(chosen);
+      store().setIsDeleting(false);
+      setIsBatchAsked(false);
+      if (deleted.length === chosen.length) store().setMultiSelectMode(false);
+      else complain(t.materials.library.deleteFailed);
+    },
+
+    renamed,
+    isNameAsked,
+    setIsNameAsked,
+    askForName: (item: LibraryMaterialItem) => {
+      setRenamed(item);
+      setIsNameAsked(true);
+    },
+    rename: async (name: string) => {
+      if (renamed) await renameLibraryMaterial(renamed.id, getMaterialKind(renamed), name);
+    },
+    nameOfRenamed: (renamed && getMaterialName(renamed)) ?? '',
+  };
+}
+
+function listSelected(): readonly DeletedMaterial[] {
+  const { selectedIds, allMaterials } = store();
+  const items = new Map(allMaterials.map((item) => [item.id, item]));
+  return [...selectedIds].flatMap((id) => {
+    const item = items.get(id);
+    return item ? [{ id, type: getMaterialKind(item) }] : [];
+  });
+}

@@ -1,0 +1,32 @@
+import { useEffect, useRef } from 'react';
+import { useMaterialsStore } from '@/stores/materials';
+
+/**
+ * Images that were chosen before the library opened. Each is selected once, when it comes into the list; after that it
+ * is the user's. Gives those that never came.
+ */
+export function useReferences(isOpen: boolean, chosenUrls: readonly string[]): () => readonly string[] {
+  const waiting = useRef<ReadonlySet<string>>(new Set());
+  // Only the opening counts: the list may be another array with each render.
+  const urls = JSON.stringify(chosenUrls);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    waiting.current = new Set<string>(JSON.parse(urls));
+    const select = () => {
+      if (waiting.current.size === 0) return;
+      const { allMaterials, selectedIds, selectItems } = useMaterialsStore.getState();
+      const ids = new Map(allMaterials.map(({ id, imageUrl }) => [imageUrl, id]));
+      const come = [...waiting.current].filter((url) => ids.has(url));
+      if (come.length === 0) return;
+      waiting.current = new Set([...waiting.current].filter((url) => !ids.has(url)));
+      selectItems([...selectedIds, ...come.map((url) => ids.get(url) ?? '')]);
+    };
+    select();
+    return useMaterialsStore.subscribe((state, before) => {
+      if (state.allMaterials !== before.allMaterials) select();
+    });
+  }, [isOpen, urls]);
+
+  return () => [...waiting.current];
+}

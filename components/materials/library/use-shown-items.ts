@@ -1,0 +1,47 @@
+import { useDeferredValue, useMemo } from 'react';
+import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { getCloudId } from '@/lib/materials/library-merge';
+import { isMaterialFound, splitWords } from '@/lib/materials/library-texts';
+import { type MaterialsTab, useMaterialsStore } from '@/stores/materials';
+
+export interface ShownItems {
+  /** All of the open tab. */
+  readonly listed: readonly LibraryMaterialItem[];
+  /** Of those, what the search finds. */
+  readonly items: readonly LibraryMaterialItem[];
+  /** Of the search, in lower case. */
+  readonly words: readonly string[];
+  /** Nothing more is awaited. */
+  readonly isSettled: boolean;
+  /** The cloud has images that aren't in the list yet. */
+  readonly hasMore: boolean;
+}
+
+export const LISTS = { all: 'allMaterials', uploaded: 'uploadedImages', ai: 'aiImages' } as const satisfies Record<
+  MaterialsTab,
+  string
+>;
+
+/** What this device has is found while one types; what the cloud finds joins it. */
+export function useShownItems(hasCloud: boolean): ShownItems {
+  const store = useMaterialsStore();
+  const { activeTab, searchQuery, debouncedSearchQuery, cloudSearch } = store;
+  const query = useDeferredValue(searchQuery.trim());
+  const listed = store[LISTS[activeTab]];
+  const { isDataLoaded, totalCount } = store.pagination[activeTab];
+  const words = useMemo(() => splitWords(query), [query]);
+  const isAsked = debouncedSearchQuery.trim() === query;
+  const found = isAsked ? cloudSearch.found : null;
+  const items = useMemo(
+    () =>
+      words.length === 0
+        ? listed
+        : listed.filter((item) => isMaterialFound(item, words) || found?.has(getCloudId(item) ?? '')),
+    [listed, words, found],
+  );
+  if (words.length === 0) {
+    return { listed, items, words, isSettled: isDataLoaded, hasMore: listed.length < totalCount };
+  }
+  const isAnswered = !hasCloud || (isAsked && cloudSearch.isDone);
+  return { listed, items, words, isSettled: isDataLoaded && isAnswered, hasMore: !isAnswered || cloudSearch.hasMore };
+}

@@ -1,0 +1,66 @@
+/** Stored materials as the library lists them. */
+import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
+import { removeExtension } from '../utils/file-name';
+import type { AiMaterialItem, UploadedMaterialItem } from './library-items';
+
+export function desktopMaterialKind({ kind, remoteKind }: DesktopMaterial): CloudMaterialKind {
+  return kind === 'ai' || remoteKind === 'ai' ? 'ai' : 'uploaded';
+}
+
+/** Null for a cloud copy that was only brought here, by the sync. */
+export function effectiveLastUsedAt({ remoteId, syncedAt, lastUsedAt }: DesktopMaterial): number | null {
+  return remoteId && syncedAt === lastUsedAt ? null : lastUsedAt;
+}
+
+export function defaultMaterialName({ displayName, originalName }: DesktopMaterial): string {
+  return displayName || removeExtension(originalName ?? '') || 'Material';
+}
+
+export function toLibraryItem(material: DesktopMaterial): UploadedMaterialItem | AiMaterialItem {
+  return desktopMaterialKind(material) === 'ai' ? toAiMaterialItem(material) : toUploadedMaterialItem(material);
+}
+
+function toUploadedMaterialItem(material: DesktopMaterial): UploadedMaterialItem {
+  return {
+    ...describe(material),
+    userId: null,
+    filename: material.originalName || defaultMaterialName(material),
+    fileSize: material.sizeBytes,
+    mimeType: material.mimeType,
+    width: material.width,
+    height: material.height,
+    fileHash: material.hash,
+    lastUsedAt: effectiveLastUsedAt(material) ?? material.createdAt,
+  };
+}
+
+function toAiMaterialItem(material: DesktopMaterial): AiMaterialItem {
+  const { details, generationMeta } = material;
+  return {
+    ...describe(material),
+    userId: material.namespace,
+    prompt: readText(details.prompt) || generationMeta?.userDescription || defaultMaterialName(material),
+    mimeType: material.mimeType,
+    negativePrompt: readText(details.negativePrompt),
+    provider: readText(details.provider) || 'desktop',
+    model: readText(details.model) || (material.remoteKind === 'ai' ? 'remote-ai' : 'local-ai'),
+    thumbnailUrl: readText(details.thumbnailUrl),
+    metadata: readText(details.metadata) || (generationMeta && JSON.stringify({ generationMeta })),
+    sourceImageUrl: readText(details.sourceImageUrl),
+    lastUsedAt: effectiveLastUsedAt(material),
+  };
+}
+
+function describe({ id, assetUrl, displayName, createdAt, remoteId, details }: DesktopMaterial) {
+  return {
+    id,
+    imageUrl: assetUrl,
+    displayName,
+    editSetId: readText(details.editSetId),
+    iterationIdx: typeof details.iterationIdx === 'number' ? details.iterationIdx : null,
+    createdAt,
+    desktopRemoteId: remoteId,
+  };
+}
+
+const readText = (value: unknown) => (typeof value === 'string' ? value : null);

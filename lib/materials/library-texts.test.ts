@@ -1,0 +1,69 @@
+import { describe, expect, it } from 'vitest';
+import type { CloudMaterialRecord } from './library-items';
+import {
+  formatMaterialDate,
+  getCardTitle,
+  getListTitle,
+  getMaterialDetail,
+  getMaterialName,
+  isMaterialFound,
+  isSvgMaterial,
+  markFoundWords,
+  splitWords,
+} from './library-texts';
+
+const item = (given: Partial<CloudMaterialRecord>): CloudMaterialRecord => ({
+  id: 'c1',
+  type: 'uploaded',
+  imageUrl: '/c1.png',
+  createdAt: 0,
+  ...given,
+});
+const file = item({ filename: 'my.fox.png', width: 512, height: 256 });
+const prompt = 'a fox '.repeat(20);
+const image = item({ type: 'ai', prompt, model: 'local-ai' });
+
+it('names an image as each place shows it', () => {
+  const describe = (one: CloudMaterialRecord) => [getMaterialName(one), getCardTitle(one), getListTitle(one)];
+  expect(describe(file)).toEqual(['my.fox', 'my.fox.png', 'my.fox.png']);
+  expect(describe({ ...file, displayName: 'Fox' })).toEqual(['Fox', 'Fox', 'my.fox.png']);
+  expect(describe(image)).toEqual([prompt.slice(0, 50), `${prompt.slice(0, 100)}...`, prompt]);
+  expect(describe(item({}))).toEqual([null, '', '']);
+  expect([getMaterialDetail(file), getMaterialDetail(image)]).toEqual(['512 × 256', '']);
+});
+
+it.each([
+  [{ imageUrl: '/a.svg' }, true],
+  [{ imageUrl: '/ai-vectorized/1' }, true],
+  [{ mimeType: 'image/svg+xml' }, true],
+  [{ mimeType: 'image/png' }, false],
+])('knows by %j whether it is a vector image', (given, expected) => {
+  expect(isSvgMaterial(item(given))).toBe(expected);
+});
+
+it.each([
+  [1_736_078_400, 'Jan 5, 2025'],
+  [1_736_078_400_000, 'Jan 5, 2025'],
+  ['2025-01-05T12:00:00.000Z', 'Jan 5, 2025'],
+  ['soon', '-'],
+  [null, '-'],
+])('dates %j', (time, text) => expect(formatMaterialDate(time)).toBe(text));
+
+describe('search', () => {
+  it.each([
+    ['FOX', true],
+    ['moon  my.f', true],
+    ['moon', false],
+  ])('for "%s"', (query, isFound) => expect(isMaterialFound(file, splitWords(query))).toBe(isFound));
+
+  it('marks what it found', () => {
+    const parts = markFoundWords('Fox (red) fox', splitWords('fox (red'));
+    expect(parts.map(({ text, isFound }) => (isFound ? `[${text}]` : text))).toEqual([
+      '[Fox]',
+      ' ',
+      '[(red]',
+      ') ',
+      '[fox]',
+    ]);
+  });
+});

@@ -1,0 +1,89 @@
+/** How the library's images are called, dated and found. */
+import { getAiModelDisplayName } from '../ai/model-ids';
+import { removeExtension } from '../utils/file-name';
+import type { LibraryMaterialItem, MaterialTime } from './library-items';
+import { materialTimeMs } from './material-time';
+
+/** What the store writes where no model is known. */
+const UNKNOWN_MODELS: readonly unknown[] = ['remote-ai', 'local-ai', 'desktop-import'];
+const CARD_PROMPT_LENGTH = 100;
+const NAME_PROMPT_LENGTH = 50;
+
+const getFilename = (item: LibraryMaterialItem) => ('filename' in item && item.filename) || '';
+const getPrompt = (item: LibraryMaterialItem) => ('prompt' in item && item.prompt) || '';
+
+/** The name under which other panels know it; null when it has none. */
+export function getMaterialName(item: LibraryMaterialItem): string | null {
+  const name = item.displayName || removeExtension(getFilename(item)) || getPrompt(item).slice(0, NAME_PROMPT_LENGTH);
+  return name || null;
+}
+
+export function getCardTitle(item: LibraryMaterialItem): string {
+  const prompt = getPrompt(item);
+  const shortPrompt = prompt.length > CARD_PROMPT_LENGTH ? `${prompt.slice(0, CARD_PROMPT_LENGTH)}...` : prompt;
+  return item.displayName || getFilename(item) || shortPrompt;
+}
+
+/** As it was given with the file or to the AI. */
+export const getListTitle = (item: LibraryMaterialItem): string => getFilename(item) || getPrompt(item);
+
+/** The size of an upload, the model of an AI image. */
+export function getMaterialDetail(item: LibraryMaterialItem): string {
+  if ('model' in item && item.model) {
+    return UNKNOWN_MODELS.includes(item.model) ? '' : getAiModelDisplayName(item.model);
+  }
+  return 'width' in item && item.width && item.height ? `${item.width} × ${item.height}` : '';
+}
+
+interface ImageFile {
+  readonly imageUrl: string;
+  readonly mimeType?: string | null;
+}
+
+export function isSvgMaterial({ imageUrl, mimeType }: ImageFile): boolean {
+  return imageUrl.includes('.svg') || imageUrl.includes('ai-vectorized') || mimeType?.startsWith('image/svg') === true;
+}
+
+const DATE_FORMAT = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
+
+export function formatMaterialDate(time: MaterialTime | null | undefined): string {
+  const milliseconds = materialTimeMs(time);
+  return milliseconds ? DATE_FORMAT.format(milliseconds) : '-';
+}
+
+export const splitWords = (query: string): readonly string[] => query.toLowerCase().split(/\s+/).filter(Boolean);
+
+const searchTexts = new WeakMap<LibraryMaterialItem, string>();
+
+/** True when one of the words, in lower case, is in its name, file name or prompt. */
+export function isMaterialFound(item: LibraryMaterialItem, words: readonly string[]): boolean {
+  let text = searchTexts.get(item);
+  if (text === undefined) {
+    // No word reaches over the end of a line.
+    text = `${item.displayName ?? ''}\n${getListTitle(item)}`.toLowerCase();
+    searchTexts.set(item, text);
+  }
+  return words.some((word) => text.includes(word));
+}
+
+export interface TextPart {
+  /** Where it begins in the whole text. */
+  readonly start: number;
+  readonly text: string;
+  readonly isFound: boolean;
+}
+
+/** Cuts a text where the words begin and end that were searched. */
+export function markFoundWords(text: string, words: readonly string[]): readonly TextPart[] {
+  if (words.length === 0) return [{ start: 0, text, isFound: false }];
+  const escaped = words.map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
+  let start = 0;
+  return text
+    .split(new RegExp(`(${escaped.join('|')})`, 'i'))
+    .map((part, index) => {
+      const piece = { start, text: part, isFound: index % 2 === 1 };
+      start += part.length;
+      return piece;
+    })
+    .filter((part) => part.text !== '');
+}
