@@ -10,7 +10,7 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import { type App, endApps, eventually, startApp } from './app';
 
 const project = mkdtempSync(join(tmpdir(), 'glimbra-project-'));
-const resources = join(project, 'app/src/main/res');
+const icons = join(project, 'src-tauri/icons');
 afterEach(endApps);
 afterAll(() => rmSync(project, { recursive: true, force: true }));
 
@@ -34,10 +34,8 @@ const use =
 test('from a bare project folder to its icons, without a window, and then beside the user', {
   timeout: 180_000,
 }, async () => {
-  mkdirSync(join(resources, 'mipmap-hdpi'), { recursive: true });
-  writeFileSync(join(project, 'settings.gradle'), 'include ":app"');
-  writeFileSync(join(project, 'app/build.gradle'), 'plugins { id "com.android.application" }');
-  writeFileSync(join(project, 'app/src/main/AndroidManifest.xml'), '<manifest><application/></manifest>');
+  mkdirSync(icons, { recursive: true });
+  writeFileSync(join(project, 'src-tauri/tauri.conf.json'), '{}');
   const logo = join(project, 'logo.png');
   const pixels = sharp({ create: { width: 96, height: 96, channels: 4, background: '#f97316' } });
   writeFileSync(logo, await pixels.png().toBuffer());
@@ -48,12 +46,12 @@ test('from a bare project folder to its icons, without a window, and then beside
     material: { id: string };
   };
   await call('material_select', { id: material.id });
-  await call('style_update', { processingOptions: { iconScale: 64 }, selectedPresets: ['android'] });
+  await call('style_update', { processingOptions: { iconScale: 64 }, selectedPresets: ['tauri'] });
   const preview = await call('preview_render', { size: 128 });
   const [image] = preview.content;
   expect(image?.type === 'image' && (await sharp(Buffer.from(image.data, 'base64')).metadata()).width).toBe(128);
   expect(await call('export_icon_pack', { outputDirectory: project })).toMatchObject({ isError: false });
-  expect(existsSync(join(resources, 'mipmap-hdpi/ic_launcher.png'))).toBe(true);
+  expect(existsSync(join(icons, 'icon.ico'))).toBe(true);
 
   // A tool of the page: one is made for it that nobody sees.
   const svgPath = join(project, 'logo.svg');
