@@ -1,0 +1,77 @@
+import { afterAll, test } from 'vitest';
+import { startService } from '@/service';
+import { endApps, startApp } from './app';
+import { startSignedIn } from './signed-in';
+
+afterAll(endApps);
+test('look', async () => {
+  const service = await startService();
+  let { page, app } = await startSignedIn(service);
+  const listen = () => {
+    page.on('console', (m) => ['error', 'warning'].includes(m.type()) && console.log('PAGE', m.text().slice(0, 300)));
+    page.on('pageerror', (e) => console.log('PAGEERROR', e.message));
+  };
+  listen();
+  await page.setViewportSize({ width: 1080, height: 720 });
+  page.setDefaultTimeout(15000);
+  let n = 0;
+  const shot = async (name = '') => { await page.screenshot({ path: `/tmp/setwork/${String(++n).padStart(2, '0')}-${name}.png` }); };
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+  const names = page.getByPlaceholder('Add an icon…');
+  try {
+    await button('Iconset').click();
+    await page.getByText('Essentials').click();
+    await page.waitForTimeout(1200);
+    await page.locator('[data-icon-index]').nth(2).click();
+    await shot('regenerate');
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Regenerate icon' }).click();
+    await page.waitForTimeout(600);
+    await shot('replacing');
+    // native svg
+    await button('New set').first().click();
+    await page.getByRole('radio', { name: 'Native SVG' }).click();
+    await page.getByLabel('Set name').first().fill('Vectors');
+    await page.getByPlaceholder('Style, stroke weight, colors…').fill('bold #fail');
+    await shot('svg');
+    await button('Generate set').click();
+    await page.waitForTimeout(8000);
+    await shot('svg-failed');
+    await button('Cancel').click();
+    await button('New set').first().click();
+    await page.getByRole('radio', { name: 'Image' }).click();
+    await page.getByText('Animate selected icons').click();
+    await page.getByRole('button', { name: 'Search', exact: true }).click();
+    await shot('animate');
+    await page.getByLabel('Motion and loop').fill('wobble');
+    await page.getByLabel('Set name').first().fill('Moving');
+    await page.getByPlaceholder('Style, stroke weight, colors…').fill('soft');
+    service.setPrice({ model: 'gpt-image-2.6-flare-medium', costMultiplier: 3 });
+    await button('Generate set').click();
+    await page.waitForTimeout(700);
+    await shot('price');
+    service.setCredits({ credits: 100 });
+    await button('Resume generation').click();
+    await page.waitForTimeout(700);
+    await shot('broke');
+    service.setCredits({ credits: 10000 });
+    service.holdJobs({ hold: true });
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await page.waitForTimeout(800);
+    await shot('after-credits');
+    app.signal('SIGKILL');
+    await app.exited;
+    app = startApp({ folder: app.folder, env: { GLIMBRA_API_BASE_URL: service.origin } });
+    page = await app.page();
+    listen();
+    await page.setViewportSize({ width: 1080, height: 720 });
+    await page.getByRole('button', { name: 'Iconset', exact: true }).click();
+    await page.waitForTimeout(1500);
+    await shot('restarted');
+    service.holdJobs({ hold: false });
+    await page.getByRole('button', { name: 'Resume generation' }).click();
+    await page.waitForTimeout(1000);
+    await shot('resumed');
+    await page.waitForTimeout(14000);
+    await shot('resumed-later');
+  } catch (e) { console.log(String(e).slice(0, 800)); } finally { await shot('end'); console.log(app.output.slice(-1500)); await service.close(); }
+}, 180000);
