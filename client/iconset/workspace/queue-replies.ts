@@ -65,9 +65,13 @@ export function handleIconSetQueueReply(
 }
 
 /** A set that isn't in the library yet opens with its first sheet. Later ones throw nobody back to it. */
-export function followQueuedSheet(session: WorkspaceSession, job: { jobId: string; collectionId: string }): void {
+export function followQueuedSheet(
+  session: WorkspaceSession,
+  job: { readonly jobId: string; readonly collectionId: string },
+): void {
   const { sheets } = session.store.getState();
   const isKnown = sheets.some((sheet) => getIconSetCollectionId(sheet) === job.collectionId);
-  if (!isKnown) session.awaitedJob = job.jobId;
+  // The next sheet may be ordered before the library has heard of the first.
+  if (!isKnown && session.awaited?.collectionId !== job.collectionId) session.awaited = job;
   void loadIconSetLibrary(session);
 }

@@ -62,6 +62,8 @@ export interface WorkspaceSession {
   readonly sets: Map<string, OpenIconSet>;
   /** Sheets that were deleted. They never come back, whatever an older answer says. */
   readonly removedIds: Set<string>;
+  /** Failures that the user has seen. */
+  readonly dismissedJobs: Set<string>;
   /** Of regenerations that may have reached the service, by cell. */
   readonly requestIds: Map<string, string>;
   /** Ends all that runs when the workspace goes away. */
@@ -76,8 +78,8 @@ export interface WorkspaceSession {
   nextCursor: string | null;
   /** Where the next check for changes made elsewhere begins. */
   checkIndex: number;
-  /** Its sheet is shown as soon as it is there. */
-  awaitedJob: string | null;
+  /** The first sheet of a set that is being made. It is shown as soon as it is there. */
+  awaited: { readonly jobId: string; readonly collectionId: string } | null;
 }
 
 export function createWorkspaceSession(userId: string | null): WorkspaceSession {
@@ -103,6 +105,7 @@ export function createWorkspaceSession(userId: string | null): WorkspaceSession 
     memory: createIconSetWorkspaceMemory(),
     sets: new Map(),
     removedIds: new Set(),
+    dismissedJobs: new Set(),
     requestIds: new Map(),
     lifetime: new AbortController(),
     changes: 0,
@@ -113,7 +116,7 @@ export function createWorkspaceSession(userId: string | null): WorkspaceSession 
     loadedCount: 0,
     nextCursor: null,
     checkIndex: 0,
-    awaitedJob: null,
+    awaited: null,
   };
 }
 
@@ -153,7 +156,7 @@ export function isSameSheet(a: IconSetSheet, b: IconSetSheet): boolean {
 
 /** Shows a set and gives it a tab. Nothing that is still awaited takes its place. */
 export function selectIconSet(session: WorkspaceSession, sheet: IconSetSheet | null): void {
-  session.awaitedJob = null;
+  session.awaited = null;
   showSheet(session, sheet);
 }
 

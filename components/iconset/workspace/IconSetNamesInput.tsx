@@ -47,10 +47,22 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
   };
 
   return (
-    <div className="group/names flex min-h-34 flex-col">
-      <FieldCaption icon={<LayoutGrid />} id={id} badge={<Badge variant="count">{names.length}</Badge>}>
-        {t.icons}
-      </FieldCaption>
+    <div className="group/names flex min-h-33 shrink! flex-col">
+      <div className="mb-1.5 flex shrink-0 items-center justify-between gap-3">
+        <FieldCaption
+          icon={<LayoutGrid />}
+          id={id}
+          badge={<Badge variant="count">{names.length}</Badge>}
+          className="mb-0"
+        >
+          {t.icons}
+        </FieldCaption>
+        {isValid && (
+          <span id={`${id}-hint`} className="hidden text-fg-faint text-meta group-focus-within/names:block">
+            {t.tagsHint}
+          </span>
+        )}
+      </div>
       <div
         data-invalid={!isValid || undefined}
         className="flex min-h-0 flex-col rounded-control border border-transparent bg-control transition-colors focus-within:border-primary focus-within:bg-canvas data-invalid:border-destructive"
@@ -97,12 +109,8 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
           onBlur={() => commit(draft)}
         />
       </div>
-      {isValid ? (
-        <p id={`${id}-hint`} className="mt-1 hidden text-fg-faint text-meta group-focus-within/names:block">
-          {t.tagsHint}
-        </p>
-      ) : (
-        <p id={`${id}-hint`} role="alert" className="mt-1 text-destructive text-meta">
+      {!isValid && (
+        <p id={`${id}-hint`} role="alert" className="mt-1 shrink-0 text-destructive text-meta">
           {t.tagsValidation}
         </p>
       )}
