@@ -131,7 +131,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
             onCredits={credits.openCredits}
           />
         </Pane>
-        <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
+        <aside ref={setSidebarSlot} hidden={isAppIcon} className="shrink-0 empty:hidden" />
       </div>
       <EditorUndo isActive={isAppIcon && !isEditingImage} userId={userId} />
       <EditorDialogs presets={presets} account={account} />
