@@ -11,7 +11,14 @@ export {
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
-export { CreditsDialog, CreditTopUpDialog, InvitationDialog, SignOutConfirmDialog } from './on-demand';
+export {
+  CreditsDialog,
+  CreditTopUpDialog,
+  InvitationDialog,
+  SignOutConfirmDialog,
+  UserSettingsDialog,
+} from './on-demand';
 export { SupportLink } from './SupportLink';
+export type { UserSettingsDialogProps } from './settings/UserSettingsDialog';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

@@ -5,6 +5,10 @@ export const SignOutConfirmDialog = onDemand(async () => (await import('./SignOu
 
 export const InvitationDialog = onDemand(async () => (await import('./invitation/InvitationDialog')).InvitationDialog);
 
+export const UserSettingsDialog = onDemand(
+  async () => (await import('./settings/UserSettingsDialog')).UserSettingsDialog,
+);
+
 export const CreditsDialog = onDemand(async () => (await import('./credits/CreditsDialog')).CreditsDialog);
 
 export const CreditTopUpDialog = onDemand(async () => (await import('./credits/CreditTopUpDialog')).CreditTopUpDialog);

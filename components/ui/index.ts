@@ -41,6 +41,7 @@ export * from './Toast';
 export * from './ToggleGroup';
 export * from './Tooltip';
 export * from './use-client-size';
+export * from './use-file-drop';
 export * from './use-is-compact-height';
 export * from './use-pointer-drag';
 export * from './use-reorder';

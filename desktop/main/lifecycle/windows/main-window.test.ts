@@ -79,7 +79,10 @@ async function callTool({ host, shell, window }: TestHost): Promise<void> {
   host.rendererTools.markRendererReady(window());
   await vi.waitFor(() => expect(window().page.sent).toHaveLength(1));
   const [message] = window().page.sent.splice(0);
-  host.rendererTools.handleResult({ ...(message?.payload as McpToolCallMessage), result: { content: [] } });
+  host.rendererTools.handleResult(
+    { ...(message?.payload as McpToolCallMessage), result: { content: [] } },
+    window().page.id,
+  );
   await call;
 }
 
