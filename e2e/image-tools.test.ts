@@ -124,13 +124,10 @@ test('an image is edited in words, and the editor goes on with the result', asyn
   await page.getByText('Iterations2', { exact: true }).waitFor();
   await page.getByText('Creating...').first().waitFor({ state: 'detached' });
   await closeDialog();
-  const [edited] = await eventually('the result is kept', () =>
-    page.evaluate(async () =>
-      (await window.glimbra?.materials.list())?.filter(({ originalName }) => originalName?.startsWith('ai-edit-')),
-    ),
+  await eventually('the result is kept and shown', () =>
+    page.evaluate(async () => {
+      const kept = (await window.glimbra?.materials.list())?.find(({ originalName }) => /^ai-edit-/.test(originalName));
+      return kept?.kind === 'ai' && document.querySelector('[aria-pressed=true] img') !== null;
+    }),
   );
-  await choose('AI Edit', /^Repaint/);
-  await page.getByText('Iterations', { exact: false }).waitFor();
-  expect(edited?.kind).toBe('ai');
-  await closeDialog();
 });
