@@ -13,7 +13,7 @@ export async function run() {
     const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name, arguments: args } });
     const response = await fetch(endpoint, { method: 'POST', headers: { Authorization: `Bearer ${token}` }, body });
     const answer = (await response.json()) as {
-      readonly result: { readonly structuredContent: Record<string, never> };
+      readonly result: { readonly structuredContent: { readonly material: { readonly id: string } } };
     };
     return answer.result.structuredContent;
   };
