@@ -73,7 +73,7 @@ function Library({ account, ...control }: LibraryProps) {
 
 export function ExportHistory(control: Control) {
   const isMounted = useMountOnFirstOpen(control.open);
-  return isMounted && <HistoryDialog {...control} onRestore={restoreHistoryEntry} />;
+  return isMounted && <HistoryDialog {...control} hideTrigger onRestore={restoreHistoryEntry} />;
 }
 
 function endReferenceSelection(): void {
