@@ -2,6 +2,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
+import { dismissFailedJob } from '../../ai/failed-jobs';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { importIconSetResults, listLocalIconSetSheets, readSheetPage } from '../load-sheets';
 import { type IconSetSheet, isBaseSheet, parseServiceSheet } from '../sheets';
@@ -175,7 +176,7 @@ function followJobs(
 ): void {
   const { store } = session;
   const activeJobs = readJobs(answer.activeJobs);
-  const failedJobs = readJobs(answer.failedJobs);
+  const failedJobs = readJobs(answer.failedJobs).filter(({ jobId }) => !session.dismissedJobs.has(jobId));
   const { replacementJobs } = store.getState();
   const isOver = (jobId: string) =>
     loaded.some((sheet) => sheet.jobId === jobId) || failedJobs.some((job) => job.jobId === jobId);
@@ -214,4 +215,11 @@ export function dropDeletedSheet(session: WorkspaceSession, deletedId: string): 
   const { selected, sheets } = store.getState();
   store.setState({ sheets: sheets.filter((sheet) => !isDeleted(sheet)) });
   if (selected && isDeleted(selected)) showSheet(session, null);
+}
+
+/** Without it, the failure of a set's last sheet would stay in the library for good. */
+export async function dismissIconSetJob({ store, dismissedJobs }: WorkspaceSession, jobId: string): Promise<void> {
+  dismissedJobs.add(jobId);
+  store.setState(({ failedJobs }) => ({ failedJobs: failedJobs.filter((job) => job.jobId !== jobId) }));
+  await dismissFailedJob(jobId);
 }

@@ -62,6 +62,8 @@ export interface WorkspaceSession {
   readonly sets: Map<string, OpenIconSet>;
   /** Sheets that were deleted. They never come back, whatever an older answer says. */
   readonly removedIds: Set<string>;
+  /** Failures that the user has seen. */
+  readonly dismissedJobs: Set<string>;
   /** Of regenerations that may have reached the service, by cell. */
   readonly requestIds: Map<string, string>;
   /** Ends all that runs when the workspace goes away. */
@@ -103,6 +105,7 @@ export function createWorkspaceSession(userId: string | null): WorkspaceSession 
     memory: createIconSetWorkspaceMemory(),
     sets: new Map(),
     removedIds: new Set(),
+    dismissedJobs: new Set(),
     requestIds: new Map(),
     lifetime: new AbortController(),
     changes: 0,

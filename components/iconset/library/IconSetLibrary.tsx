@@ -1,8 +1,9 @@
-import { RefreshCw } from 'lucide-react';
+import { RefreshCw, X } from 'lucide-react';
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getIconSetCollectionId, type IconSetCollection } from '@/client/iconset/sheets';
 import type { FailedIconSetJob, IconSetJob } from '@/client/iconset/workspace/session';
 import { Button, IconButton, Notice, PanelHeader, Spinner, useStableCallback } from '@/components/ui';
+import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import { IconSetLibraryCard } from './IconSetLibraryCard';
@@ -25,6 +26,7 @@ export interface IconSetLibraryProps {
   readonly resetKey: number;
   readonly onLoadMore: () => void;
   readonly onRefresh: () => void;
+  readonly onDismissJob: (jobId: string) => void;
   readonly actions: IconSetActions;
 }
 
@@ -32,8 +34,9 @@ export interface IconSetLibraryProps {
 const END_MARGIN = 240;
 
 /** The user's icon sets. */
-export function IconSetLibrary({ headerAction, activeJobs, failedJobs, ...list }: IconSetLibraryProps) {
+export function IconSetLibrary({ headerAction, activeJobs, failedJobs, onDismissJob, ...list }: IconSetLibraryProps) {
   const t = useIconSetTexts();
+  const { close } = useLanguage().t.common;
   const { loading, signedIn, onRefresh } = list;
   return (
     <section aria-label={t.library} className="flex min-h-0 flex-1 flex-col">
@@ -49,7 +52,17 @@ export function IconSetLibrary({ headerAction, activeJobs, failedJobs, ...list }
       {failedJobs.length > 0 && (
         <div className="flex max-h-30 shrink-0 flex-col gap-1 overflow-y-auto px-3 pb-2">
           {failedJobs.map(({ jobId, errorMessage }) => (
-            <Notice key={jobId}>{errorMessage}</Notice>
+            <Notice key={jobId} className="relative pr-8">
+              {errorMessage}
+              <button
+                type="button"
+                aria-label={close}
+                className="absolute top-1 right-1 flex size-6 items-center justify-center rounded-chip hover:bg-control"
+                onClick={() => onDismissJob(jobId)}
+              >
+                <X className="size-3.5" />
+              </button>
+            </Notice>
           ))}
         </div>
       )}
@@ -73,7 +86,7 @@ function Pending({ count }: { readonly count: number }) {
   );
 }
 
-type CardsProps = Omit<IconSetLibraryProps, 'headerAction' | 'activeJobs' | 'failedJobs'>;
+type CardsProps = Omit<IconSetLibraryProps, 'headerAction' | 'activeJobs' | 'failedJobs' | 'onDismissJob'>;
 
 function Cards({ entries, selectedId, loading, hasMore, error, resetKey, onLoadMore, onRefresh, actions }: CardsProps) {
   const t = useIconSetTexts();

@@ -6,7 +6,7 @@ import { loadIconSetSheets } from '@/client/iconset/load-sheets';
 import { getIconSetCollectionId, groupIconSetSheets, type IconSetSheet } from '@/client/iconset/sheets';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
 import { renameIconSet, saveIconSetItemEdit } from '@/client/iconset/workspace/change-set';
-import { loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
+import { dismissIconSetJob, loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
 import { handleIconSetQueueReply, loadIconSetBalance } from '@/client/iconset/workspace/queue-replies';
 import { closeIconSetTab, getSetName, selectIconSet, type WorkspaceState } from '@/client/iconset/workspace/session';
 import { RenameMaterialDialog } from '@/components/materials';
@@ -165,6 +165,7 @@ export function IconSetWorkspace({
       resetKey={state.resetKey}
       onLoadMore={() => void loadIconSetLibrary(session, { more: true })}
       onRefresh={() => void loadIconSetLibrary(session, { reset: true })}
+      onDismissJob={(jobId) => void dismissIconSetJob(session, jobId)}
       actions={actions}
       windowsTitlebar={windowsTitlebar}
       onCollapsedChange={onSidebarCollapsedChange}
