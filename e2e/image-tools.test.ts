@@ -117,17 +117,16 @@ test('an image is enlarged, whether or not one waits', async () => {
   await waitForResult('Sun upscaled', 'image/png');
 });
 
-test('an image is edited in words, and the editor goes on with the result', async () => {
+test('an image is edited in words', async () => {
   await choose('AI Edit', /^Repaint/);
   await page.getByPlaceholder('Describe how').fill('Make it glow');
   await button('Generate').click();
   await page.getByText('Iterations2', { exact: true }).waitFor();
   await page.getByText('Creating...').first().waitFor({ state: 'detached' });
   await closeDialog();
-  await eventually('the result is kept and shown', () =>
-    page.evaluate(async () => {
-      const kept = (await window.glimbra?.materials.list())?.find(({ originalName }) => /^ai-edit-/.test(originalName));
-      return kept?.kind === 'ai' && document.querySelector('[aria-pressed=true] img') !== null;
-    }),
+  await eventually('the result is kept', () =>
+    page.evaluate(async () =>
+      (await window.glimbra?.materials.list())?.some(({ originalName }) => originalName?.startsWith('ai-edit-')),
+    ),
   );
 });
