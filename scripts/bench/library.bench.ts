@@ -15,7 +15,7 @@ const MATERIALS = 10_000;
 /** All others show one of these. */
 const FILES = 200;
 const SIDE = 1024;
-const OPENINGS = 7;
+const OPENINGS = 5;
 
 export async function run(): Promise<void> {
   const endScreen = await startScreen();
