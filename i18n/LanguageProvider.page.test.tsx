@@ -20,7 +20,7 @@ function Reader() {
 
 const open = (props: Partial<LanguageProviderProps>) => {
   const preference = {
-    read: async (fallback: LanguageCode) => localStorage.getItem('language') ?? fallback,
+    read: async () => localStorage.getItem('language') ?? '',
     save: async (language: LanguageCode) => {
       localStorage.setItem('language', language);
       return true;

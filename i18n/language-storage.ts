@@ -7,7 +7,8 @@ export const LANGUAGE_COOKIE_MAX_AGE = 31_536_000;
 
 /** The user's preference. It is handed in, since accounts are no business of this folder. */
 export interface LanguagePreference {
-  readonly read: (fallback: LanguageCode, isSignedIn: boolean) => Promise<string>;
+  /** Empty when none was ever chosen. */
+  readonly read: (isSignedIn: boolean) => Promise<string>;
   /** False when the account's copy could not be written. */
   readonly save: (language: LanguageCode, isSignedIn: boolean) => Promise<boolean>;
 }
@@ -23,7 +24,7 @@ export async function getStoredLanguage(preference: LanguagePreference, isSigned
   const fromCookie = readCookie();
   if (fromCookie && !isSignedIn) return fromCookie;
   try {
-    const stored = await preference.read(detectBrowserLanguage(), isSignedIn);
+    const stored = await preference.read(isSignedIn);
     if (isLanguageCode(stored)) {
       writeCookie(stored);
       return stored;

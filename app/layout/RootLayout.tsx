@@ -14,7 +14,7 @@ import { markSlowGraphics } from './slow-graphics';
 import { Toaster } from './Toaster';
 
 const languagePreference: LanguagePreference = {
-  read: (fallback, isSignedIn) => getUserPreference(USER_PREFERENCE_NAMES.LANGUAGE, fallback, isSignedIn),
+  read: (isSignedIn) => getUserPreference(USER_PREFERENCE_NAMES.LANGUAGE, '', isSignedIn),
   save: (language, isSignedIn) => setUserPreference(USER_PREFERENCE_NAMES.LANGUAGE, language, isSignedIn),
 };
 

@@ -1,12 +1,16 @@
-/** The signed-in user, as the service tells it to pages without the desktop application. */
-import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+/** The signed-in user, as the service tells it. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { isRecord } from '@/lib/utils/records';
 import { type PageSession, useIsSessionLoading, useSessionStore } from '@/stores/session';
 import { requestAuth } from './auth-request';
 
-/** Asks anew who is signed in. The desktop's host tells its pages of every change by itself. */
+/** Asks anew who is signed in. The desktop's host does so itself, and tells its pages what has changed. */
 export async function refetchSession(): Promise<void> {
-  if (isDesktopRuntime()) return;
+  const bridge = getDesktopBridge();
+  if (bridge) {
+    await bridge.app.restoreSession();
+    return;
+  }
   const { setSession, setError, setInitialized } = useSessionStore.getState();
   try {
     const { data, error } = await requestAuth('session');

@@ -1,6 +1,7 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord } from '@/lib/utils/records';
 import { useSessionStore } from '@/stores/session';
+import { refetchSession } from './auth-session';
 
 /** Renames the signed-in user. Gives the name as the service keeps it. */
 export async function updateProfileName(name: string): Promise<string> {
@@ -22,5 +23,8 @@ export async function renameSessionUser(name: string): Promise<void> {
   const newName = await updateProfileName(name);
   const { session, setSession } = useSessionStore.getState();
   // Somebody else may be signed in by now.
-  if (session && session.user.id === userId) setSession({ ...session, user: { ...session.user, name: newName } });
+  if (!session || session.user.id !== userId) return;
+  setSession({ ...session, user: { ...session.user, name: newName } });
+  // The host would tell the next window the old name. The user has been renamed, whatever comes of it.
+  refetchSession().catch((error) => console.warn('Failed to refresh the session:', error));
 }

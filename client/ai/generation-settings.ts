@@ -60,6 +60,12 @@ export function saveVariantPreferences(
   }
 }
 
+/** Whether an edited image's earlier prompts are told to the model, too. */
+export async function loadReferencePromptSetting(): Promise<boolean> {
+  const settings = await requestSettings();
+  return !isRecord(settings) || settings.aiEditHistoryPromptReference !== false;
+}
+
 async function requestSettings(): Promise<unknown> {
   const response = await universalFetch(SETTINGS_PATH, { expectedNamespace: captureAccount().expectedNamespace });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);

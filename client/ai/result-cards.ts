@@ -36,24 +36,33 @@ export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMateria
 
 /**
  * The list after its beginning was read anew. Cards of that part which aren't there any more go, except for those that
- * came since it was asked for (`known` are the older ones). All behind it stay, so that nobody loses their place.
+ * only this device has or that came since it was asked for (`known` are the older ones): they keep their neighbours. All
+ * behind that part stay, so that nobody loses their place.
  */
 export function mergeResultCards(existing: Cards, incoming: Cards, known: ReadonlySet<AiGeneratorResult>): Cards {
   const find = createFinder(existing);
   const found = new Set<AiGeneratorResult>();
   const merged = incoming.map((card) => {
     const match = find(card);
-    if (!match || found.has(match)) return card;
+    if (!match || found.has(match)) return { match: undefined, card };
     found.add(match);
-    return mergeCard(match, card);
+    return { match, card: mergeCard(match, card) };
   });
   const end = existing.findLastIndex((card) => found.has(card));
-  const others = existing.map((card, index) => ({ card, isNew: !known.has(card) && (end < 0 || index < end), index }));
-  const left = others.filter(({ card }) => isImageCard(card) && !found.has(card));
+  const rest: AiGeneratorResult[] = [];
+  const followers = new Map<AiGeneratorResult | undefined, AiGeneratorResult[]>();
+  let neighbour: AiGeneratorResult | undefined;
+  for (const [index, card] of existing.entries()) {
+    if (found.has(card)) neighbour = card;
+    else if (!isImageCard(card)) continue;
+    else if (index > end && (end >= 0 || known.has(card))) rest.push(card);
+    else if (!known.has(card) || !getCloudId(card))
+      followers.set(neighbour, [...(followers.get(neighbour) ?? []), card]);
+  }
   return [
-    ...left.filter(({ isNew }) => isNew).map(({ card }) => card),
-    ...merged,
-    ...left.filter(({ isNew, index }) => !isNew && index > end).map(({ card }) => card),
+    ...(followers.get(undefined) ?? []),
+    ...merged.flatMap(({ match, card }) => [card, ...((match && followers.get(match)) ?? [])]),
+    ...rest,
   ];
 }
 

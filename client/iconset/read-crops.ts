@@ -3,6 +3,8 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { IconSetCrop, IconSetCropSheet } from '@/lib/icon-set/crops';
 import { iconSetIconFileName } from '@/lib/icon-set/icon-set-spec';
 import { splitIconSetSheet } from '@/lib/icon-set/split-sheet';
+import { mapConcurrently } from '@/lib/utils/map-concurrently';
+import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetWorkspaceMemory } from './workspace-memory';
 
 /**
@@ -15,41 +17,49 @@ export async function readIconSetCrops(
   memory?: IconSetWorkspaceMemory,
   expectedNamespace?: StorageNamespace,
 ): Promise<IconSetCrop[]> {
-  const load = async (sheet: IconSetCropSheet) => {
-    const key = getCropCacheKey(sheet);
-    const known = memory?.crops.get(key);
-    if (known) return known;
-    const response = await fetchImage(sheet.url, expectedNamespace, signal);
-    if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    const crops = await splitIconSetSheet(await response.blob(), sheet.generationMeta.iconSet, signal);
-    signal.throwIfAborted();
-    memory?.crops.set(key, crops, estimateBytes(crops));
-    return crops;
-  };
-
+  const load = createLoader(signal, memory, expectedNamespace);
+  const bases = sheets.filter(({ generationMeta }) => !generationMeta.iconSet.replacement);
   const crops: IconSetCrop[] = [];
   const places = new Map<string, number>();
-  for (const sheet of sheets) {
-    const { replacement, batch } = sheet.generationMeta.iconSet;
-    if (replacement) continue;
-    const offset = batch?.offset ?? crops.length;
-    for (const crop of await load(sheet)) {
+  for (const { sheet, icons } of await mapConcurrently(bases, MAX_WORKERS, load)) {
+    const offset = sheet.generationMeta.iconSet.batch?.offset ?? crops.length;
+    for (const crop of icons) {
       const index = offset + crop.index;
       places.set(describeCell(sheet.id, crop.index), crops.length);
       const fileName = iconSetIconFileName(crop.name, index);
       crops.push({ ...crop, index, fileName, sourceId: sheet.id, sourceIndex: crop.index });
     }
   }
-  for (const sheet of sheets) {
+
+  const remade = sheets.flatMap((sheet) => {
     const { replacement } = sheet.generationMeta.iconSet;
     const place = replacement && places.get(describeCell(replacement.sourceId, replacement.index));
-    const replaced = place !== undefined && crops[place];
-    if (!replaced) continue;
-    const [made] = await load(sheet);
-    if (made) crops[place] = { ...replaced, ...pickPicture(made) };
+    return place === undefined ? [] : [{ sheet, place }];
+  });
+  const loaded = await mapConcurrently(remade, MAX_WORKERS, async ({ sheet, place }) => ({
+    place,
+    icon: (await load(sheet)).icons[0],
+  }));
+  for (const { place, icon } of loaded) {
+    const replaced = crops[place];
+    if (icon && replaced) crops[place] = { ...replaced, ...pickPicture(icon) };
   }
   signal.throwIfAborted();
   return crops;
+}
+
+function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expectedNamespace?: StorageNamespace) {
+  return async (sheet: IconSetCropSheet) => {
+    const key = getCropCacheKey(sheet);
+    const known = memory?.crops.get(key);
+    if (known) return { sheet, icons: known };
+    const response = await fetchImage(sheet.url, expectedNamespace, signal);
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const icons = await splitIconSetSheet(await response.blob(), sheet.generationMeta.iconSet, signal);
+    signal.throwIfAborted();
+    memory?.crops.set(key, icons, estimateBytes(icons));
+    return { sheet, icons };
+  };
 }
 
 const describeCell = (sheetId: string, index: number) => `${sheetId}:${index}`;

@@ -85,10 +85,11 @@ async function linkUploadedMaterial(
   upload: MaterialUpload,
   { kind, id, url, record }: CloudImage,
 ): Promise<DesktopMaterial> {
-  const { localMaterialId } = upload;
+  const { localMaterialId, displayName } = upload;
+  const hasStoredName = Boolean(localMaterialId && displayName);
   const isAi = kind === 'ai';
   const prompt = readText(record.prompt);
-  const description = upload.prompt || prompt || upload.displayName;
+  const description = upload.prompt || prompt || displayName;
   const mimeType = upload.mimeType || (!isAi && readText(record.mimeType)) || blob.type || 'image/png';
   const linked = await bridge.sync.importRemoteMaterial({
     expectedNamespace: upload.expectedNamespace,
@@ -98,10 +99,7 @@ async function linkUploadedMaterial(
     remoteKind: kind,
     remoteUrl: url,
     // The stored name may be newer than the one that was sent.
-    displayName:
-      localMaterialId && upload.displayName
-        ? null
-        : readText(record.displayName) || upload.displayName || (isAi && prompt) || null,
+    displayName: hasStoredName ? null : readText(record.displayName) || displayName || (isAi && prompt) || null,
     originalName: upload.fileName,
     mimeType,
     createdAt: normalizeTimestampMs(record.createdAt),
@@ -110,7 +108,7 @@ async function linkUploadedMaterial(
     generationMeta: isAi ? (upload.generationMeta ?? describeGeneration(description)) : null,
     details: { ...upload.details, ...(isAi && pickMaterialDetails(record)) },
   });
-  if (localMaterialId && linked.displayName !== upload.displayName) await sendNameLater(bridge, linked);
+  if (hasStoredName && linked.displayName !== displayName) await sendNameLater(bridge, linked);
   return linked;
 }
 

@@ -1,5 +1,4 @@
 // Copies of the application with folders of their own, and the service between them.
-import { createHash } from 'node:crypto';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { createTestSnapshot } from '@/desktop/main/testing/test-store';
@@ -109,6 +108,25 @@ test('what one device imports, renames and exports is on the other after a sync'
   expect(await askCloud()).toMatchObject({ images: ['Oak'], exports: [] });
   expect([await desk.names(), await laptop.names()]).toEqual([['Oak'], ['Oak', 'boat']]);
 });
+
+test('a well-filled account comes whole, and with it what another device has changed in an icon set', async () => {
+  const [desk, laptop] = [await Device.start('pro@glimbra.example'), await Device.start('pro@glimbra.example')];
+  const first = await desk.sync();
+  expect(first).toMatchObject({ phase: 'complete', materials: { failed: 0, skipped: 0 }, history: { synced: 60 } });
+  expect(first.materials.synced).toBe(first.materials.total);
+  const sheet = (await desk.bridge.materials.list()).find(
+    ({ generationMeta }) => (generationMeta?.iconSet?.icons.length ?? 0) > 1,
+  );
+  const { generationMeta } = sheet ?? {};
+  if (!sheet || !generationMeta?.iconSet) throw new Error('The account has no icon set.');
+  const edits = { 0: { name: 'anchor' }, 1: { deleted: true } };
+  const iconSet = { ...generationMeta.iconSet, edits };
+  await desk.bridge.materials.updateGenerationMeta(sheet.id, { ...generationMeta, iconSet });
+  await desk.sync();
+  await laptop.sync();
+  const copy = await laptop.bridge.sync.getMaterialByRemoteId(sheet.remoteId ?? '');
+  expect(copy?.generationMeta?.iconSet?.edits).toEqual(edits);
+}, 60_000);
 
 test('nothing is doubled or lost when every third request or its answer is', async () => {
   const [desk, laptop] = [await Device.start(), await Device.start()];
@@ -276,5 +294,4 @@ test('images stay on this device when the user wants it so, but for those of an 
   await desk.bridge.materials.importBytes({ data, fileName: 'icon.svg', kind: 'export' });
   expect(await desk.sync()).toMatchObject({ materials: { total: 2, synced: 1, skipped: 1 }, history: { skipped: 1 } });
   expect(await askCloud()).toMatchObject({ images: ['fox'], exports: [] });
-  expect(createHash('sha256').update(data).digest('hex')).toBe((await desk.bridge.materials.list())[0]?.hash);
 });

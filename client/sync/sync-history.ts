@@ -13,8 +13,6 @@ import { type CloudHistoryRecord, parseCloudHistoryEntry } from './read-cloud-re
 import { sendLocalItems, takeInCloudRecords } from './sync-passes';
 import type { SyncRun } from './sync-run';
 
-const LIST_LENGTH = 500;
-
 export function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
   return takeInCloudRecords(run, progress, 'history', async (value) => {
     const record = parseCloudHistoryEntry(value);
@@ -29,14 +27,13 @@ export async function syncLocalHistoryToCloud(
   run: SyncRun,
   progress: DesktopSyncProgress,
 ): Promise<DesktopSyncProgress> {
-  const ids = await listHistoryToUpload(run);
+  const ids = await run.bridge.sync.listHistoryToUpload();
   return sendLocalItems(run, progress, 'history', ids, (id) => createCloudHistoryEntry(run, id));
 }
 
 export async function importCloudHistoryEntry(run: SyncRun, record: CloudHistoryRecord): Promise<void> {
   const material = await findHistoryMaterial(run, record);
   if (!material) throw new Error('History source material has not synced yet');
-  await run.assertActive();
   const { processingOptions, selectedPresets, selectedSizes, customSizes } = record;
   await run.bridge.sync.createRemoteHistory({
     expectedNamespace: run.namespace,
@@ -68,7 +65,6 @@ async function findHistoryMaterial(
 
 /** False when the entry may not leave this device, has no image there, or is gone. */
 export async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolean> {
-  await run.assertActive();
   const entry = await run.bridge.history.restore(id);
   if (entry?.remoteId) return true;
   if (!entry || !isCloudSyncAllowed()) return false;
@@ -111,14 +107,4 @@ async function upload(run: SyncRun, id: string | null): Promise<DesktopMaterial 
   if (!material) return null;
   const synced = await run.abandonable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
   return synced.remoteId ? synced : null;
-}
-
-async function listHistoryToUpload(run: SyncRun): Promise<string[]> {
-  const ids: string[] = [];
-  for (let offset = 0; ; offset += LIST_LENGTH) {
-    await run.assertActive();
-    const page = await run.bridge.history.list(LIST_LENGTH, offset);
-    ids.push(...page.filter(({ remoteId }) => !remoteId).map(({ id }) => id));
-    if (page.length < LIST_LENGTH) return ids;
-  }
 }

@@ -6,12 +6,19 @@ export { formatCreditUnits } from '@/lib/billing/credit-units';
 export { isAgentModeEnabled } from './agent-mode';
 export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPanel';
 export {
-  AuthenticatedSiteNoticeCenter,
   CreditsSuccessDialogMount,
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
-export { CreditsDialog, CreditTopUpDialog, InvitationDialog, SignOutConfirmDialog } from './on-demand';
+export {
+  AuthenticatedSiteNoticeCenter,
+  CreditsDialog,
+  CreditTopUpDialog,
+  InvitationDialog,
+  SignOutConfirmDialog,
+  UserSettingsDialog,
+} from './on-demand';
 export { SupportLink } from './SupportLink';
+export type { UserSettingsDialogProps } from './settings/UserSettingsDialog';
 export { UserMenu, type UserMenuProps } from './UserMenu';
 export { useSubscription } from './use-subscription';

@@ -6,7 +6,7 @@ import { DesktopWindowControls } from '@/components/frame';
 import { IconSetWorkspace } from '@/components/iconset';
 import type { DesktopPlatform } from '@/desktop/shared/status';
 import type { PlatformPreset } from '@/lib/generator/presets';
-import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { cn } from '@/lib/utils/cn';
 import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
 import type { PageSession } from '@/stores/session';
@@ -39,7 +39,7 @@ export interface IconGeneratorProps {
   readonly initialWorkspaceMode?: 'app-icon' | 'iconset';
   readonly initialPresets: readonly PlatformPreset[];
   readonly session: PageSession | null;
-  readonly initialRecentMaterials: readonly LibraryMaterialItem[];
+  readonly initialRecentMaterials: readonly RecentMaterialItem[];
   readonly initialSubscription: SubscriptionRecord | null;
   readonly initialAuthConfig: AuthConfig | null;
   readonly initialAIResults: AiResultsPage | null;
@@ -131,13 +131,13 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
             onCredits={credits.openCredits}
           />
         </Pane>
-        <aside ref={setSidebarSlot} hidden={isAppIcon} className="w-sidebar shrink-0 empty:hidden" />
+        <aside ref={setSidebarSlot} hidden={isAppIcon} className="shrink-0 empty:hidden" />
       </div>
       <EditorUndo isActive={isAppIcon && !isEditingImage} userId={userId} />
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
       <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
-      <AccountDialogs account={account} credits={credits} onSignOut={signOut} />
+      <AccountDialogs account={account} credits={credits} workspaces={workspaces} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}
       {isAppIcon && !account.isLoading && <TutorialAutoStart isSignedIn={isSignedIn} />}

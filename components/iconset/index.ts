@@ -1,3 +1,3 @@
 export { OPEN_ICONSET_EVENT } from '@/client/iconset/iconset-events';
-export { IconSetWorkspace, type IconSetWorkspaceProps } from './IconSetWorkspace';
-export { ICONSET_TEXTS } from './iconset-texts';
+export { ICONSET_TEXTS } from '@/i18n/icon-set';
+export { IconSetWorkspace, type IconSetWorkspaceProps } from './on-demand';

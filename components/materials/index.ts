@@ -4,4 +4,5 @@ export { MaterialImage, type MaterialImageProps } from './MaterialImage';
 export { HistoryDialog, MaterialsLibrary, UnifiedMaterialPanel } from './on-demand';
 export { RenameMaterialDialog, type RenameMaterialDialogProps } from './RenameMaterialDialog';
 export type { UnifiedMaterialPanelProps } from './recent/UnifiedMaterialPanel';
+export { toThumbnailAddress } from './thumbnail-address';
 export { useDesktopDisplayImage } from './use-desktop-display-image';

@@ -6,16 +6,23 @@ export interface EmptyStateProps {
   title: string;
   /** One sentence that says what to do. */
   description?: ReactNode;
+  /** Within the keylines. */
+  icon?: ReactNode;
   /** In place of the icon keylines. */
   media?: ReactNode;
   action?: ReactNode;
   className?: string;
 }
 
-export function EmptyState({ title, description, media = <Keylines />, action, className }: EmptyStateProps) {
+export function EmptyState({ title, description, icon, media, action, className }: EmptyStateProps) {
   return (
     <div className={cn('flex flex-col items-center justify-center gap-3.5 p-4 text-center', className)}>
-      {media}
+      {media ?? (
+        <span className="relative flex items-center justify-center text-primary">
+          <Keylines />
+          {icon && <span className="absolute [&_svg]:size-5">{icon}</span>}
+        </span>
+      )}
       <div>
         <h3 className="font-semibold text-body text-fg">{title}</h3>
         {description && (

@@ -5,10 +5,12 @@ export interface ProgressProps {
   /** 0 to 100; null while nobody knows how long it takes. */
   value: number | null;
   label: string;
+  /** The class that colours the bar. */
+  color?: string;
   className?: string;
 }
 
-export function Progress({ value, label, className }: ProgressProps) {
+export function Progress({ value, label, color = 'bg-primary', className }: ProgressProps) {
   const shown = value === null ? null : Math.min(Math.max(value, 0), 100);
   return (
     <Toolkit.Root
@@ -17,7 +19,7 @@ export function Progress({ value, label, className }: ProgressProps) {
       className={cn('h-1 w-full overflow-hidden rounded-full bg-track', className)}
     >
       <Toolkit.Indicator
-        className={cn('h-full rounded-full bg-primary transition-[width]', shown === null && 'w-1/3 animate-pulse')}
+        className={cn('h-full rounded-full transition-[width]', color, shown === null && 'w-1/3 animate-pulse')}
         style={shown === null ? undefined : { width: `${shown}%` }}
       />
     </Toolkit.Root>

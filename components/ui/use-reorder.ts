@@ -73,18 +73,18 @@ const getPlace = (list: HTMLElement, row: HTMLElement) =>
 
 const SLIDE: KeyframeAnimationOptions = { duration: 200, easing: 'ease-out' };
 
-/** Rows that get another place slide there. */
+/** Rows or tiles that get another place slide there. */
 export function useSlidingRows(list: RefObject<HTMLElement | null>): void {
-  const places = useRef(new Map<HTMLElement, number>());
+  const places = useRef(new Map<HTMLElement, readonly [x: number, y: number]>());
   useLayoutEffect(() => {
     const { current } = list;
     if (!current) return;
     const last = places.current;
-    places.current = new Map(listRows(current).map((row) => [row, getPlace(current, row)]));
+    places.current = new Map(listRows(current).map((row) => [row, [row.offsetLeft, getPlace(current, row)]]));
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-    for (const [row, place] of places.current) {
-      const way = (last.get(row) ?? place) - place;
-      if (way !== 0) row.animate({ translate: [`0 ${way}px`, '0 0'] }, SLIDE);
+    for (const [row, [x, y]] of places.current) {
+      const [lastX, lastY] = last.get(row) ?? [x, y];
+      if (lastX !== x || lastY !== y) row.animate({ translate: [`${lastX - x}px ${lastY - y}px`, '0 0'] }, SLIDE);
     }
   });
 }

@@ -1,6 +1,6 @@
 // The file in which agents on this machine find the local MCP server, and the token that lets them in.
 import { rmSync } from 'node:fs';
-import { chmod, rm, writeFile } from 'node:fs/promises';
+import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 export interface LocalMcpState {
@@ -21,8 +21,11 @@ export const getLocalMcpStatePath = (userDataPath: string): string => join(userD
 export async function writeLocalMcpState(userDataPath: string, state: LocalMcpState): Promise<void> {
   const path = getLocalMcpStatePath(userDataPath);
   const record = { ...state, updatedAt: new Date().toISOString() };
-  await writeFile(path, `${JSON.stringify(record, null, 2)}\n`, { mode: OWNER_ONLY });
-  await chmod(path, OWNER_ONLY).catch(() => undefined); // a file that was there keeps its own mode
+  // A new file in the place of the old one: that one may be readable by others.
+  const draft = `${path}.${process.pid}.tmp`;
+  await rm(draft, { force: true });
+  await writeFile(draft, `${JSON.stringify(record, null, 2)}\n`, { mode: OWNER_ONLY, flag: 'wx' });
+  await rename(draft, path);
 }
 
 /** Never fails: a stale file only leads agents to a port where nobody answers. */

@@ -47,10 +47,11 @@ test('sends calls once the page is ready, and hands its answers back', async () 
   await vi.advanceTimersByTimeAsync(0);
   const [crop, trace] = calls();
   expect(crop).toEqual({ id: expect.stringMatching(/^mcp_\d+_[a-z0-9]+$/), name: 'crop', arguments: { x: 1 } });
-  tools.handleResult({ id: 'mcp_1_unknown', result: RESULT });
-  tools.handleResult({ id: trace?.id ?? '', result: { content: [] } });
-  tools.handleResult({ id: crop?.id ?? '', result: RESULT });
-  tools.handleResult({ id: crop?.id ?? '', result: { content: [] } });
+  tools.handleResult({ id: 'mcp_1_unknown', result: RESULT }, window.page.id);
+  tools.handleResult({ id: crop?.id ?? '', result: { content: [] } }, -1); // another page
+  tools.handleResult({ id: trace?.id ?? '', result: { content: [] } }, window.page.id);
+  tools.handleResult({ id: crop?.id ?? '', result: RESULT }, window.page.id);
+  tools.handleResult({ id: crop?.id ?? '', result: { content: [] } }, window.page.id);
   expect(await results).toEqual([RESULT, { content: [] }]);
   expect(activity).toEqual(['start', 'start', 'end', 'end']);
 });
@@ -74,7 +75,7 @@ test('fails a call that the page leaves unanswered', async () => {
   const result = expect(tools.callTool('crop', {})).rejects.toThrow('Desktop MCP renderer tool timed out: crop');
   await vi.advanceTimersByTimeAsync(60_000);
   await result;
-  tools.handleResult({ id: calls()[0]?.id ?? '', result: RESULT });
+  tools.handleResult({ id: calls()[0]?.id ?? '', result: RESULT }, window.page.id);
   expect(activity).toEqual(['start', 'end']);
 });
 
@@ -87,7 +88,7 @@ test('fails a call at once whose page dies, and lets the next one wait for the p
   const next = tools.callTool('crop', {});
   tools.markRendererReady(window);
   await vi.advanceTimersByTimeAsync(0);
-  tools.handleResult({ id: calls()[1]?.id ?? '', result: RESULT });
+  tools.handleResult({ id: calls()[1]?.id ?? '', result: RESULT }, window.page.id);
   expect(await next).toEqual(RESULT);
 });
 

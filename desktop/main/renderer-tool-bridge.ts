@@ -51,9 +51,9 @@ export class RendererToolBridge {
     }
   }
 
-  /** A page has answered. An answer that nobody waits for any more is dropped. */
-  handleResult({ id, result }: McpToolResultMessage): void {
-    this.#take(id)?.resolve(result);
+  /** A page has answered. An answer that nobody waits for any more is dropped, and that of another page. */
+  handleResult({ id, result }: McpToolResultMessage, pageId: number): void {
+    if (this.#pending.get(id)?.pageId === pageId) this.#take(id)?.resolve(result);
   }
 
   markRendererReady(window: ShellWindow): void {

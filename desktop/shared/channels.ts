@@ -164,6 +164,8 @@ export const BRIDGE_TABLE = {
   },
   editor: {
     getCurrentSnapshot: call('desktop:editor:get-current-snapshot', of<() => DesktopEditorSnapshot | null>()),
+    /** What a new page begins with; null is an empty editor. */
+    takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
     setCurrentSnapshot: call(
       'desktop:editor:set-current-snapshot',
       of<(snapshot: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
@@ -175,6 +177,8 @@ export const BRIDGE_TABLE = {
     getState: call('desktop:sync:get-state', of<() => DesktopSyncProgress | null>()),
     setState: call('desktop:sync:set-state', of<(state: DesktopSyncProgress) => DesktopSyncProgress>(), 'as-is'),
     resetState: call('desktop:sync:reset-state', of<() => { readonly reset: true }>()),
+    /** The ids of entries that the cloud doesn't have, the newest first. Whole entries carry their previews. */
+    listHistoryToUpload: call('desktop:sync:list-history-to-upload', of<() => readonly string[]>()),
     importRemoteMaterial: call(
       'desktop:sync:import-remote-material',
       of<(request: DesktopRemoteMaterialRequest) => DesktopMaterial>(),

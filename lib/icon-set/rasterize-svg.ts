@@ -1,6 +1,6 @@
 import { loadPicture } from '@/lib/utils/image/load-picture';
+import { resizeSvg } from './svg-document';
 import { iconWorkers } from './worker';
-import { createCanvas } from './worker/canvas';
 import type { StillFormat } from './worker/encode';
 
 /** The drawing as a picture of `side` × `side` pixels. */
@@ -11,12 +11,9 @@ export async function rasterizeIconSvg(
   format: StillFormat = 'png',
 ): Promise<Blob> {
   signal?.throwIfAborted();
-  const url = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }));
-  // Workers know no SVG.
+  const url = URL.createObjectURL(new Blob([resizeSvg(svg, side)], { type: 'image/svg+xml' }));
+  // Workers know no SVG. On a canvas the page would stand still while it is drawn, a bitmap is made beside it.
   const drawing = await loadPicture(url, 'The icon’s SVG could not be drawn').finally(() => URL.revokeObjectURL(url));
-  signal?.throwIfAborted();
-  const context = createCanvas(side, side, { message: 'Canvas unavailable' });
-  context.drawImage(drawing, 0, 0, side, side);
-  const picture = context.canvas.transferToImageBitmap();
+  const picture = await createImageBitmap(drawing);
   return iconWorkers.run({ task: 'encode', picture, side, format }, signal, [picture]);
 }

@@ -8,11 +8,11 @@ export function desktopMaterialKind({ kind, remoteKind }: DesktopMaterial): Clou
 }
 
 /** Null for a cloud copy that was only brought here, by the sync. */
-function effectiveLastUsedAt({ remoteId, syncedAt, lastUsedAt }: DesktopMaterial): number | null {
+export function effectiveLastUsedAt({ remoteId, syncedAt, lastUsedAt }: DesktopMaterial): number | null {
   return remoteId && syncedAt === lastUsedAt ? null : lastUsedAt;
 }
 
-function defaultMaterialName({ displayName, originalName }: DesktopMaterial): string {
+export function defaultMaterialName({ displayName, originalName }: DesktopMaterial): string {
   return displayName || removeExtension(originalName ?? '') || 'Material';
 }
 

@@ -35,9 +35,13 @@ export function getMaterialDetail(item: LibraryMaterialItem): string {
   return 'width' in item && item.width && item.height ? `${item.width} × ${item.height}` : '';
 }
 
-export function isSvgMaterial(item: LibraryMaterialItem): boolean {
-  const isNamedSo = item.imageUrl.includes('.svg') || item.imageUrl.includes('ai-vectorized');
-  return isNamedSo || ('mimeType' in item && item.mimeType?.startsWith('image/svg') === true);
+interface ImageFile {
+  readonly imageUrl: string;
+  readonly mimeType?: string | null;
+}
+
+export function isSvgMaterial({ imageUrl, mimeType }: ImageFile): boolean {
+  return imageUrl.includes('.svg') || imageUrl.includes('ai-vectorized') || mimeType?.startsWith('image/svg') === true;
 }
 
 const DATE_FORMAT = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' });

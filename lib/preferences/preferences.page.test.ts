@@ -5,7 +5,13 @@ import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remot
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { isAnalyticsAllowed, isCloudSyncAllowed } from './privacy-flags';
-import { getUserPreference, getUserPreferences, setUserPreference, setUserPreferences } from './user-preferences';
+import {
+  getUserPreference,
+  getUserPreferences,
+  savePrivacyChoices,
+  setUserPreference,
+  setUserPreferences,
+} from './user-preferences';
 
 const readSide = (useServer = true) => getUserPreference('style_editor_position', 'right', useServer);
 
@@ -76,6 +82,7 @@ test('an answer for a former user is dropped', async () => {
   useSessionStore.getState().setSession(sampleSession(crypto.randomUUID()));
   service.answerRead();
   expect(await reading).toBe('right');
+  expect(await readSide()).toBe('left');
 });
 
 test('what the service refuses is kept on this device, and told', async () => {
@@ -86,6 +93,45 @@ test('what the service refuses is kept on this device, and told', async () => {
   expect(await setUserPreferences({ privacy_cloud_sync: 'false' }, true)).toBe(false);
   expect(log).toHaveBeenCalledWith('Failed to sync preferences to server');
   expect(localStorage.getItem('privacy_cloud_sync')).toBe('false');
+});
+
+test('whose account it is decides what may leave this device, from the sign-in on', async () => {
+  localStorage.setItem('privacy-cloud-sync', 'false');
+  let preferences: object = { privacy_analytics: 'false' };
+  install(async () => sampleAnswer({ preferences }));
+  await readSide();
+  const signIn = () => useSessionStore.getState().setSession(sampleSession(crypto.randomUUID()));
+  signIn();
+  await vi.waitFor(() => expect([isCloudSyncAllowed(), isAnalyticsAllowed()]).toEqual([true, false]));
+  preferences = { privacy_cloud_sync: 'false' };
+  signIn();
+  await vi.waitFor(() => expect([isCloudSyncAllowed(), isAnalyticsAllowed()]).toEqual([false, true]));
+});
+
+test('a choice that the account could not get holds until it has got it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  let status = 500;
+  const ofAccount = { privacy_cloud_sync: 'true' };
+  const { methods } = install(async ({ method, body }) => {
+    if (method === 'GET') return sampleAnswer({ preferences: ofAccount });
+    if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
+    return sampleAnswer('', status);
+  });
+  expect(await savePrivacyChoices({ cloudSyncEnabled: false, analyticsEnabled: true }, true)).toBe(false);
+  expect(isCloudSyncAllowed()).toBe(false);
+
+  status = 200;
+  await readSide();
+  expect(isCloudSyncAllowed()).toBe(false);
+  await vi.waitFor(() => expect(ofAccount.privacy_cloud_sync).toBe('false'));
+
+  ofAccount.privacy_cloud_sync = 'true'; // on another device
+  await vi.waitFor(async () => {
+    await readSide();
+    expect(isCloudSyncAllowed()).toBe(true);
+  });
+  expect(methods().filter((method) => method === 'POST')).toHaveLength(2);
 });
 
 test.each([

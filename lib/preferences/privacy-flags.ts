@@ -1,12 +1,14 @@
 /** What the user lets leave this device. Ask at the moment of each action: the answer may change at any time. */
 
+export interface PrivacyChoices {
+  readonly cloudSyncEnabled: boolean;
+  readonly analyticsEnabled: boolean;
+}
+
 declare global {
   interface WindowEventMap {
-    /** Fired when the privacy choices were saved. */
-    'privacy-settings-changed': CustomEvent<{
-      readonly cloudSyncEnabled: boolean;
-      readonly analyticsEnabled: boolean;
-    }>;
+    /** Fired when the privacy choices were saved, or have come from the account. */
+    'privacy-settings-changed': CustomEvent<PrivacyChoices>;
   }
 }
 
@@ -19,6 +21,18 @@ export function isCloudSyncAllowed(): boolean {
 
 export function isAnalyticsAllowed(): boolean {
   return isAllowed(PRIVACY_FLAGS.analytics);
+}
+
+export const readPrivacyFlags = (): PrivacyChoices => ({
+  cloudSyncEnabled: isCloudSyncAllowed(),
+  analyticsEnabled: isAnalyticsAllowed(),
+});
+
+/** Fails when web storage does: the old choices then still hold. */
+export function writePrivacyFlags(choices: PrivacyChoices): void {
+  localStorage.setItem(PRIVACY_FLAGS.cloudSync, String(choices.cloudSyncEnabled));
+  localStorage.setItem(PRIVACY_FLAGS.analytics, String(choices.analyticsEnabled));
+  window.dispatchEvent(new CustomEvent('privacy-settings-changed', { detail: choices }));
 }
 
 function isAllowed(flag: string): boolean {

@@ -2,7 +2,14 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord } from '@/lib/utils/records';
-import { onSessionUserChange } from '@/stores/session';
+import { getSessionUserId, onSessionUserChange } from '@/stores/session';
+import { readPrivacyFlags, writePrivacyFlags } from './privacy-flags';
+import {
+  addUnsavedPreferences,
+  keepTexts,
+  readUnsavedPreferences,
+  removeUnsavedPreferences,
+} from './unsaved-preferences';
 
 /** Texts by preference name. */
 export type PreferenceMap = Readonly<Record<string, string>>;
@@ -26,14 +33,21 @@ export async function readServerPreferences(): Promise<PreferenceMap | null> {
   return sharedRead;
 }
 
-/** Tells whether the service took the values. */
+/** While this device writes, the account's copy isn't asked for. */
+export const isWritingPreferences = (): boolean => pendingWrites.size > 0;
+
+/** Tells whether the service took the values. Until it does, they are kept for the user's next visit. */
 export async function postUserPreferences(body: PreferenceWrite): Promise<boolean> {
   followUser();
+  const userId = getSessionUserId();
+  const values = 'preferences' in body ? body.preferences : { [body.preferenceName]: body.preferenceValue };
+  if (userId) addUnsavedPreferences(userId, values);
   const write = Symbol('write');
   pendingWrites.add(write);
   invalidate();
   try {
     const response = await fetchJsonWithChecksum(ADDRESS, { method: 'POST', body });
+    if (response.ok && userId) removeUnsavedPreferences(userId, values);
     return response.ok;
   } finally {
     if (pendingWrites.delete(write)) invalidate();
@@ -44,9 +58,35 @@ function startRead(): Promise<PreferenceMap | null> {
   const startedAt = generation;
   const read = fetchPreferences().then((preferences) => {
     if (sharedRead === read) sharedRead = null;
-    return generation === startedAt ? preferences : null;
+    return preferences && generation === startedAt ? acceptCopy(preferences) : null;
   });
   return read;
+}
+
+/** What could not be sent before comes first, and is sent now. */
+function acceptCopy(ofAccount: PreferenceMap): PreferenceMap {
+  const userId = getSessionUserId();
+  const unsaved = userId ? readUnsavedPreferences(userId) : {};
+  const preferences = { ...ofAccount, ...unsaved };
+  if (userId) followPrivacyChoices(preferences);
+  if (Object.keys(unsaved).length > 0) {
+    postUserPreferences({ preferences: unsaved }).catch((error) =>
+      console.warn('Failed to send unsaved preferences:', error),
+    );
+  }
+  return preferences;
+}
+
+/** Or this device would go on with what another user chose, or this one before a change on another device. */
+function followPrivacyChoices({ privacy_cloud_sync, privacy_analytics }: PreferenceMap): void {
+  const chosen = { cloudSyncEnabled: privacy_cloud_sync !== 'false', analyticsEnabled: privacy_analytics !== 'false' };
+  const { cloudSyncEnabled, analyticsEnabled } = readPrivacyFlags();
+  if (chosen.cloudSyncEnabled === cloudSyncEnabled && chosen.analyticsEnabled === analyticsEnabled) return;
+  try {
+    writePrivacyFlags(chosen);
+  } catch (error) {
+    console.error('Failed to store the privacy choices:', error);
+  }
 }
 
 async function fetchPreferences(): Promise<PreferenceMap | null> {
@@ -62,11 +102,7 @@ async function fetchPreferences(): Promise<PreferenceMap | null> {
 }
 
 function readPreferenceMap(answer: unknown): PreferenceMap | null {
-  if (!isRecord(answer) || !isRecord(answer.preferences)) return null;
-  const texts = Object.entries(answer.preferences).filter(
-    (entry): entry is [string, string] => typeof entry[1] === 'string',
-  );
-  return Object.fromEntries(texts);
+  return isRecord(answer) && isRecord(answer.preferences) ? keepTexts(answer.preferences) : null;
 }
 
 function invalidate(): void {
@@ -77,8 +113,9 @@ function invalidate(): void {
 function followUser(): void {
   if (followsUser) return;
   followsUser = true;
-  onSessionUserChange(() => {
+  onSessionUserChange((userId) => {
     pendingWrites.clear();
     invalidate();
+    if (userId) void readServerPreferences(); // for the privacy choices
   });
 }

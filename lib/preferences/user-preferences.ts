@@ -1,4 +1,5 @@
 /** The user's small settings: named texts, kept in web storage and, for a signed-in user, with the account. */
+import { type PrivacyChoices, writePrivacyFlags } from './privacy-flags';
 import {
   type PreferenceMap,
   type PreferenceWrite,
@@ -67,6 +68,19 @@ export function setUserPreferences(
     refused: 'Failed to sync preferences to server',
     failed: 'Error saving preferences:',
   });
+}
+
+/** They hold on this device at once, whatever the service says. */
+export function savePrivacyChoices(choices: PrivacyChoices, sync: boolean): Promise<boolean> {
+  const saving = setUserPreferences(
+    {
+      [USER_PREFERENCE_NAMES.PRIVACY_CLOUD_SYNC]: String(choices.cloudSyncEnabled),
+      [USER_PREFERENCE_NAMES.PRIVACY_ANALYTICS]: String(choices.analyticsEnabled),
+    },
+    sync,
+  );
+  writePrivacyFlags(choices);
+  return saving;
 }
 
 async function save(

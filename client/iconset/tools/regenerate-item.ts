@@ -1,5 +1,5 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
-import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { readIconSetAnswer } from '../answers';
 import { announceIconSetJob } from '../iconset-events';
@@ -18,22 +18,18 @@ import { estimateIconSetCost, pickOutputFormat, requireIconSetBudget } from './e
 import { getDescription } from './revise';
 import { toSpecName } from './set-spec';
 
-/** Draws one icon anew; the new picture takes the place of the old one. */
-export async function regenerateIcon(
-  args: ToolArguments,
+/** Describes the sheet that is to replace one icon: drawn as the icon is now, unless `args` want it otherwise. */
+export function createReplacementSpec(
   sheet: IconSetSheet,
-  { userId, signal }: RunningTool,
-): Promise<ToolResult> {
+  sheets: readonly IconSetSheet[],
+  index: number,
+  args: ToolArguments,
+): IconSetSpec | undefined {
   const { iconSet } = sheet.generationMeta;
-  const index = Number.isInteger(args.index) ? Number(args.index) : -1;
-  if (!isBaseSheet(sheet) || iconSet.icons[index] === undefined || isCellDeleted(sheet, index)) {
-    throw new Error('Invalid original cell');
-  }
-  const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
   const media = getIconSetCellMedia(sheets, sheet, index);
   const outputFormat = pickOutputFormat(args.model, args.outputFormat ?? media.outputFormat);
   const isSvg = outputFormat === 'svg';
-  const spec = parseIconSetSpec({
+  return parseIconSetSpec({
     version: 1,
     name: toSpecName(sheet),
     icons: [getCellName(sheet, index)],
@@ -49,6 +45,21 @@ export async function regenerateIcon(
     },
     replacement: { sourceId: sheet.id, index },
   });
+}
+
+/** Draws one icon anew; the new picture takes the place of the old one. */
+export async function regenerateIcon(
+  args: ToolArguments,
+  sheet: IconSetSheet,
+  { userId, signal }: RunningTool,
+): Promise<ToolResult> {
+  const { iconSet } = sheet.generationMeta;
+  const index = Number.isInteger(args.index) ? Number(args.index) : -1;
+  if (!isBaseSheet(sheet) || iconSet.icons[index] === undefined || isCellDeleted(sheet, index)) {
+    throw new Error('Invalid original cell');
+  }
+  const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+  const spec = createReplacementSpec(sheet, sheets, index, args);
   if (!spec) throw new Error('Invalid icon output or animation options');
   const estimate = await estimateIconSetCost(args.model, spec, signal);
   if (args.action !== 'generate') return { status: 'estimate', ...estimate };

@@ -6,9 +6,8 @@ import { getCloudId, isAiMaterialItem } from '@/lib/materials/library-merge';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import { useMaterialsStore } from '@/stores/materials';
 import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
-import { canSyncToCloud } from '../cloud-access';
+import { copyToCloud } from '../copy-to-cloud';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '../material-events';
-import { syncDesktopMaterialToCloud } from '../sync-material';
 import { touchMaterialLastUsed } from '../touch-material';
 
 export const getMaterialKind = (item: LibraryMaterialItem): CloudMaterialKind =>
@@ -44,13 +43,6 @@ export async function importMaterialsFromDialog(): Promise<boolean> {
   const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
   if (materials.length === 0) return false;
   triggerRecentMaterialsUpdate();
-  if (!canSyncToCloud()) return true;
-  Promise.all(
-    materials.map((material) =>
-      syncDesktopMaterialToCloud(material).catch((error) =>
-        console.warn('[Desktop] Failed to sync imported material:', error),
-      ),
-    ),
-  ).then(triggerRecentMaterialsUpdate);
+  void copyToCloud(materials);
   return true;
 }

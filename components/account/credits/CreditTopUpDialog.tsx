@@ -4,9 +4,9 @@ import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle, No
 import { useLanguage } from '@/i18n';
 import type { CreditPackage } from '@/lib/billing/credit-packages';
 import { SUBSCRIPTION_TIERS } from '@/lib/billing/plans';
+import { LoadFailure } from '../LoadFailure';
 import { useSubscription } from '../use-subscription';
 import { CheckoutAction } from './CheckoutAction';
-import { LoadFailure } from './LoadFailure';
 import { PackageGrid } from './PackageGrid';
 import { TopUpNotes, TopUpSummary } from './TopUpTexts';
 import { useCreditPackages } from './use-credit-packages';

@@ -4,7 +4,7 @@ import { Badge, Button, Ellipsis, EmptyState, IconButton, Spinner } from '@/comp
 import { useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { cn } from '@/lib/utils/cn';
-import { LoadFailure } from './LoadFailure';
+import { LoadFailure } from '../LoadFailure';
 import { formatTransactionDate, getTransactionKind, listPageButtons } from './transaction-rules';
 import type { TransactionHistory } from './use-credit-overview';
 

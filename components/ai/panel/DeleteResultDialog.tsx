@@ -14,8 +14,7 @@ import { useGeneratorStore } from '@/stores/generator';
 import { deleteResult } from './result-actions';
 
 export function DeleteResultDialog() {
-  const { common, materials } = useLanguage().t;
-  const t = materials.library.deleteDialog;
+  const { deleteDialog: t, deleteFailed } = useLanguage().t.materials.library;
   const { deleteDialogOpen, deleting, closeDeleteDialog } = useGeneratorStore();
   return (
     <AlertDialog open={deleteDialogOpen} onOpenChange={(open) => !open && !deleting && closeDeleteDialog()}>
@@ -33,7 +32,7 @@ export function DeleteResultDialog() {
             disabled={deleting}
             onClick={(event) => {
               event.preventDefault(); // it stays until the image is gone
-              deleteResult(common.error);
+              deleteResult(deleteFailed);
             }}
           >
             {deleting ? t.deleting : t.delete}

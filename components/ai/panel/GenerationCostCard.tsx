@@ -1,8 +1,9 @@
-import { Coins, Mail } from 'lucide-react';
+import { Coins } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { useGeneratorStore } from '@/stores/generator';
+import { EmailNotice } from '../EmailNotice';
 import { useCatalogNames } from './catalog-names';
 import { describeImageCount } from './generation-cost';
 
@@ -18,7 +19,7 @@ export function GenerationCostCard({ isEmailVerified, model, imageCount, price }
   const t = useLanguage().t.ai.hoverCard;
   const { getStyleName } = useCatalogNames();
   const style = useGeneratorStore((state) => state.selectedStyle);
-  if (!isEmailVerified) return <EmailNotice />;
+  if (!isEmailVerified) return <EmailNotice texts={t} />;
   return (
     <div className="w-66">
       <div className="flex items-center justify-between gap-3 font-semibold text-fg">
@@ -46,17 +47,3 @@ const Line = ({ name, children }: { readonly name: string; readonly children: Re
     <dd className="text-right font-medium text-fg">{children}</dd>
   </div>
 );
-
-function EmailNotice() {
-  const t = useLanguage().t.ai.hoverCard;
-  return (
-    <div className="flex w-66 gap-2.5">
-      <Mail className="size-4 shrink-0 text-warning" />
-      <div>
-        <div className="font-semibold text-fg">{t.emailNotVerified}</div>
-        <p className="text-fg-muted">{t.verifyEmailWarning}</p>
-        <p className="mt-2 text-fg-faint text-meta">{t.checkInbox}</p>
-      </div>
-    </div>
-  );
-}

@@ -29,10 +29,11 @@ export function HistoryEnd({ history, area }: HistoryEndProps) {
   return (
     <>
       <div ref={mark} className="h-px" />
-      {isLoadingMore && <Spinner className="mx-auto my-3 size-4 text-fg-muted" />}
-      {!hasMoreHistory && historyOffset > FIRST_PAGE_LENGTH && (
-        <p className="mt-3 text-center text-fg-faint text-meta">{endOfHistory}</p>
-      )}
+      {/* Its height stays: a list that is read anew would jump. */}
+      <div className="flex min-h-7 items-end justify-center text-center text-fg-faint text-meta">
+        {isLoadingMore && <Spinner className="size-4" />}
+        {!hasMoreHistory && historyOffset > FIRST_PAGE_LENGTH && endOfHistory}
+      </div>
     </>
   );
 }

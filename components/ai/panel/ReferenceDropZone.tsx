@@ -1,9 +1,9 @@
 import { Ban, ImagePlus } from 'lucide-react';
-import { type DragEvent, type ReactNode, useRef, useState } from 'react';
+import type { ReactNode } from 'react';
 import { getReferenceRoom } from '@/client/ai/add-references';
+import { useFileDrop } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
-import { carriesFiles, getDraggedImages } from '@/lib/utils/dragged-files';
 
 export interface ReferenceDropZoneProps {
   readonly onDrop: (files: readonly File[]) => void;
@@ -16,37 +16,15 @@ export interface ReferenceDropZoneProps {
 
 /** Takes image files for itself: dropped elsewhere in the window, they become the icon. */
 export function ReferenceDropZone({ onDrop, maxReferences, currentCount, disabled, children }: ReferenceDropZoneProps) {
-  const [isOver, setIsOver] = useState(false);
-  /** The pointer enters an element before it leaves the one around it. */
-  const depth = useRef(0);
   const room = getReferenceRoom(maxReferences, currentCount);
-
-  const enter = ({ dataTransfer }: DragEvent) => {
-    depth.current += 1;
-    if (carriesFiles(dataTransfer)) setIsOver(true);
-  };
-  const leave = () => {
-    depth.current = Math.max(0, depth.current - 1);
-    if (depth.current === 0) setIsOver(false);
-  };
-  const drop = (event: DragEvent) => {
-    depth.current = 0;
-    setIsOver(false);
-    if (!carriesFiles(event.dataTransfer)) return;
-    event.preventDefault();
-    const images = getDraggedImages(event.dataTransfer).slice(0, room);
+  const { isOver, areaProps } = useFileDrop((files) => {
+    const images = files.slice(0, room);
     if (!disabled && images.length > 0) onDrop(images);
-  };
+    return true;
+  });
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the menu inside does the same by keyboard
-    <div
-      className="relative z-(--z-drop-zone) -mx-2 -my-1 rounded-card bg-panel px-2 py-1"
-      onDragEnter={enter}
-      onDragLeave={leave}
-      onDragOver={(event) => event.preventDefault()}
-      onDrop={drop}
-    >
+    <div className="relative z-(--z-drop-zone) -mx-2 -my-1 rounded-card bg-panel px-2 py-1" {...areaProps}>
       {children}
       {isOver && <DropInvitation isFull={room === 0} />}
     </div>

@@ -37,7 +37,7 @@ export const ResultCard = memo(function ResultCard({ card, isSelected, isEager, 
         useThumbnail
         hoverScale
         preloadFullOnHover
-        containerClassName="size-full"
+        containerClassName="size-full has-[.shimmer]:bg-panel"
         loading={isEager ? 'eager' : 'lazy'}
         fetchPriority={isEager ? 'high' : 'auto'}
       />

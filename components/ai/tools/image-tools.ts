@@ -57,7 +57,7 @@ export const imageTools = {
     shortLabel: (t) => t.aiEdit.shortRepaint,
     needs: 'credits',
     cloudCopyFor: { user: 'editing', log: 'AI edit' },
-    dialog: null,
+    dialog: onDemand(async () => (await import('./ai-edit/AIEditDialog')).AIEditDialog),
     open: ({ imageUrl, imageId, editSetId, displayName }) =>
       ui.openAIEditDialog(imageUrl, imageId, editSetId, displayName),
   }),

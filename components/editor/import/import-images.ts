@@ -1,9 +1,8 @@
 /** Brings image files into the user's materials and makes them the editor's images. */
 
-import { canSyncToCloud } from '@/client/materials/cloud-access';
+import { copyToCloud } from '@/client/materials/copy-to-cloud';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { syncDesktopMaterialToCloud } from '@/client/materials/sync-material';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
@@ -29,19 +28,7 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
     return;
   }
   openImported(entries);
-  if (canSyncToCloud()) void copyToCloud(materials);
-}
-
-/** Beside the user's work. What fails is tried again later. */
-async function copyToCloud(materials: readonly DesktopMaterial[]): Promise<void> {
-  for (const material of materials) {
-    try {
-      const { remoteId } = await syncDesktopMaterialToCloud(material);
-      if (remoteId) triggerRecentMaterialsUpdate();
-    } catch (error) {
-      console.warn('[Desktop] Failed to sync imported material to cloud:', error);
-    }
-  }
+  void copyToCloud(materials);
 }
 
 /** Lets the user choose files in the system's dialog. */

@@ -1,11 +1,18 @@
 import { renameSessionUser } from '@/client/account/profile-name';
-import { SignOutConfirmDialog, type UserMenuProps } from '@/components/account';
+import {
+  CreditsDialog,
+  InvitationDialog,
+  SignOutConfirmDialog,
+  type UserMenuProps,
+  UserSettingsDialog,
+  type UserSettingsDialogProps,
+} from '@/components/account';
 import { useUiStore } from '@/stores/ui';
-import { useTutorial } from '../onboarding/TutorialProvider';
 import { FlagDialog } from './FlagDialog';
-import { CreditsDialog, InvitationDialog, UserSettingsDialog, type UserSettingsDialogProps } from './later-dialogs';
 import type { CreditsDialogControl } from './use-credits-dialog';
 import type { EditorAccount } from './use-editor-account';
+import { useTutorialRestart } from './use-tutorial-restart';
+import type { Workspaces } from './use-workspace-mode';
 
 /** What the account menu can open. */
 export function getAccountDialogOpeners({
@@ -14,44 +21,39 @@ export function getAccountDialogOpeners({
 }: CreditsDialogControl): Omit<UserMenuProps, 'user' | 'onSignOut'> {
   const { openDialog } = useUiStore.getState();
   return {
-    onOpenUserSettings: UserSettingsDialog ? () => openDialog('userSettings') : undefined,
-    onOpenCreditsDialog: CreditsDialog ? openCredits : undefined,
-    onOpenTopup: CreditsDialog ? openTopup : undefined,
-    onOpenInvitationDialog: InvitationDialog ? () => openDialog('invitation') : undefined,
+    onOpenUserSettings: () => openDialog('userSettings'),
+    onOpenCreditsDialog: openCredits,
+    onOpenTopup: openTopup,
+    onOpenInvitationDialog: () => openDialog('invitation'),
   };
 }
 
 export interface AccountDialogsProps {
   readonly account: EditorAccount;
   readonly credits: CreditsDialogControl;
+  readonly workspaces: Workspaces;
   readonly onSignOut: () => void;
 }
 
-export function AccountDialogs({ account: { user }, credits, onSignOut }: AccountDialogsProps) {
+export function AccountDialogs({ account: { user }, credits, workspaces, onSignOut }: AccountDialogsProps) {
   return (
     <>
-      {user && UserSettingsDialog && (
-        <FlagDialog name="userSettings">
-          {(control) => (
-            <UserSettingsDialogWithTutorial {...control} currentName={user.name} onUpdateName={renameSessionUser} />
-          )}
-        </FlagDialog>
-      )}
-      {user && CreditsDialog && (
-        <FlagDialog name="credits" onClose={credits.forgetTopup}>
-          {(control) =>
-            CreditsDialog && (
+      {user && (
+        <>
+          <FlagDialog name="userSettings">
+            {(control) => <Settings {...control} currentName={user.name} workspaces={workspaces} />}
+          </FlagDialog>
+          <FlagDialog name="credits" onClose={credits.forgetTopup}>
+            {(control) => (
               <CreditsDialog
                 {...control}
                 openTopupOnOpen={credits.isTopupWanted}
                 onTopupAutoOpenHandled={credits.forgetTopup}
               />
-            )
-          }
-        </FlagDialog>
-      )}
-      {user && InvitationDialog && (
-        <FlagDialog name="invitation">{(control) => InvitationDialog && <InvitationDialog {...control} />}</FlagDialog>
+            )}
+          </FlagDialog>
+          <FlagDialog name="invitation">{(control) => <InvitationDialog {...control} />}</FlagDialog>
+        </>
       )}
       <FlagDialog name="signOutConfirm">
         {(control) => <SignOutConfirmDialog {...control} onConfirm={onSignOut} />}
@@ -60,8 +62,11 @@ export function AccountDialogs({ account: { user }, credits, onSignOut }: Accoun
   );
 }
 
-/** The settings can show the tour of the editor once more. */
-export function UserSettingsDialogWithTutorial(props: Omit<UserSettingsDialogProps, 'onRestartTutorial'>) {
-  const { startTutorial } = useTutorial();
-  return UserSettingsDialog && <UserSettingsDialog {...props} onRestartTutorial={startTutorial} />;
+interface SettingsProps extends Pick<UserSettingsDialogProps, 'open' | 'onOpenChange' | 'currentName'> {
+  readonly workspaces: Workspaces;
+}
+
+function Settings({ workspaces, ...props }: SettingsProps) {
+  const restartTutorial = useTutorialRestart(workspaces);
+  return <UserSettingsDialog {...props} onUpdateName={renameSessionUser} onRestartTutorial={restartTutorial} />;
 }

@@ -7,7 +7,6 @@ import { useUiStore } from '@/stores/ui';
 import { useEditFiles } from '../edit-files/use-edit-files';
 import { handleGeneratedImage } from '../import/generated-image';
 import type { StyleEditorProps } from '../style-editor/StyleEditor';
-import { MaterialsLibrary } from './later-dialogs';
 import { useStyleEditorPosition } from './use-style-editor-position';
 
 const PreviewPanel = onDemand(async () => (await import('../preview/PreviewPanel')).PreviewPanel);
@@ -106,7 +105,7 @@ function GeneratorDock({ account }: GeneratorDockProps) {
         disabled={isExporting}
         onImageGenerated={handleGeneratedImage}
         onHeightChange={setHeight}
-        onOpenMaterialsLibraryForReferences={MaterialsLibrary ? openLibrary : undefined}
+        onOpenMaterialsLibraryForReferences={openLibrary}
       />
     </div>
   );

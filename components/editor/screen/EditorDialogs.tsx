@@ -1,5 +1,5 @@
 import { ImageToolMenuItems } from '@/components/ai';
-import { HistoryDialog } from '@/components/materials';
+import { HistoryDialog, MaterialsLibrary } from '@/components/materials';
 import { onDemand, useMountOnFirstOpen } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
@@ -7,7 +7,6 @@ import { useUiStore } from '@/stores/ui';
 import { selectEditorMaterial } from '../import/current-image';
 import { restoreHistoryEntry } from '../import/restore-history-entry';
 import { FlagDialog } from './FlagDialog';
-import { MaterialsLibrary } from './later-dialogs';
 import type { EditorAccount } from './use-editor-account';
 
 const IconSizeSelectorDialog = onDemand(
@@ -24,11 +23,9 @@ export function EditorDialogs({ presets, account }: EditorDialogsProps) {
   return (
     <>
       <FlagDialog name="sizeSelector">{(control) => <SizeSelector {...control} presets={presets} />}</FlagDialog>
-      {MaterialsLibrary && (
-        <FlagDialog name="materialsLibrary" onClose={endReferenceSelection}>
-          {(control) => <Library {...control} account={account} />}
-        </FlagDialog>
-      )}
+      <FlagDialog name="materialsLibrary" onClose={endReferenceSelection}>
+        {(control) => <Library {...control} account={account} />}
+      </FlagDialog>
     </>
   );
 }
@@ -61,24 +58,22 @@ function Library({ account, ...control }: LibraryProps) {
   const { materialsLibraryMode, referenceSelectCallback, initialSelectedUrls } = useUiStore();
   const isMulti = materialsLibraryMode === 'multi';
   return (
-    MaterialsLibrary && (
-      <MaterialsLibrary
-        {...control}
-        ImageToolMenuItems={ImageToolMenuItems}
-        onSelectImage={selectEditorMaterial}
-        onSelectMultiple={(isMulti && referenceSelectCallback) || undefined}
-        multiSelectEnabled={isMulti}
-        initialSelectedUrls={initialSelectedUrls}
-        hasCloudSubscription={account.isSignedIn}
-        userId={account.user?.id ?? null}
-      />
-    )
+    <MaterialsLibrary
+      {...control}
+      ImageToolMenuItems={ImageToolMenuItems}
+      onSelectImage={selectEditorMaterial}
+      onSelectMultiple={(isMulti && referenceSelectCallback) || undefined}
+      multiSelectEnabled={isMulti}
+      initialSelectedUrls={initialSelectedUrls}
+      hasCloudSubscription={account.isSignedIn}
+      userId={account.user?.id ?? null}
+    />
   );
 }
 
 export function ExportHistory(control: Control) {
   const isMounted = useMountOnFirstOpen(control.open);
-  return isMounted && <HistoryDialog {...control} onRestore={restoreHistoryEntry} />;
+  return isMounted && <HistoryDialog {...control} hideTrigger onRestore={restoreHistoryEntry} />;
 }
 
 function endReferenceSelection(): void {

@@ -10,7 +10,6 @@ import { useUiStore } from '@/stores/ui';
 import { useIconPackExport } from '../export/use-icon-pack-export';
 import { selectEditorMaterial } from '../import/current-image';
 import { importImageFiles } from '../import/import-images';
-import { MaterialsLibrary } from './later-dialogs';
 
 const PlatformSelector = onDemand(async () => (await import('../platforms/PlatformSelector')).PlatformSelector);
 const ExportOptions = onDemand(async () => (await import('../export-options/ExportOptions')).ExportOptions);
@@ -44,7 +43,7 @@ function RecentMaterials(props: MaterialProps) {
         selectedImageUrl={sourceUrl || previewUrl}
         onSelectMaterial={selectEditorMaterial}
         onUpload={importImageFiles}
-        onOpenLibrary={MaterialsLibrary ? () => useUiStore.getState().openDialog('materialsLibrary') : undefined}
+        onOpenLibrary={() => useUiStore.getState().openDialog('materialsLibrary')}
       />
     </div>
   );

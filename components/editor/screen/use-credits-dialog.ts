@@ -1,21 +1,13 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { useLanguage } from '@/i18n';
-import { toast } from '@/stores/toast';
 import { useUiStore } from '@/stores/ui';
-import { CreditsDialog } from './later-dialogs';
 
 /** The credits dialog, and whether it goes straight on to buying credits. */
 export function useCreditsDialog() {
   const [isTopupWanted, setIsTopupWanted] = useState(false);
-  const { insufficientCredits } = useLanguage().t.upscale.errors;
-  const open = useCallback(
-    (atTopup: boolean) => {
-      if (!CreditsDialog) return toast({ variant: 'destructive', title: insufficientCredits });
-      setIsTopupWanted(atTopup);
-      useUiStore.getState().openDialog('credits');
-    },
-    [insufficientCredits],
-  );
+  const open = useCallback((atTopup: boolean) => {
+    setIsTopupWanted(atTopup);
+    useUiStore.getState().openDialog('credits');
+  }, []);
   const openCredits = useCallback(() => open(false), [open]);
   const openTopup = useCallback(() => open(true), [open]);
   const forgetTopup = useCallback(() => setIsTopupWanted(false), []);

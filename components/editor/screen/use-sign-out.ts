@@ -1,7 +1,5 @@
 import { useCallback } from 'react';
-import { clearPopupStatesOnLogout } from '@/client/onboarding/popup-manager';
-import { dispatchUserSignOut } from '@/components/account';
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { signOutHere } from '@/client/account/leave-account';
 import { isLocalImageId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
@@ -9,10 +7,8 @@ import { useUiStore } from '@/stores/ui';
 /** The sign-out, which ends all that the user leaves behind. */
 export function useSignOut() {
   const signOut = useCallback(async () => {
-    dispatchUserSignOut();
     useEditorStore.getState().clearCurrentMaterial();
-    clearPopupStatesOnLogout();
-    await getDesktopBridge()?.app.signOut();
+    await signOutHere();
   }, []);
 
   /** Asks first when the current image lies in the cloud only. */

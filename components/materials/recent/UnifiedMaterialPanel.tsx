@@ -1,20 +1,24 @@
 import { ChevronRight, Images, Upload } from 'lucide-react';
-import type { ComponentType, WheelEvent } from 'react';
-import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { type ComponentType, useRef, type WheelEvent } from 'react';
 import type { ImageToolMenuItemsProps } from '@/components/ai';
-import { Button, PanelHeader, Thumbnail } from '@/components/ui';
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { Badge, Button, PanelHeader, Spinner, Thumbnail, useFileDrop, useSlidingRows } from '@/components/ui';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { useLanguage } from '@/i18n';
-import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { isSvgMaterial } from '@/lib/materials/library-texts';
+import { getRecentKey, type RecentMaterialItem } from '@/lib/materials/recent-items';
+import { cn } from '@/lib/utils/cn';
+import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
 import { MaterialImage } from '../MaterialImage';
-import { type RecentMaterialItem, toRecentItem, useRecentMaterials } from './use-recent-materials';
+import { useArrowWalk } from '../use-arrow-walk';
+import { RecentMenu } from './RecentMenu';
+import { useRecentActions } from './use-recent-actions';
+import { useRecentMaterials } from './use-recent-materials';
 
 export interface UnifiedMaterialPanelProps {
   /** For the context menu of an image. */
   readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
   readonly onSelectMaterial: (url: string, id: string, kind: CloudMaterialKind, displayName?: string | null) => void;
-  readonly initialMaterials: readonly LibraryMaterialItem[];
+  readonly initialMaterials: readonly RecentMaterialItem[];
   readonly onUpload: (files: readonly File[]) => void;
   readonly onOpenLibrary?: () => void;
   readonly selectedImageUrl: string | null;
@@ -24,32 +28,39 @@ export interface UnifiedMaterialPanelProps {
   readonly userId: string | null;
 }
 
+const MAX_FILES = 10;
+const TAKEN_FILES = /\.(png|jpe?g|svg)$/i;
+
 /** The images that the user worked with last, and the way to bring in new ones. */
-export function UnifiedMaterialPanel({
-  onSelectMaterial,
-  onOpenLibrary,
-  selectedImageUrl,
-  canSyncToCloud,
-  userId,
-}: UnifiedMaterialPanelProps) {
+export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
+  const { onSelectMaterial, onUpload, onOpenLibrary, selectedImageUrl, canSyncToCloud, isSignedIn } = props;
   const t = useLanguage().t.materials.recent;
-  const { items, markAsUsed } = useRecentMaterials(userId);
-  const select = ({ imageUrl, id, type, displayName }: RecentMaterialItem) => {
-    onSelectMaterial(imageUrl, id, type, displayName);
-    markAsUsed(id);
+  const row = useRef<HTMLDivElement>(null);
+  const { items, isLoading, markAsUsed } = useRecentMaterials({
+    ...props,
+    hasCloudSubscription: isSignedIn && props.hasCloudSubscription,
+  });
+  const { tabStop, listProps } = useArrowWalk(items.length, ['ArrowLeft', 'ArrowRight']);
+  useSlidingRows(row);
+
+  const select = (item: RecentMaterialItem) => {
+    onSelectMaterial(item.imageUrl, item.id, item.type, item.displayName);
+    markAsUsed(item);
+    row.current?.scrollTo({ left: 0, behavior: 'smooth' });
   };
-  const upload = async () => {
-    try {
-      const [first] = (await getDesktopBridge()?.materials.importFiles()) ?? [];
-      if (!first) return;
-      select(toRecentItem(first));
-      triggerRecentMaterialsUpdate();
-    } catch (error) {
-      console.error('Failed to import images:', error);
-    }
-  };
+  const actions = useRecentActions(select);
+  const { isOver, areaProps } = useFileDrop((images) => {
+    const files = images.filter(({ name }) => TAKEN_FILES.test(name)).slice(0, MAX_FILES);
+    if (files.length > 0) onUpload(files);
+    return files.length > 0;
+  });
+
   return (
-    <section aria-label={t.title}>
+    <section
+      aria-label={t.title}
+      {...areaProps}
+      className={cn('relative', isOver && 'z-(--z-drop-zone) bg-panel outline-2 outline-primary -outline-offset-2')}
+    >
       <PanelHeader icon={<Images />} title={t.title}>
         {onOpenLibrary && (
           <Button variant="ghost" size="sm" onClick={onOpenLibrary}>
@@ -58,28 +69,49 @@ export function UnifiedMaterialPanel({
           </Button>
         )}
       </PanelHeader>
-      <div className="-mt-1 flex gap-2 overflow-x-auto px-4 pt-1 pb-4 [scrollbar-width:none]" onWheel={scrollSideways}>
-        <button
-          type="button"
-          title="Upload new image"
-          onClick={upload}
-          className="flex size-16 shrink-0 flex-col items-center justify-center gap-1 rounded-card border border-line-strong text-fg-muted text-meta transition-colors hover:border-primary-line hover:text-primary"
+      <RecentMenu
+        items={items}
+        ImageToolMenuItems={props.ImageToolMenuItems}
+        onDownload={actions.download}
+        onDelete={actions.askToDelete}
+      >
+        <div
+          ref={row}
+          className="relative -mt-1 flex gap-2 overflow-x-auto px-4 pt-1 pb-4 [scrollbar-width:none]"
+          onWheel={scrollSideways}
+          {...listProps}
         >
-          <Upload className="size-4" />
-          {canSyncToCloud ? t.upload : t.select}
-        </button>
-        {items.map((item) => (
-          <Thumbnail
-            key={item.id}
-            label={item.displayName}
-            selected={item.imageUrl === selectedImageUrl}
-            className="group"
-            onClick={() => select(item)}
+          <button
+            type="button"
+            title="Upload new image"
+            onClick={actions.importImages}
+            className="flex size-16 shrink-0 flex-col items-center justify-center gap-1 rounded-card border border-line-strong text-fg-muted text-meta transition-colors hover:border-primary-line hover:text-primary"
           >
-            <MaterialImage src={item.imageUrl} useThumbnail hoverScale preloadFullOnHover fetchPriority="low" />
-          </Thumbnail>
-        ))}
-      </div>
+            <Upload className="size-4" />
+            {canSyncToCloud ? t.upload : t.select}
+          </button>
+          {isLoading && (
+            <div className="flex size-16 shrink-0 items-center justify-center rounded-card bg-control text-fg-muted">
+              <Spinner />
+            </div>
+          )}
+          {items.map((item, index) => (
+            <Thumbnail
+              key={getRecentKey(item)}
+              data-index={index}
+              tabIndex={index === tabStop ? 0 : -1}
+              label={item.displayName || t.title}
+              selected={item.imageUrl === selectedImageUrl}
+              className="group"
+              onClick={() => select(item)}
+            >
+              <MaterialImage src={item.imageUrl} useThumbnail hoverScale preloadFullOnHover fetchPriority="low" />
+              {isSvgMaterial(item) && <Badge className="absolute top-1 right-1 bg-canvas/80 text-fg">SVG</Badge>}
+            </Thumbnail>
+          ))}
+        </div>
+      </RecentMenu>
+      <DeleteMaterialsDialog {...actions.deleteDialog} />
     </section>
   );
 }

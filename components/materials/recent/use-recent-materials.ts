@@ -1,77 +1,99 @@
-import { useCallback, useEffect, useState } from 'react';
-import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
-import { removeExtension } from '@/lib/utils/file-name';
+import { useEffect, useState } from 'react';
+import { onUserSignOut } from '@/client/account/sign-out-event';
+import {
+  MATERIAL_DELETED_EVENT,
+  MATERIAL_SELECTED_EVENT,
+  RECENT_MATERIALS_UPDATE_EVENT,
+} from '@/client/materials/material-events';
+import { loadRecentMaterials, markRecentMaterialUsed } from '@/client/materials/recent-materials';
+import { scheduleAfterPageSettled } from '@/client/page/settled';
+import { keepNewerUses, mergeRecentMaterials, type RecentMaterialItem } from '@/lib/materials/recent-items';
 
-export interface RecentMaterialItem {
-  readonly id: string;
-  readonly imageUrl: string;
-  readonly type: CloudMaterialKind;
-  readonly displayName: string;
-  /** Milliseconds since 1970. */
-  readonly usedAt: number;
+type Items = readonly RecentMaterialItem[];
+
+export interface RecentMaterialsOwner {
+  readonly userId: string | null;
+  readonly hasCloudSubscription: boolean;
+  /** Shown until the lists are read. */
+  readonly initialMaterials: Items;
 }
 
-const LIMIT = 10;
+/** The images that were used or added last. Each user has their own. */
+export function useRecentMaterials({ userId, hasCloudSubscription, initialMaterials }: RecentMaterialsOwner) {
+  const [state, setState] = useState({ userId, items: mergeRecentMaterials(initialMaterials), isLoading: true });
+  if (state.userId !== userId) setState({ userId, items: [], isLoading: true });
 
-/** The images on this device that were used or added last. Each user has their own. */
-export function useRecentMaterials(userId: string | null) {
-  const [list, setList] = useState<{ readonly userId: string | null; readonly items: readonly RecentMaterialItem[] }>({
-    userId,
-    items: [],
-  });
+  const change = (update: (items: Items) => Items) =>
+    setState((shown) =>
+      shown.userId === userId ? { ...shown, items: mergeRecentMaterials(update(shown.items)) } : shown,
+    );
 
   useEffect(() => {
-    let isWanted = true;
+    const end = new AbortController();
+    let run = new AbortController();
+    let cancelRefresh = () => {};
+
     const load = async () => {
+      run.abort();
+      run = new AbortController();
+      const { signal } = run;
       try {
-        const materials = (await getDesktopBridge()?.materials.list({ limit: LIMIT })) ?? [];
-        if (isWanted) setList((known) => ({ userId, items: keepNewerUses(materials.map(toRecentItem), known.items) }));
+        await loadRecentMaterials({
+          userId,
+          hasCloudSubscription,
+          signal,
+          onItems: (items) => change((shown) => keepNewerUses(items, shown)),
+        });
       } catch (error) {
-        console.error('Failed to load recent materials:', error);
+        if (!signal.aborted) console.error('Failed to load recent materials:', error);
       }
+      if (!signal.aborted) setState((shown) => ({ ...shown, isLoading: false }));
     };
+    const refresh = () => {
+      cancelRefresh();
+      cancelRefresh = scheduleAfterPageSettled(load, { idleTimeoutMs: 1000 });
+    };
+
     load();
-    window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, load);
-    window.addEventListener(MATERIAL_DELETED_EVENT, load);
+    const listen = { signal: end.signal };
+    window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, refresh, listen);
+    window.addEventListener(
+      MATERIAL_SELECTED_EVENT,
+      ({ detail }) => {
+        const now = Date.now();
+        change((items) => [{ ...detail, lastUsedAt: now, createdAt: now }, ...items]);
+      },
+      listen,
+    );
+    window.addEventListener(
+      MATERIAL_DELETED_EVENT,
+      ({ detail }) => {
+        // What is being read may still name it.
+        run.abort();
+        change((items) => items.filter(({ id, desktopRemoteId }) => id !== detail.id && desktopRemoteId !== detail.id));
+        refresh();
+      },
+      listen,
+    );
+    const stopWatchingSignOut = onUserSignOut(() => {
+      run.abort();
+      change(() => []);
+    });
     return () => {
-      isWanted = false;
-      window.removeEventListener(RECENT_MATERIALS_UPDATE_EVENT, load);
-      window.removeEventListener(MATERIAL_DELETED_EVENT, load);
+      end.abort();
+      run.abort();
+      cancelRefresh();
+      stopWatchingSignOut();
     };
-  }, [userId]);
+  }, [userId, hasCloudSubscription]);
 
-  /** Puts it in front at once; the store follows. */
-  const markAsUsed = useCallback((id: string) => {
-    const usedAt = Date.now();
-    setList(({ userId, items }) => ({
-      userId,
-      items: sortByUse(items.map((item) => (item.id === id ? { ...item, usedAt } : item))),
-    }));
-    getDesktopBridge()
-      ?.materials.touch(id)
-      .catch((error) => console.error('Failed to update Desktop material lastUsedAt:', error));
-  }, []);
-
-  return { items: list.userId === userId ? list.items : [], markAsUsed };
-}
-
-export function toRecentItem(material: DesktopMaterial): RecentMaterialItem {
-  const { id, assetUrl, kind, remoteKind, displayName, originalName, lastUsedAt, createdAt } = material;
-  return {
-    id,
-    imageUrl: assetUrl,
-    type: kind === 'ai' || remoteKind === 'ai' ? 'ai' : 'uploaded',
-    displayName: displayName || removeExtension(originalName ?? '') || 'Material',
-    usedAt: lastUsedAt ?? createdAt,
+  /** Puts it in front at once; the store and the cloud follow. */
+  const markAsUsed = (used: RecentMaterialItem) => {
+    const lastUsedAt = Date.now();
+    const isUsed = ({ id, imageUrl }: RecentMaterialItem) => id === used.id || imageUrl === used.imageUrl;
+    change((items) => items.map((item) => (isUsed(item) ? { ...item, lastUsedAt } : item)));
+    void markRecentMaterialUsed(used);
   };
-}
 
-/** The store may not have heard yet of what was used a moment ago. */
-function keepNewerUses(items: readonly RecentMaterialItem[], known: readonly RecentMaterialItem[]) {
-  const knownUses = new Map(known.map(({ id, usedAt }) => [id, usedAt]));
-  return sortByUse(items.map((item) => ({ ...item, usedAt: Math.max(item.usedAt, knownUses.get(item.id) ?? 0) })));
+  return { items: state.items, isLoading: state.isLoading && state.items.length === 0, markAsUsed };
 }
-
-const sortByUse = (items: readonly RecentMaterialItem[]) => items.toSorted((a, b) => b.usedAt - a.usedAt);

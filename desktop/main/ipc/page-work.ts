@@ -8,5 +8,5 @@ export function registerPageWorkHandlers(bridge: HostBridge, { exportWorker, ren
   bridge.handle('desktop:exports:render-result', (answer) => exportWorker.handleResult(answer));
 
   bridge.handle('desktop:mcp:renderer-ready', (_, { window }) => rendererTools.markRendererReady(window));
-  bridge.handle('desktop:mcp:tool-result', (answer) => rendererTools.handleResult(answer));
+  bridge.handle('desktop:mcp:tool-result', (answer, { page }) => rendererTools.handleResult(answer, page.id));
 }

@@ -19,6 +19,7 @@ export function registerSyncHandlers(bridge: HostBridge, { store }: DesktopIpcOp
     store.resetSyncState();
     return { reset: true };
   });
+  bridge.handle('desktop:sync:list-history-to-upload', () => store.listHistoryToUpload());
   bridge.handle('desktop:sync:import-remote-material', (request) => {
     assertBytes(request.data);
     assertSyncNamespace(request.expectedNamespace);

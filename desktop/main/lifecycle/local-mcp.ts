@@ -16,7 +16,7 @@ export async function startLocalMcpServer(host: DesktopHost): Promise<boolean> {
   try {
     const { getAllPresets } = await import('@/lib/generator/presets'); // no window waits for them
     host.mcpServer?.close();
-    server = buildLocalMcpServer(host, getAllPresets());
+    server = await buildLocalMcpServer(host, getAllPresets());
     host.mcpServer = server;
     await publishEndpoint(host, await server.start());
     // It may have ended meanwhile, or the host is about to: neither may leave the token behind.
@@ -56,18 +56,24 @@ function withdraw(host: DesktopHost, server: LocalMcpServer | null): false {
   return false;
 }
 
-export function buildLocalMcpServer(host: DesktopHost, presets: readonly PlatformPreset[]): LocalMcpServer {
+export async function buildLocalMcpServer(
+  host: DesktopHost,
+  presets: readonly PlatformPreset[],
+): Promise<LocalMcpServer> {
   const { store, nativeFiles: files, remoteApi, exportWorker, createMcpServer } = host;
   if (!store || !files || !remoteApi || !createMcpServer) {
     throw new Error('Desktop services are not ready for the local MCP server.');
   }
-  const server: LocalMcpServer = createMcpServer({
+  const server: LocalMcpServer = await createMcpServer({
     store,
     files,
     remoteApi,
     exportWorker,
     callRendererTool: (name, args) => host.rendererTools.callTool(name, args),
-    notifyEditorSnapshotUpdated: (snapshot) => sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot),
+    notifyEditorSnapshotUpdated: (snapshot) => {
+      host.hasEditorBegun = true;
+      sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot);
+    },
     notifyAIQueued: (event) => sendToMainWindow(host, 'desktop:mcp:ai-queued', event),
     presets,
     onServerError: (error) => {

@@ -39,7 +39,7 @@ async function start(shell: Shell): Promise<void> {
   registerLinks(app);
   releaseReserveIfFull(app.folder('userData'));
   if (!(await takeInstanceLock(shell)) || makeWayForUpdate(app)) return app.quit();
-  const host = createHost(shell, null); // there is no such server yet
+  const host = createHost(shell, async (options) => (await import('../mcp/server')).createLocalMcpServer(options));
   registerAppEvents(host);
   // Last of all: until then an update's installer and late answers of the service still write to it.
   process.once('exit', () => host.store?.close());

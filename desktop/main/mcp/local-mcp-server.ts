@@ -29,4 +29,5 @@ export interface LocalMcpServer {
   close(): void;
 }
 
-export type CreateLocalMcpServer = (options: LocalMcpServerOptions) => LocalMcpServer;
+/** It may load the server first: no window waits for it. */
+export type CreateLocalMcpServer = (options: LocalMcpServerOptions) => LocalMcpServer | Promise<LocalMcpServer>;

@@ -437,6 +437,10 @@ export class DesktopStore {
     return this.#parts.jobs.has(kind, remoteId, namespace);
   }
 
+  listHistoryToUpload(namespace = this.getActiveNamespace()): string[] {
+    return this.#parts.history.listToUpload(namespace);
+  }
+
   getSyncState(namespace = this.getActiveNamespace()): DesktopSyncProgress | null {
     return this.#parts.ownerRecords.syncState(namespace);
   }

@@ -38,6 +38,9 @@ export function prepareHistoryStatements(db: Connection) {
       SELECT history.* FROM history
       JOIN (SELECT id FROM history WHERE namespace = ? ORDER BY ${ORDER} LIMIT ? OFFSET ?) USING (id)
       ORDER BY ${ORDER}`),
+    listToUpload: db
+      .prepare<[string], string>(`SELECT id FROM history WHERE namespace = ? AND remote_id IS NULL ORDER BY ${ORDER}`)
+      .pluck(),
     findRemote: db.prepare<[string, string], HistoryRow>('SELECT * FROM history WHERE namespace = ? AND remote_id = ?'),
     findExport: db.prepare<[string, string], HistoryRow>('SELECT * FROM history WHERE namespace = ? AND export_id = ?'),
     findSame: db.prepare<{ namespace: string; snapshot: string }, HistoryRow>(`

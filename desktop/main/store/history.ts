@@ -60,6 +60,11 @@ export class History {
     return toRecords(this.#sql().list.all(namespace, clampLimit(limit), start), toHistoryEntry);
   }
 
+  /** The ids of entries that the cloud doesn't have. */
+  listToUpload(namespace: StorageNamespace): string[] {
+    return this.#sql().listToUpload.all(namespace);
+  }
+
   get(id: string, namespace: StorageNamespace): DesktopHistoryEntry | null {
     const row = this.#sql().get.get(id, namespace);
     return row ? toHistoryEntry(row) : null;

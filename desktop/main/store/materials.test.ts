@@ -303,6 +303,15 @@ describe('a cloud image', () => {
     expect(material).toMatchObject({ id: local.id, remoteId: 'cloud_1', syncStatus: 'synced' });
   });
 
+  it.each([
+    ['Ship', 'Ship', 1],
+    ['boat', 'Cloud', 0],
+  ])('lets an equal local image that is called %s be %s', async (name, expected, jobs) => {
+    await store.importMaterialBytes(Buffer.from('cloud'), { fileName: 'boat.png', displayName: name });
+    expect(await store.importRemoteMaterial(cloud({ displayName: 'Cloud' }))).toMatchObject({ displayName: expected });
+    expect(store.listSyncJobs()).toHaveLength(jobs);
+  });
+
   it('takes the place of its copy when an upload ends after a download', async () => {
     const local = await importText('plane');
     const copy = await store.importRemoteMaterial(cloud());

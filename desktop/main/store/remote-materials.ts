@@ -59,7 +59,7 @@ export class RemoteMaterials {
       const link = { namespace, remoteId, materialId: material.id, remoteKind, remoteUrl, displayName, time: now() };
       this.#sql().link.run(link);
       // An image that was here before the cloud's copy came may have got a name here, which the cloud lacks.
-      if (material.displayName !== displayName && isNamedByHand(material)) {
+      if (displayName && displayName !== material.displayName && isNamedByHand(material)) {
         const payload = { displayName: material.displayName };
         this.#jobs.record({ kind: 'material-rename', remoteId: material.id, payload }, namespace);
       }

@@ -3,6 +3,7 @@ import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetCrop } from '../crops';
 import type { IconSetSpec } from '../icon-set-spec';
+import { resizeSvg } from '../svg-document';
 import { iconWorkers } from '../worker';
 import type { ExportFile } from '../worker/write-zip';
 import { encodeIconSetImage, type IconSetFileFormat } from './encode-image';
@@ -11,7 +12,6 @@ import { findGlyph, makeFontFiles } from './icon-font';
 import { type IconSetExportFormat, type IconSetExportOptions, validateSetExportOptions } from './options';
 import { writePreviewPage } from './preview-page';
 import { exportIconSetSprite } from './sprite-sheets';
-import { resizeSvg } from './svg-document';
 import { buildIconSetSymbolSprite } from './symbol-sprite';
 import { vectorizeIconSetCrops } from './vectorize-crops';
 

@@ -1,8 +1,8 @@
 import type { IconSetCrop } from '../crops';
+import { readSvg } from '../svg-document';
 import { iconWorkers } from '../worker';
 import type { Glyph, IconFont, Outline } from '../worker/write-font';
 import type { ExportFile } from '../worker/write-zip';
-import { readSvg } from './svg-document';
 
 /** As many as there are private code points. */
 const ICONS_PER_FONT = 6400;

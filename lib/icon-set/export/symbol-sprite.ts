@@ -1,5 +1,5 @@
 import type { IconSetCrop } from '../crops';
-import { readSvg, writeSvg } from './svg-document';
+import { readSvg, writeSvg } from '../svg-document';
 
 const SVG = 'http://www.w3.org/2000/svg';
 const OWN_ATTRIBUTES = ['id', 'viewBox', 'width', 'height', 'xmlns', 'xmlns:xlink'];

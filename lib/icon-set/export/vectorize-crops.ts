@@ -2,7 +2,7 @@ import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vec
 import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetCrop } from '../crops';
-import { readSvg, writeSvg } from './svg-document';
+import { readSvg, writeSvg } from '../svg-document';
 
 const OPTIONS: VectorizeOptions = {
   pathPrecision: 2,

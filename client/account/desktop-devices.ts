@@ -1,0 +1,34 @@
+/** The desktop applications that can restore a session for the account. */
+import { isRecord } from '@/lib/utils/records';
+import { readText, requestAccount } from './account-request';
+
+export interface DesktopDeviceRecord {
+  readonly deviceId: string;
+  /** May be empty. */
+  readonly deviceName: string;
+  /** "macos", "windows", "linux", or what a newer service knows. */
+  readonly platform: string;
+  readonly isRevoked: boolean;
+  readonly lastUsedAt: string | number | null;
+}
+
+export async function listDesktopDevices(signal: AbortSignal): Promise<readonly DesktopDeviceRecord[]> {
+  const failure = 'Failed to load Desktop devices';
+  const answer = await requestAccount('/api/auth/desktop/devices', { signal, failure });
+  if (!answer) throw new Error(failure);
+  return Array.isArray(answer.devices) ? answer.devices.filter(isRecord).map(readDevice) : [];
+}
+
+export async function revokeDesktopDevice(deviceId: string, failure: string): Promise<void> {
+  await requestAccount('/api/auth/desktop/revoke-device', { method: 'POST', body: { deviceId }, failure });
+}
+
+function readDevice({ deviceId, deviceName, platform, status, lastUsedAt }: Record<string, unknown>) {
+  return {
+    deviceId: String(deviceId),
+    deviceName: readText(deviceName),
+    platform: readText(platform),
+    isRevoked: status === 'revoked',
+    lastUsedAt: typeof lastUsedAt === 'number' ? lastUsedAt : readText(lastUsedAt) || null,
+  };
+}

@@ -1,0 +1,45 @@
+/** What must be true before an account gets another address. Each check gives the reason against it, or null. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { isRecord } from '@/lib/utils/records';
+import { readText } from './account-request';
+
+/** The page of the web site to which the link in a mail leads in the end. */
+export const EMAIL_VERIFIED_PATH = '/auth/verify-result?status=success';
+
+/** Reasons for which the pages have words of their own. */
+export const EMAIL_IN_USE = 'This email is already in use';
+export const WRONG_PASSWORD = 'Incorrect password';
+
+export async function findEmailObstacle(email: string): Promise<string | null> {
+  const failure = 'Failed to check email availability';
+  const answer = await ask('/api/user/check-email', { email });
+  if (!answer) return failure;
+  if (answer.error) return readText(answer.error) || failure;
+  if (answer.available === true) return null;
+  return readText(answer.message) || (answer.available === false ? 'Email not available' : failure);
+}
+
+export async function findPasswordObstacle(password: string): Promise<string | null> {
+  const failure = 'Failed to verify password';
+  const answer = await ask('/api/user/verify-password', { password });
+  if (!answer) return failure;
+  if (answer.error) return readText(answer.error) || failure;
+  if (answer.valid === true) return null;
+  return answer.valid === false ? WRONG_PASSWORD : failure;
+}
+
+/** Whatever its status, the answer's fields say how it stands. Null: there is none. */
+async function ask(path: string, body: object): Promise<Readonly<Record<string, unknown>> | null> {
+  try {
+    const response = await universalFetch(path, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    const answer: unknown = await response.json();
+    return isRecord(answer) ? answer : null;
+  } catch (error) {
+    console.warn(`Failed to ask ${path}:`, error);
+    return null;
+  }
+}

@@ -1,0 +1,28 @@
+/** The ways out of an account. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
+import { readText, requestAccount } from './account-request';
+import { authClient } from './auth-client';
+import { dispatchUserSignOut } from './sign-out-event';
+
+/** Signs out on this device. The desktop's host needs no service for it. */
+export async function signOutHere(): Promise<void> {
+  dispatchUserSignOut();
+  clearPopupStatesOnLogout();
+  const bridge = getDesktopBridge();
+  if (bridge) {
+    await bridge.app.signOut();
+    return;
+  }
+  const { error } = await authClient.signOut();
+  if (error) throw new Error(error.message);
+  location.assign('/');
+}
+
+const DELETION_FAILURE = 'An error occurred while deleting your account.';
+
+/** For good, with all that the service keeps. This device is still signed in afterwards. */
+export async function deleteAccount(): Promise<void> {
+  const answer = await requestAccount('/api/user/delete', { method: 'DELETE', failure: DELETION_FAILURE });
+  if (!answer || answer.error) throw new Error(readText(answer?.error) || DELETION_FAILURE);
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import type { AiGeneratorResult } from '@/stores/generator';
+import { mergeResultCards, selectNewCards } from './result-cards';
+
+const image = (id: string, fields: Partial<AiGeneratorResult> = {}): AiGeneratorResult => ({ id, url: id, ...fields });
+const list = (ids: string) => ids.split(' ').map((id) => image(id));
+
+test.each([
+  ['takes new ones, and leaves out what is gone', 'a b c d', 'n a c', 'n a c d'],
+  ['goes on with the older ones', 'a b c d e', 'a b', 'a b c d e'],
+  ['keeps what only this device has where it is', 'a mat_1 b c', 'n a b', 'n a mat_1 b c'],
+  ['begins anew before a list that is much older', 'a b', 'x y', 'x y a b'],
+])('a list that is read anew %s', (_, before, page, after) => {
+  const existing = list(before);
+  expect(mergeResultCards(existing, list(page), new Set(existing)).map(({ id }) => id)).toEqual(after.split(' '));
+});
+
+test('what came while the page was on its way stands where it was', () => {
+  const existing = list('new a b');
+  const known = new Set(existing.slice(1));
+  expect(mergeResultCards(existing, list('a b'), known).map(({ id }) => id)).toEqual(['new', 'a', 'b']);
+  expect(mergeResultCards(existing, list('x'), known).map(({ id }) => id)).toEqual(['new', 'x', 'a', 'b']);
+});
+
+test('an image of this device and its cloud copy are one card, which keeps its picture and what it knows', () => {
+  const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, styles: [] };
+  const local = image('mat_1', { url: 'glimbra-local://material/mat_1', desktopMaterialId: 'mat_1', generationMeta });
+  const cloud = image('ai_1', {
+    remoteId: 'ai_1',
+    desktopMaterialId: 'mat_1',
+    editSetId: 'set',
+    generationMeta: undefined,
+  });
+  const card = { ...local, remoteId: 'ai_1', editSetId: 'set' };
+  expect(mergeResultCards([local], [cloud], new Set([local]))).toEqual([card]);
+  expect(selectNewCards([card], [cloud, local])).toEqual([]);
+  // Two images with equal bytes share their copy.
+  const twin = { ...cloud, id: 'ai_2', remoteId: 'ai_2' };
+  expect(selectNewCards([card], [twin])).toEqual([twin]);
+});

@@ -1,0 +1,50 @@
+/** An export as the cloud account lists it. */
+import { isRecord } from '@/lib/utils/records';
+import { type CloudHistoryRecord, parseCloudHistoryEntry } from '../sync/read-cloud-records';
+
+/** The image from which an export was made, as the entry describes it. */
+export interface CloudHistoryImage {
+  readonly id: string;
+  readonly imageUrl: string;
+  readonly displayName: string | null;
+  /** Of an uploaded image. */
+  readonly filename: string | null;
+  /** Of an AI image. */
+  readonly prompt: string | null;
+}
+
+export interface ListedCloudHistory extends CloudHistoryRecord {
+  /** Milliseconds since 1970; of entries without a readable time, that of the reading. */
+  readonly createdAt: number;
+  /** Absent once the image was deleted. */
+  readonly sourceImage: CloudHistoryImage | null;
+  readonly aiImage: CloudHistoryImage | null;
+  readonly processingOptionsVersion: string;
+  readonly exportOptionsVersion: string;
+}
+
+export function parseListedHistory(value: unknown): ListedCloudHistory | null {
+  const entry = parseCloudHistoryEntry(value);
+  if (!entry || !isRecord(value)) return null;
+  return {
+    ...entry,
+    createdAt: entry.createdAt ?? Date.now(),
+    sourceImage: parseImage(value.sourceImage),
+    aiImage: parseImage(value.aiImage),
+    processingOptionsVersion: textOrNull(value.processingOptionsVersion) ?? '',
+    exportOptionsVersion: textOrNull(value.exportOptionsVersion) ?? '',
+  };
+}
+
+function parseImage(value: unknown): CloudHistoryImage | null {
+  if (!isRecord(value) || typeof value.id !== 'string' || typeof value.imageUrl !== 'string') return null;
+  return {
+    id: value.id,
+    imageUrl: value.imageUrl,
+    displayName: textOrNull(value.displayName),
+    filename: textOrNull(value.filename),
+    prompt: textOrNull(value.prompt),
+  };
+}
+
+const textOrNull = (value: unknown) => (typeof value === 'string' && value !== '' ? value : null);

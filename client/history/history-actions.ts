@@ -1,0 +1,139 @@
+/** What the user does with exports that were made before. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
+import { isRecord } from '@/lib/utils/records';
+import type { AccountScope } from '../account/account-scope';
+import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
+import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import type { ListedCloudHistory } from './cloud-history-record';
+import { desktopHistoryToRecord } from './desktop-history-record';
+import type { HistoryGenerationRecord } from './history-record';
+import type { HistoryListItem } from './history-rows';
+
+/** Brings an export of the cloud, and its image, to this device. */
+export async function restoreCloudHistory(
+  entry: ListedCloudHistory,
+  { expectedNamespace }: AccountScope,
+): Promise<HistoryGenerationRecord> {
+  const bridge = getDesktopBridge();
+  if (!bridge) throw new Error('Desktop bridge unavailable');
+  const { material, kind } = await bringImage(bridge, entry, expectedNamespace);
+  const { processingOptions, selectedPresets, selectedSizes, customSizes } = entry;
+  const restored = await bridge.sync.createRemoteHistory({
+    expectedNamespace,
+    preserveExportSelections: !entry.hasSizes,
+    remoteId: entry.id,
+    exportId: entry.exportId ?? entry.id,
+    displayName: entry.displayName ?? material.displayName,
+    previewImage: entry.previewImage,
+    createdAt: entry.createdAt,
+    snapshot: {
+      processingOptions,
+      selectedPresets,
+      selectedSizes,
+      customSizes,
+      currentSourceImageUrl: material.assetUrl,
+      currentSourceImageId: material.id,
+      currentAiImageId: kind === 'ai' ? material.id : null,
+    },
+  });
+  return desktopHistoryToRecord(restored);
+}
+
+async function bringImage(
+  bridge: DesktopBridge,
+  { aiImage, sourceImage, createdAt }: ListedCloudHistory,
+  expectedNamespace: string,
+): Promise<{ readonly material: DesktopMaterial; readonly kind: CloudMaterialKind }> {
+  const image = aiImage ?? sourceImage;
+  if (!image) throw new Error('No material available for Desktop restoration');
+  const { id, imageUrl, displayName, filename, prompt } = image;
+  const kind = aiImage ? 'ai' : 'uploaded';
+  const known = await bridge.sync.getMaterialByRemoteId(id);
+  if (known) return { material: known, kind };
+  const material = await importRemoteUrlToDesktopMaterial({
+    expectedNamespace,
+    remoteId: id,
+    remoteKind: kind,
+    remoteUrl: imageUrl,
+    fileName: aiImage ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
+    displayName,
+    nameWhenNew: aiImage ? prompt : filename,
+    createdAt,
+  });
+  if (!material) throw new Error('No material available for Desktop restoration');
+  return { material, kind };
+}
+
+/** Fails with what the user is told. An export that is here is renamed here, and the sync tells the cloud. */
+export async function renameHistoryItem(
+  { localEntry, cloudEntry }: HistoryListItem,
+  name: string,
+  { expectedNamespace }: AccountScope,
+): Promise<void> {
+  try {
+    if (localEntry?.desktopId) {
+      await getDesktopBridge()?.history.rename(localEntry.desktopId, name);
+      syncLater();
+    } else if (cloudEntry) {
+      const response = await fetchJsonWithChecksum('/api/history/rename', {
+        method: 'POST',
+        body: { historyId: cloudEntry.id, displayName: name },
+        expectedNamespace,
+      });
+      if (!response.ok) throw new Error(await readError(response));
+    }
+  } catch (error) {
+    console.error('Failed to rename history entry:', error);
+    throw error;
+  }
+}
+
+/** Gives those that are gone. */
+export async function deleteHistoryItems(
+  items: readonly HistoryListItem[],
+  scope: AccountScope,
+): Promise<readonly HistoryListItem[]> {
+  const areDeleted = await Promise.all(
+    items.map((item) =>
+      deleteItem(item, scope).catch((error) => {
+        console.error('Failed to delete entry:', error);
+        return false;
+      }),
+    ),
+  );
+  syncLater();
+  return items.filter((_, index) => areDeleted[index]);
+}
+
+async function deleteItem({ localEntry, cloudEntry }: HistoryListItem, scope: AccountScope): Promise<boolean> {
+  if (localEntry?.desktopId) {
+    await getDesktopBridge()?.history.delete(localEntry.desktopId);
+    // The host has noted the deletion for the cloud, and the sync repeats it until it succeeds.
+    if (!cloudEntry || localEntry.desktopRemoteId === cloudEntry.id) return true;
+  }
+  return cloudEntry !== undefined && deleteInCloud(cloudEntry.id, scope);
+}
+
+async function deleteInCloud(id: string, { expectedNamespace }: AccountScope): Promise<boolean> {
+  const response = await universalFetch(`/api/history?id=${encodeURIComponent(id)}`, {
+    method: 'DELETE',
+    expectedNamespace,
+  });
+  // Another device may have been faster.
+  return response.ok || response.status === 404;
+}
+
+function syncLater(): void {
+  desktopCloudSyncManager
+    .startFullSync()
+    .catch((error) => console.warn('[DesktopSync] Failed to sync a change of the history:', error));
+}
+
+async function readError(response: Response): Promise<string> {
+  const answer: unknown = await response.json().catch(() => null);
+  return isRecord(answer) && typeof answer.error === 'string' && answer.error ? answer.error : 'Failed to rename';
+}

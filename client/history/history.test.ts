@@ -1,0 +1,159 @@
+// The history and the strip of recent images, with a real host behind the page, and the service.
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
+import type { RecentMaterialItem } from '@/lib/materials/recent-items';
+import { type Service, startService } from '@/service';
+import { captureAccount } from '../account/account-scope';
+import { loadRecentMaterials, markRecentMaterialUsed } from '../materials/recent-materials';
+import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { type HostedPage, startHostedPage } from '../testing/hosted-page';
+import { deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from './history-actions';
+import { mergeHistoryLists } from './history-rows';
+import { loadCloudHistory, loadLocalHistory } from './load-history';
+
+const EMPTY = 'empty@glimbra.example';
+const NAMES = { untitled: 'Untitled', aiGenerated: 'AI image', cloudEntry: 'Cloud export' };
+
+let service: Service;
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(() => service.reset());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+const drawing = (name: string) =>
+  Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><title>${name}</title></svg>`);
+
+/** Exports an icon and sends it to the account, as the editor and the sync do. */
+async function exportIcon({ bridge }: HostedPage): Promise<DesktopEditorSnapshot> {
+  const material = await bridge.materials.importBytes({ data: drawing('Fox'), fileName: 'Fox.svg' });
+  const snapshot: DesktopEditorSnapshot = {
+    processingOptions: normalizeProcessingOptions({ iconScale: 61, iconRotation: 17 }),
+    selectedPresets: ['ios', 'web'],
+    selectedSizes: { ios: ['icon-60@2x'] },
+    customSizes: { web: [{ name: 'tiny', width: 9, height: 9 }] },
+    currentSourceImageUrl: material.assetUrl,
+    currentSourceImageId: material.id,
+    currentAiImageId: null,
+  };
+  await bridge.history.create('Fox', snapshot, 'export-1');
+  await desktopCloudSyncManager.startFullSync();
+  // What a test changes later must not be sent when its host is gone.
+  vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+  return snapshot;
+}
+
+const load = async () => {
+  const [local, cloud] = await Promise.all([loadLocalHistory(captureAccount()), loadCloudHistory(captureAccount())]);
+  return mergeHistoryLists(local, cloud, NAMES);
+};
+
+test('an export comes back on another device as it was, with its image', async () => {
+  const first = await startHostedPage(service, EMPTY);
+  first.enter();
+  const snapshot = await exportIcon(first);
+
+  const second = await startHostedPage(service, EMPTY);
+  second.enter();
+  const [row] = await load();
+  expect(row).toMatchObject({ imageName: 'Fox', type: 'cloud', canRestore: true });
+  expect(row).not.toHaveProperty('localEntry');
+  if (!row?.cloudEntry) throw new Error('The export is missing');
+  const record = await restoreCloudHistory(row.cloudEntry, captureAccount());
+  const { processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
+  expect(record).toMatchObject({ processingOptions, selectedPresets, selectedSizes, customSizes, imageName: 'Fox' });
+  const id = record.sourceImageId ?? '';
+  expect(record.imagePreview).toBe(`glimbra-local://material/${id}`);
+  expect((await second.bridge.materials.list({ id }))[0]?.hash).toBe(
+    (await first.bridge.materials.list({ id: snapshot.currentSourceImageId ?? '' }))[0]?.hash,
+  );
+  expect(await load()).toMatchObject([{ type: 'cloud', localEntry: { desktopId: record.desktopId } }]);
+});
+
+test('what the cloud keeps stays in the list; what was deleted here stays away', async () => {
+  const page = await startHostedPage(service, EMPTY);
+  page.enter();
+  await exportIcon(page);
+  const other = await startHostedPage(service, EMPTY);
+  other.enter();
+
+  const rows = await load();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  service.answerNext({ path: '/api/history', method: 'DELETE', status: 500 });
+  expect(await deleteHistoryItems(rows, captureAccount())).toEqual([]);
+  expect(await load()).toHaveLength(1);
+
+  page.enter();
+  service.answerNext({ path: '/api/history', method: 'DELETE', status: 500, times: 9 });
+  expect(await deleteHistoryItems(await load(), captureAccount())).toHaveLength(1);
+  expect(await load()).toEqual([]);
+});
+
+test('renames an export that only the cloud has, or says why not', async () => {
+  const page = await startHostedPage(service, EMPTY);
+  page.enter();
+  await exportIcon(page);
+  (await startHostedPage(service, EMPTY)).enter();
+  const [row] = await load();
+  if (!row) throw new Error('The export is missing');
+  await renameHistoryItem(row, 'Red fox', captureAccount());
+  expect(await load()).toMatchObject([{ imageName: 'Red fox' }]);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  service.answerNext({ path: '/api/history/rename', status: 409, body: { error: 'Taken' } });
+  await expect(renameHistoryItem(row, 'Wolf', captureAccount())).rejects.toThrow('Taken');
+});
+
+/** Each list that the strip would get. */
+async function loadStrip(): Promise<readonly (readonly RecentMaterialItem[])[]> {
+  const lists: (readonly RecentMaterialItem[])[] = [];
+  const userId = captureAccount().expectedNamespace.slice('user:'.length);
+  await loadRecentMaterials({
+    userId,
+    hasCloudSubscription: true,
+    signal: new AbortController().signal,
+    onItems: (items) => lists.push(items),
+  });
+  return lists;
+}
+
+test('the strip shows what is here at once, then the images of the account, then their copies', async () => {
+  const page = await startHostedPage(service);
+  page.enter();
+  await page.bridge.materials.importBytes({ data: drawing('Fox'), fileName: 'Fox.svg' });
+  const [here, joined, copied, ...others] = await loadStrip();
+  expect(here).toMatchObject([{ displayName: 'Fox' }]);
+  expect(joined?.filter(({ id }) => id.startsWith('mat_'))).toHaveLength(1);
+  expect(copied?.every(({ id }) => id.startsWith('mat_'))).toBe(true);
+  expect([joined?.length, copied?.length, others]).toEqual([11, 11, []]);
+});
+
+test('an image that is used here stays in the strip, whatever the cloud knows', async () => {
+  const page = await startHostedPage(service);
+  page.enter();
+  await desktopCloudSyncManager.startFullSync();
+  const old = (await page.bridge.materials.list()).at(-1);
+  if (!old) throw new Error('No materials');
+  const listed = (await loadStrip()).at(-1) ?? [];
+  expect(listed.map(({ id }) => id)).not.toContain(old.id);
+
+  const { remoteId, assetUrl, id } = old;
+  await markRecentMaterialUsed({
+    id,
+    imageUrl: assetUrl,
+    type: old.remoteKind ?? 'uploaded',
+    desktopRemoteId: remoteId,
+  });
+  expect((await loadStrip()).at(-1)?.map((item) => item.id)).toContain(id);
+  await vi.waitFor(() => {
+    const uses = service.requests().filter(({ path }) => path.endsWith('/use'));
+    expect(uses.map(({ query }) => query.id)).toEqual([remoteId]);
+  }, 5000);
+});

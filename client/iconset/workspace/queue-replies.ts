@@ -1,0 +1,77 @@
+/** What follows from the service's answers to orders: of the runner's sheets and of single icons. */
+import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
+import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
+import { useCreditsStore } from '@/stores/credits';
+import { loadAiModelCatalog } from '../../ai/model-catalog';
+import { describeRefusal } from '../answers';
+import type { QueueAnswer } from '../generation-runner';
+import { getIconSetCollectionId } from '../sheets';
+import { loadIconSetLibrary } from './load-library';
+import type { WorkspaceSession } from './session';
+
+export interface ReplyTexts {
+  readonly priceChanged: string;
+}
+
+/** The built-in list stays when the service can't be asked. */
+export async function loadIconSetModels({ store, lifetime }: WorkspaceSession): Promise<void> {
+  const { signal } = lifetime;
+  store.setState({ areModelsLoading: true });
+  const catalog = await loadAiModelCatalog().catch((error) => {
+    console.warn('[IconSet] The models could not be loaded:', error);
+    return null;
+  });
+  if (signal.aborted) return;
+  const models = catalog?.generation?.filter(({ id }) => isIconSetModel(id));
+  store.setState({ areModelsLoading: false, ...(models && { models }) });
+}
+
+export async function loadIconSetBalance({ store, userId, lifetime }: WorkspaceSession): Promise<void> {
+  const { signal } = lifetime;
+  if (!userId) return;
+  await useCreditsStore.getState().fetchBalance(userId);
+  if (!signal.aborted) store.setState({ isBalanceFresh: true });
+}
+
+/** `model` is the one that was sent: a new price is that model's. */
+export function handleIconSetQueueReply(
+  session: WorkspaceSession,
+  { response, answer, model, texts }: { response: Response; answer: QueueAnswer; model: string; texts: ReplyTexts },
+): void {
+  const { store, userId, lifetime } = session;
+  if (lifetime.signal.aborted) return;
+  const credits = useCreditsStore.getState();
+  const { jobId, code, requiredCredits, creditsRemaining, current } = answer;
+  if (response.ok) {
+    if (typeof jobId === 'string') {
+      store.setState(({ activeJobs }) => ({
+        activeJobs: activeJobs.some((job) => job.jobId === jobId) ? activeJobs : [...activeJobs, { jobId }],
+      }));
+    }
+    if (typeof creditsRemaining === 'number') credits.setBalance(creditsRemaining);
+    void loadIconSetLibrary(session);
+  } else if (code === 'price_changed' && typeof requiredCredits === 'number') {
+    store.setState(({ models }) => ({
+      models: models.map((one) => (one.id === model ? { ...one, costMultiplier: requiredCredits / 100 } : one)),
+      message: texts.priceChanged,
+    }));
+  } else if (response.status === 402) {
+    if (typeof current === 'number') credits.setBalance(costMultiplierToCreditUnits(current));
+    else void credits.fetchBalance(userId);
+    store.setState({ message: null });
+  } else {
+    store.setState({ message: describeRefusal(response, answer) });
+  }
+}
+
+/** A set that isn't in the library yet opens with its first sheet. Later ones throw nobody back to it. */
+export function followQueuedSheet(
+  session: WorkspaceSession,
+  job: { readonly jobId: string; readonly collectionId: string },
+): void {
+  const { sheets } = session.store.getState();
+  const isKnown = sheets.some((sheet) => getIconSetCollectionId(sheet) === job.collectionId);
+  // The next sheet may be ordered before the library has heard of the first.
+  if (!isKnown && session.awaited?.collectionId !== job.collectionId) session.awaited = job;
+  void loadIconSetLibrary(session);
+}

@@ -1,0 +1,230 @@
+// The workspace's knowledge and its changes, against a real host and the stand-in service.
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopHost } from '@/desktop/main/lifecycle/host';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { type Service, startService } from '@/service';
+import { TestClient } from '@/service/testing/client';
+import { openHostedPage } from '../../testing/hosted-page';
+import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '../generation-handlers';
+import { IconSetGenerationRunner } from '../generation-runner';
+import { getIconSetCollectionId, type IconSetSheet, isBaseSheet } from '../sheets';
+import { deleteIconSet, renameIconSet, saveIconSetItemEdit } from './change-set';
+import { loadIconSetLibrary } from './load-library';
+import { openRequestedSet, showSelectedSet } from './open-set';
+import { followQueuedSheet, handleIconSetQueueReply } from './queue-replies';
+import { regenerateIconSetItem } from './regenerate-item';
+import {
+  closeIconSetTab,
+  createWorkspaceSession,
+  getSetName,
+  openWorkspaceSession,
+  selectIconSet,
+  type WorkspaceSession,
+} from './session';
+
+const PATIENTLY = { timeout: 15_000 };
+const TEXTS = { failed: 'Unable to load this set', priceChanged: 'Price updated.' };
+
+let service: Service;
+let host: DesktopHost;
+let session: WorkspaceSession;
+let close: () => void;
+const stored = new Map<string, string>();
+
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+beforeEach(async () => {
+  service.reset();
+  stored.clear();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  host = await openHostedPage(service);
+  session = createWorkspaceSession(host.store?.getStatus(null).auth.user?.id ?? null);
+  close = openWorkspaceSession(session);
+  await loadIconSetLibrary(session, { reset: true });
+});
+afterEach(async () => {
+  close();
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+const state = () => session.store.getState();
+const setNames = () => [...new Set(state().sheets.map(getSetName))];
+const findSet = (name: string): IconSetSheet => {
+  const sheet = state().sheets.find((one) => getSetName(one) === name);
+  if (!sheet) throw new Error(`No set is called ${name}: ${setNames()}`);
+  return sheet;
+};
+async function openSet(name: string) {
+  selectIconSet(session, findSet(name));
+  await showSelectedSet(session, session.lifetime.signal);
+  const { openSet: open } = state();
+  if (!open) throw new Error(state().message ?? 'The set did not open');
+  return open;
+}
+/** The same account on another device. */
+async function enterElsewhere(): Promise<TestClient> {
+  const client = new TestClient(service.origin);
+  await client.signIn('pro@glimbra.example');
+  return client;
+}
+
+test('a set renamed, edited or deleted elsewhere is so here after the next check', async () => {
+  const weather = findSet('Weather');
+  const essentials = findSet('Essentials');
+  await openSet('Weather');
+  const elsewhere = await enterElsewhere();
+  const rename = { materialId: essentials.id, materialType: 'ai', displayName: 'Basics' };
+  await elsewhere.post('/api/materials/rename', rename);
+  for (const sheet of state().sheets.filter((one) => getIconSetCollectionId(one) === getIconSetCollectionId(weather))) {
+    await elsewhere.ask('DELETE', `/api/ai/generate?id=${sheet.id}`);
+  }
+  await loadIconSetLibrary(session);
+  expect(setNames()).toContain('Basics');
+  expect(setNames()).not.toContain('Weather');
+  expect(state().selected).toBeNull();
+  const local = await window.glimbra?.materials.list({ onlyIconSets: true });
+  expect(local?.map(({ remoteId }) => remoteId)).not.toContain(weather.id);
+});
+
+test('what lies here opens and is renamed while the service is silent', async () => {
+  service.delay({ path: '/api/ai/results', ms: 60_000, times: 9 });
+  selectIconSet(session, findSet('Essentials'));
+  void showSelectedSet(session, session.lifetime.signal);
+  await expect.poll(() => state().openSet?.spec.name, PATIENTLY).toBe('Essentials');
+  await renameIconSet(session, 'My first set', findSet('Essentials'), TEXTS);
+  expect([state().openSet?.spec.name, state().tabs.map(getSetName)]).toEqual(['My-first-set', ['My-first-set']]);
+  expect(setNames()).toContain('My-first-set');
+});
+
+test('an answer from before a change is dropped', async () => {
+  service.delay({ path: '/api/ai/results', ms: 300 });
+  const load = loadIconSetLibrary(session);
+  await renameIconSet(session, 'New', findSet('Essentials'), TEXTS);
+  await load;
+  expect(setNames()).toContain('New');
+  expect(state().isLoading).toBe(false);
+});
+
+test('an icon is renamed wherever its set is kept; a name that no set may hold is refused', async () => {
+  const { id } = await openSet('Essentials');
+  const sheet = state().selected;
+  const crop = { sourceId: sheet?.id, sourceIndex: 1 } as Parameters<typeof saveIconSetItemEdit>[1];
+  await expect(saveIconSetItemEdit(session, crop, { name: 'a\tb' }, TEXTS)).rejects.toThrow('Invalid icon name');
+  await saveIconSetItemEdit(session, crop, { name: 'Lens' }, TEXTS);
+  const { openSet: open, selected, tabs, sheets } = state();
+  for (const list of [open?.sheets, session.sets.get(id)?.sheets, [selected], tabs, sheets]) {
+    const edited = list?.find((one) => one?.id === sheet?.id);
+    expect(edited?.generationMeta.iconSet.edits).toEqual({ 1: { name: 'Lens' } });
+  }
+  const lost = { ...crop, sourceId: 'gone' };
+  await expect(saveIconSetItemEdit(session, lost, { deleted: true }, TEXTS)).rejects.toThrow(TEXTS.failed);
+});
+
+test('a lost answer and its repetition draw one new icon; the shown set takes it in', async () => {
+  const { sheets } = await openSet('Essentials');
+  const [sheet] = sheets;
+  if (!sheet) throw new Error('The set has no sheet');
+  const order = { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0 });
+  await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
+  await regenerateIconSetItem(session, order);
+  const sent = service
+    .requests({ path: '/api/ai/queue' })
+    .map(({ body }) => body as { requestId: string; iconSet: object });
+  expect(new Set(sent.map(({ requestId }) => requestId)).size).toBe(1);
+  expect(sent.at(-1)?.iconSet).toMatchObject({
+    styleReferenceId: sheet.id,
+    replacement: { sourceId: sheet.id, index: 0 },
+  });
+  expect(state().replacementJobs).toHaveLength(1);
+
+  await expect
+    .poll(async () => {
+      await loadIconSetLibrary(session);
+      return state().replacementJobs;
+    }, PATIENTLY)
+    .toEqual([]);
+  expect(state().selected && isBaseSheet(state().selected as IconSetSheet)).toBe(true);
+  await showSelectedSet(session, session.lifetime.signal);
+  expect(state().openSet?.sheets.filter((one) => !isBaseSheet(one))).toHaveLength(1);
+
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 409, body: { error: 'No' } });
+  await expect(regenerateIconSetItem(session, order)).rejects.toThrow('No');
+  expect(session.requestIds.size).toBe(0);
+});
+
+test('a new price is that of the model that was sent', () => {
+  const answer = { code: 'price_changed', requiredCredits: 150 };
+  const response = Response.json(answer, { status: 409 });
+  handleIconSetQueueReply(session, { response, answer, model: 'recraft-v4.1-svg', texts: TEXTS });
+  const changed = state().models.filter(({ costMultiplier }) => costMultiplier === 1.5);
+  expect(changed.map(({ id }) => id)).toEqual(['recraft-v4.1-svg']);
+  expect(state().message).toBe(TEXTS.priceChanged);
+});
+
+test('a set that is being made opens with its first sheet, and no later one throws the user back', async () => {
+  const { userId } = session;
+  const runner = new IconSetGenerationRunner(userId ?? '', { pollDelayMs: 10 });
+  const unregister = registerIconSetGenerationHandler(userId ?? '', createIconSetGenerationHandler(runner));
+  let last = runner.getState().lastQueued;
+  runner.subscribe(() => {
+    const { lastQueued } = runner.getState();
+    if (lastQueued && lastQueued !== last) followQueuedSheet(session, lastQueued);
+    last = lastQueued;
+  });
+  service.holdJobs({ hold: true });
+  const icons = Array.from({ length: 40 }, (_, index) => `Icon ${index}`);
+  void runner.run({
+    id: 'set_1',
+    spec: { version: 1, name: 'Field Kit', icons, appearance: 'monochrome', style: 'outline' },
+    description: 'Thin lines',
+    model: 'gpt-image-2.6-flare-medium',
+    cost: 225,
+    onReply: () => {},
+    onCompleted: () => {},
+  });
+  const isQueued = () => expect.poll(() => runner.getState().plan?.jobId, PATIENTLY).toBeTruthy();
+  const getShownName = () => [state().selected].flatMap((sheet) => (sheet ? getSetName(sheet) : []))[0];
+  await isQueued();
+  service.endJob({ status: 'completed' });
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), PATIENTLY).toBe('Field Kit');
+  selectIconSet(session, findSet('Essentials'));
+  await expect.poll(() => runner.getState().plan?.offset, PATIENTLY).toBe(16);
+  await isQueued();
+  service.endJob({ status: 'completed' });
+  await expect.poll(() => runner.getState().plan, PATIENTLY).toBeNull();
+  await loadIconSetLibrary(session);
+  expect(getShownName()).toBe('Essentials');
+
+  await deleteIconSet(session, findSet('Field Kit'));
+  expect(setNames()).not.toContain('Field Kit');
+  unregister();
+});
+
+test('a failed deletion says so, and what was deleted stays deleted', async () => {
+  service.answerNext({ path: '/api/ai/results', status: 503 });
+  await deleteIconSet(session, findSet('Weather'));
+  expect([state().message, setNames().includes('Weather')]).toEqual(['HTTP 503', true]);
+  await deleteIconSet(session, findSet('Weather'));
+  expect(setNames()).not.toContain('Weather');
+});
+
+test('closing the shown tab goes to the last one; an unknown set is named as such', async () => {
+  const [weather, essentials] = [findSet('Weather'), findSet('Essentials')];
+  selectIconSet(session, weather);
+  selectIconSet(session, essentials);
+  closeIconSetTab(session, getIconSetCollectionId(essentials));
+  expect(state().selected).toBe(weather);
+  closeIconSetTab(session, getIconSetCollectionId(weather));
+  expect([state().selected, state().tabs]).toEqual([null, []]);
+  await openRequestedSet(session, 'nobody', session.lifetime.signal);
+  expect(state().message).toBe('Error: Iconset not found');
+});

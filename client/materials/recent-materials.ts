@@ -1,0 +1,117 @@
+/** The images that were used or added last, on this device and in the cloud account. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { effectiveLastUsedAt } from '@/lib/materials/desktop-items';
+import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { getRecentCloudId, type RecentMaterialItem, recentSortTime, toRecentItem } from '@/lib/materials/recent-items';
+import { isRecord } from '@/lib/utils/records';
+import { lowPriorityFetch } from '../page/low-priority-fetch';
+import { type CloudMaterialRecord, parseCloudMaterial } from '../sync/read-cloud-records';
+import { cacheCloudMaterial, isDeletedHere } from './library/cache-cloud-materials';
+import { triggerRecentMaterialsUpdate } from './material-events';
+import { touchMaterialLastUsed } from './touch-material';
+
+type Items = readonly RecentMaterialItem[];
+
+export interface RecentMaterialsRequest {
+  readonly userId: string | null;
+  readonly hasCloudSubscription: boolean;
+  readonly signal: AbortSignal;
+  /** Called for each better list: what is here, then with the cloud's images, then with their copies on this device. */
+  readonly onItems: (items: Items) => void;
+}
+
+/** More than are shown: some of them may be gone from the cloud. */
+const LOCAL_LIMIT = 30;
+
+const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';
+
+export async function loadRecentMaterials(request: RecentMaterialsRequest): Promise<void> {
+  const { userId, hasCloudSubscription, signal, onItems } = request;
+  const bridge = getDesktopBridge();
+  if (!bridge) return;
+  const namespace: StorageNamespace = userId ? `user:${userId}` : 'guest';
+  const cloudList = userId && hasCloudSubscription ? readCloudList(namespace, signal) : [];
+  const listed = await bridge.materials.list({ limit: LOCAL_LIMIT });
+  if (signal.aborted) return;
+  const local = listed.filter((material) => material.namespace === namespace);
+  onItems(local.map(toRecentItem));
+
+  const records = await cloudList;
+  if (signal.aborted || records.length === 0) return;
+  const copies = await Promise.all(records.map(({ id }) => bridge.sync.getMaterialByRemoteId(id)));
+  const found = await Promise.all(records.map((record, index) => toKnownItem(record, copies[index])));
+  if (signal.aborted) return;
+  onItems(join(found, local));
+
+  const cached = await Promise.all(
+    records.map(async (record, index) => {
+      if (found[index] === null) return null;
+      // A copy keeps the name of its file.
+      const filename = copies[index]?.originalName ?? record.filename;
+      const material = await cacheCloudMaterial({ ...record, filename }, namespace, signal, CACHE_FAILED);
+      if (material === 'deleted') return null;
+      return material ? toRecentItem(material) : toCloudItem(record);
+    }),
+  );
+  if (!signal.aborted) onItems(join(cached, local));
+}
+
+/** Tells this device and the cloud that an image is used now. */
+export async function markRecentMaterialUsed(item: RecentMaterialItem): Promise<void> {
+  const cloudId = getRecentCloudId(item);
+  // Otherwise the cloud's list goes on without it, here and on other devices.
+  if (cloudId) touchMaterialLastUsed(cloudId, item.type, { skipRefresh: true });
+  try {
+    if (isDesktopMaterialId(item.id)) await getDesktopBridge()?.materials.touch(item.id);
+  } catch (error) {
+    console.error('Failed to update Desktop material lastUsedAt:', error);
+  }
+  triggerRecentMaterialsUpdate();
+}
+
+/** Empty when it can't be read. */
+async function readCloudList(
+  expectedNamespace: StorageNamespace,
+  signal: AbortSignal,
+): Promise<readonly CloudMaterialRecord[]> {
+  try {
+    const response = await lowPriorityFetch('/api/materials/recent?limit=10', { expectedNamespace, signal });
+    if (!response.ok) return [];
+    const answer: unknown = await response.json();
+    const list: readonly unknown[] = isRecord(answer) && Array.isArray(answer.materials) ? answer.materials : [];
+    return list.map(parseCloudMaterial).filter((record) => record !== null);
+  } catch (error) {
+    if (!signal.aborted) console.error('Failed to load Desktop cloud recent materials:', error);
+    return [];
+  }
+}
+
+/** Null for an image that the user has deleted here. */
+async function toKnownItem(
+  record: CloudMaterialRecord,
+  copy: DesktopMaterial | null | undefined,
+): Promise<RecentMaterialItem | null> {
+  if (copy) return toRecentItem(copy);
+  return (await isDeletedHere(record.id)) ? null : toCloudItem(record);
+}
+
+function toCloudItem({ details, ...record }: CloudMaterialRecord): RecentMaterialItem {
+  const { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType } = record;
+  const editSetId = typeof details.editSetId === 'string' ? details.editSetId : null;
+  return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId };
+}
+
+/**
+ * Copies that the cloud's list doesn't name are gone there, or older than all it names. Only a use on this device may
+ * not have reached the cloud yet.
+ */
+function join(cloud: readonly (RecentMaterialItem | null)[], local: readonly DesktopMaterial[]): Items {
+  const named = cloud.filter((item) => item !== null);
+  const oldest = Math.min(...named.map(recentSortTime));
+  const others = local.filter(
+    (material) => !material.remoteId || (effectiveLastUsedAt(material) ?? Number.NEGATIVE_INFINITY) > oldest,
+  );
+  return [...named, ...others.map(toRecentItem)];
+}

@@ -1,0 +1,31 @@
+import { LogOut, Trash2 } from 'lucide-react';
+import { Button, Notice, Separator } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { NoticeText, SettingHead, SettingsTab } from './SettingsTab';
+import type { AccountExit } from './use-account-exit';
+
+interface AccountTabProps {
+  readonly exit: AccountExit;
+  readonly onDelete: () => void;
+}
+
+export function AccountTab({ exit: { isSigningOut, leaveApp }, onDelete }: AccountTabProps) {
+  const { auth, common, userSettings } = useLanguage().t;
+  const texts = userSettings.account;
+  return (
+    <SettingsTab name="account" className="gap-3">
+      <SettingHead title={auth.signOut} description={texts.signOutDescription} />
+      <Button size="lg" icon={<LogOut />} busy={isSigningOut} onClick={() => void leaveApp()}>
+        {isSigningOut ? common.loading : auth.signOut}
+      </Button>
+      <Separator className="my-2" />
+      <SettingHead title={texts.deleteAccount} description={texts.deleteAccountDescription} isDangerous />
+      <Notice role="note" className="shrink-0">
+        <NoticeText title={texts.deleteWarningTitle}>{texts.deleteWarningDescription}</NoticeText>
+      </Notice>
+      <Button variant="destructive" size="lg" icon={<Trash2 />} onClick={onDelete}>
+        {texts.deleteAccount}
+      </Button>
+    </SettingsTab>
+  );
+}

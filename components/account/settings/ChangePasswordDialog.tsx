@@ -1,0 +1,127 @@
+import { RectangleEllipsis } from 'lucide-react';
+import { useState } from 'react';
+import { authClient } from '@/client/account/auth-client';
+import { validatePassword } from '@/client/account/credential-rules';
+import { Button, DialogFooter, Notice, useStableCallback } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { toast } from '@/stores/toast';
+import { Field } from './Field';
+import { FormDialog, FormDialogHead } from './FormDialog';
+import { PasswordStrength } from './PasswordStrength';
+import { useFormSubmission } from './use-form-submission';
+
+export interface ChangePasswordDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+export function ChangePasswordDialog(props: ChangePasswordDialogProps) {
+  return (
+    <FormDialog {...props}>
+      <PasswordForm {...props} />
+    </FormDialog>
+  );
+}
+
+const FAILURE = 'Failed to change password';
+
+function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
+  const { auth, common, userSettings } = useLanguage().t;
+  const texts = userSettings.security;
+  const [current, setCurrent] = useState('');
+  const [next, setNext] = useState('');
+  const [repeated, setRepeated] = useState('');
+  const [isStrengthShown, setStrengthShown] = useState(false);
+  const { isSubmitting, error, submit } = useFormSubmission({
+    isOpen: open,
+    title: texts.changePassword,
+    failure: FAILURE,
+  });
+  const rules = validatePassword(next);
+  const isRepeated = next === repeated;
+  const isComplete = current !== '' && next !== '' && repeated !== '' && isRepeated && rules.isValid;
+  /** A newer form may be open by the time of the answer. */
+  const closeOwn = useStableCallback(() => open && onOpenChange(false));
+
+  const change = async () => {
+    if (!rules.isValid) throw new Error(auth.validation.passwordRequirements);
+    if (!isRepeated) throw new Error(texts.passwordsDoNotMatch);
+    const { error: refusal } = await authClient.changePassword({
+      currentPassword: current,
+      newPassword: next,
+      revokeOtherSessions: true,
+    });
+    if (refusal) throw new Error(refusal.message || FAILURE);
+    toast({ variant: 'success', title: texts.passwordChanged, description: texts.passwordChangedDescription });
+    closeOwn();
+  };
+
+  return (
+    <>
+      <FormDialogHead
+        icon={RectangleEllipsis}
+        title={texts.changePassword}
+        description={texts.changePasswordDescription}
+      />
+      <form
+        noValidate
+        className="flex flex-col"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void submit(change);
+        }}
+      >
+        <Field
+          label={texts.currentPassword}
+          type="password"
+          autoComplete="current-password"
+          required
+          disabled={isSubmitting}
+          value={current}
+          onChange={(event) => setCurrent(event.target.value)}
+        />
+        <div className="h-4" />
+        <Field
+          label={texts.newPassword}
+          type="password"
+          autoComplete="new-password"
+          required
+          disabled={isSubmitting}
+          value={next}
+          onFocus={() => setStrengthShown(true)}
+          onChange={(event) => {
+            setNext(event.target.value);
+            setStrengthShown(true);
+          }}
+        />
+        {/* Room for all rules: the next field stays where it is. */}
+        <div className="min-h-26 pt-2">{isStrengthShown && next !== '' && <PasswordStrength {...rules} />}</div>
+        <Field
+          label={texts.confirmPassword}
+          type="password"
+          autoComplete="new-password"
+          required
+          disabled={isSubmitting}
+          value={repeated}
+          onChange={(event) => setRepeated(event.target.value)}
+        />
+        <div className="flex min-h-19 flex-col gap-2 pt-2 pb-3">
+          {next !== '' && repeated !== '' && !isRepeated && (
+            <p role="status" className="text-destructive text-ui">
+              {texts.passwordsDoNotMatch}
+            </p>
+          )}
+          {error && <Notice>{error}</Notice>}
+        </div>
+        <DialogFooter>
+          <Button size="lg" disabled={isSubmitting} onClick={() => onOpenChange(false)}>
+            {common.cancel}
+          </Button>
+          <Button type="submit" variant="primary" size="lg" busy={isSubmitting} disabled={!isComplete && !isSubmitting}>
+            {texts.updatePassword}
+          </Button>
+        </DialogFooter>
+      </form>
+    </>
+  );
+}

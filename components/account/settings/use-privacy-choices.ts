@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useLanguage } from '@/i18n';
+import { type PrivacyChoices, readPrivacyFlags } from '@/lib/preferences/privacy-flags';
+import { isWritingPreferences, readServerPreferences } from '@/lib/preferences/server-preferences';
+import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
+import { useIsSignedIn } from '@/stores/session';
+import { toast } from '@/stores/toast';
+
+const SAVED_DELAY_MS = 500;
+
+/** What this device does now, and what the user has switched since the dialog opened. */
+export function usePrivacyChoices(open: boolean) {
+  const { userSettings, errors } = useLanguage().t;
+  const isSignedIn = useIsSignedIn();
+  const stored = useStoredChoices();
+  const [switched, setSwitched] = useState<Partial<PrivacyChoices>>({});
+  const [isSaving, setSaving] = useState(false);
+  const [isOutOfReach, setOutOfReach] = useState(false);
+
+  /** The flags follow the account's copy as it is read. */
+  const load = useCallback(async () => {
+    setOutOfReach(false);
+    if (!isSignedIn || isWritingPreferences()) return;
+    setOutOfReach((await readServerPreferences()) === null && !isWritingPreferences());
+  }, [isSignedIn]);
+
+  useEffect(() => {
+    if (!open) return;
+    setSwitched({});
+    void load();
+  }, [open, load]);
+
+  const choices = { ...stored, ...switched };
+  const isChanged =
+    choices.cloudSyncEnabled !== stored.cloudSyncEnabled || choices.analyticsEnabled !== stored.analyticsEnabled;
+
+  const save = async () => {
+    setSaving(true);
+    try {
+      const isSaved = await savePrivacyChoices(choices, isSignedIn);
+      const { saveSuccess, saveSuccessDescription } = userSettings.privacy;
+      if (isSaved) toast({ variant: 'success', title: saveSuccess, description: saveSuccessDescription });
+      else toast({ variant: 'destructive', title: errors.generic, description: errors.serverError });
+      await new Promise((resolve) => setTimeout(resolve, SAVED_DELAY_MS));
+    } catch (error) {
+      console.error('Failed to save privacy settings:', error);
+      toast({ variant: 'destructive', title: errors.generic });
+    } finally {
+      setSaving(false);
+    }
+  };
+
+  return {
+    choices,
+    change: (fields: Partial<PrivacyChoices>) => setSwitched((before) => ({ ...before, ...fields })),
+    isChanged,
+    isSaving,
+    save,
+    isOutOfReach,
+    retry: load,
+  };
+}
+
+export type PrivacySettings = ReturnType<typeof usePrivacyChoices>;
+
+function useStoredChoices(): PrivacyChoices {
+  const [stored, setStored] = useState(readPrivacyFlags);
+  useEffect(() => {
+    const read = () => setStored(readPrivacyFlags());
+    read();
+    window.addEventListener('privacy-settings-changed', read);
+    return () => window.removeEventListener('privacy-settings-changed', read);
+  }, []);
+  return stored;
+}

@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react';
+import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
+import { createSyncProgress } from '@/client/sync/sync-progress';
+
+export function useSyncStatus() {
+  const [progress, setProgress] = useState(() => createSyncProgress('idle'));
+  const [isLoading, setLoading] = useState(true);
+  const [canSync, setCanSync] = useState(false);
+
+  useEffect(() => {
+    let isCurrent = true;
+    const load = async () => {
+      const [state, eligibility] = await Promise.all([
+        desktopCloudSyncManager.getState(),
+        desktopCloudSyncManager.checkEligibility(),
+      ]);
+      if (!isCurrent) return;
+      setProgress(state);
+      setCanSync(eligibility.canSync);
+    };
+    load()
+      .catch((error) => console.warn('Failed to read how far the cloud sync has come:', error))
+      .finally(() => setLoading(false));
+    const stop = desktopCloudSyncManager.subscribe(({ state, eligibility }) => {
+      setProgress(state);
+      if (eligibility) setCanSync(eligibility.canSync);
+    });
+    return () => {
+      isCurrent = false;
+      stop();
+    };
+  }, []);
+
+  return { progress, isLoading, canSync };
+}

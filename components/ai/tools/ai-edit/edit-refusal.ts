@@ -1,0 +1,28 @@
+import { AiQueueRefusal } from '@/client/ai/queue-job';
+import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
+import { toast } from '@/stores/toast';
+
+export interface EditRefusalTexts {
+  readonly concurrentJobLimit: string;
+  readonly concurrentJobLimitMessage: string;
+  /** For requests that got no answer. */
+  readonly network: string;
+}
+
+/** What stands above the prompt. Some refusals say more elsewhere. */
+export function explainRefusal(error: unknown, texts: EditRefusalTexts, onOpenCreditsDialog: () => void): string {
+  if (!(error instanceof AiQueueRefusal)) return isConnectionLoss(error) ? texts.network : describeError(error);
+  const message = typeof error.data.message === 'string' ? error.data.message : '';
+  if (error.maxConcurrentJobs !== null) {
+    toast({
+      title: texts.concurrentJobLimit,
+      description: texts.concurrentJobLimitMessage.replace('{max}', String(error.maxConcurrentJobs)),
+      variant: 'destructive',
+    });
+    return message || 'Concurrent job limit reached';
+  }
+  if (!error.isBalanceTooLow) return error.message;
+  onOpenCreditsDialog();
+  const isExplained = Boolean(message || error.data.error);
+  return message || (isExplained ? error.message : 'Insufficient credits');
+}

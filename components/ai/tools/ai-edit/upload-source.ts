@@ -1,0 +1,87 @@
+// Brings an image that lies only on this device to the service, which can't edit it otherwise.
+import type { AccountScope } from '@/client/account/account-scope';
+import { sendTemporaryFile } from '@/client/ai/temporary-upload';
+import { loadDesktopImageBlob } from '@/client/images/desktop-images';
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { isRecord } from '@/lib/utils/records';
+
+interface EditSource {
+  readonly url: string;
+  /** For the log. */
+  readonly imageId: string | null;
+}
+
+export type UploadedSource =
+  | { readonly kind: 'library'; readonly id: string; readonly url: string }
+  | { readonly kind: 'temporary'; readonly r2Key: string };
+
+type Upload = (source: EditSource, account: AccountScope) => Promise<UploadedSource>;
+
+/** Into the user's library if they allow that, else for this purpose only. Null when neither worked. */
+export async function uploadEditSource(source: EditSource, account: AccountScope): Promise<UploadedSource | null> {
+  const ofLibrary = isCloudSyncAllowed() ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
+  return ofLibrary ?? attempt('temporary', uploadEditSourceTemporarily, source, account);
+}
+
+async function attempt(label: string, upload: Upload, source: EditSource, account: AccountScope) {
+  try {
+    return await upload(source, account);
+  } catch (error) {
+    logEditUploadFailure(label, source, error);
+    return null;
+  }
+}
+
+const uploadEditSourceToLibrary: Upload = async ({ url }, { expectedNamespace, isCurrent }) => {
+  const body = new FormData();
+  body.append('file', await readEditSourceBlob(url, 'material'), `ai-edit-source-${Date.now()}.png`);
+  const answer = await readAnswer(await universalFetch('/api/upload', { method: 'POST', body, expectedNamespace }));
+  const { id, imageUrl } = isRecord(answer.image) ? answer.image : {};
+  if (answer.cloudSynced !== true || typeof id !== 'string' || typeof imageUrl !== 'string') {
+    throw new Error('Image upload did not sync to cloud');
+  }
+  if (isCurrent()) triggerRecentMaterialsUpdate();
+  return { kind: 'library', id, url: imageUrl };
+};
+
+const uploadEditSourceTemporarily: Upload = async ({ url }, { expectedNamespace }) => {
+  const image = await readEditSourceBlob(url, 'temporary');
+  const { temporary, r2Key } = await readAnswer(
+    await sendTemporaryFile(image, `ai-edit-temp-${Date.now()}.png`, expectedNamespace),
+  );
+  if (temporary !== true || typeof r2Key !== 'string' || !r2Key) throw new Error('Temporary upload failed');
+  return { kind: 'temporary', r2Key };
+};
+
+async function readEditSourceBlob(url: string, label: string): Promise<Blob> {
+  const failure = `Unable to read ${label} source image`;
+  const image = (await loadDesktopImageBlob(url).catch(() => null)) ?? (await fetchDirectly(url, failure));
+  if (image.size === 0) throw new Error(`${failure}: empty file`);
+  if (image.type && !image.type.startsWith('image/')) {
+    throw new Error(`${failure}: unexpected MIME type ${image.type}`);
+  }
+  return image;
+}
+
+async function fetchDirectly(url: string, failure: string): Promise<Blob> {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`${failure}: HTTP ${response.status}`);
+  return response.blob();
+}
+
+async function readAnswer(response: Response): Promise<Readonly<Record<string, unknown>>> {
+  const answer: unknown = await response.json().catch(() => null);
+  const fields = isRecord(answer) ? answer : {};
+  if (response.ok) return fields;
+  throw new Error(typeof fields.error === 'string' && fields.error ? fields.error : 'Failed to upload image');
+}
+
+/** Addresses can hold whole images and keys: the log gets only where they lead. */
+function logEditUploadFailure(label: string, { url, imageId }: EditSource, error: unknown): void {
+  const address = URL.parse(url, location.href);
+  const place = address ? `${address.protocol}//${address.host || 'local'}` : 'unparseable-url';
+  const detail = error instanceof Error ? error.stack || `${error.name}: ${error.message}` : String(error);
+  console.error(`[AIEdit][Upload][${label}] Failed for ${place} (sourceImageId=${imageId || 'none'}): ${detail}`);
+}

@@ -1,0 +1,27 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useTutorial } from '../onboarding/TutorialProvider';
+import type { Workspaces } from './use-workspace-mode';
+
+/** What the tutorial points at is drawn by then. */
+const WORKSPACE_DELAY_MS = 500;
+
+/** Starts the tutorial once more, in the workspace that it explains. */
+export function useTutorialRestart({ mode, changeMode }: Workspaces): () => void {
+  const { startTutorial } = useTutorial();
+  const [isAwaited, setAwaited] = useState(false);
+
+  useEffect(() => {
+    if (!isAwaited || mode !== 'app-icon') return;
+    const timer = setTimeout(() => {
+      setAwaited(false);
+      startTutorial();
+    }, WORKSPACE_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [isAwaited, mode, startTutorial]);
+
+  return useCallback(() => {
+    if (mode === 'app-icon') return startTutorial();
+    changeMode('app-icon');
+    setAwaited(true);
+  }, [mode, changeMode, startTutorial]);
+}

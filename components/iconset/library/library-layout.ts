@@ -1,0 +1,35 @@
+/** Which cards of the library are drawn, and where. Lists of thousands stay light: only what is near the view exists. */
+export interface LibraryView {
+  readonly width: number;
+  readonly height: number;
+  readonly scrollTop: number;
+}
+
+const PADDING = 12;
+const GAP = 8;
+/** The narrowest card with its gap. */
+const COLUMN_WIDTH = 88;
+const ROWS_BEYOND = 2;
+
+export function layOutLibrary({ width, height, scrollTop }: LibraryView, count: number) {
+  const columns = Math.max(1, Math.floor((width - 2 * GAP) / COLUMN_WIDTH));
+  const pitch = Math.max(0, (width - 2 * PADDING - (columns - 1) * GAP) / columns) + GAP;
+  const rows = Math.ceil(count / columns);
+  const first = Math.floor(Math.max(0, scrollTop - PADDING) / pitch) - ROWS_BEYOND;
+  return {
+    columns,
+    pitch,
+    rows,
+    firstRow: Math.max(0, Math.min(rows - 1, first)),
+    /** The first that isn't drawn any more. */
+    endRow: Math.min(rows, Math.ceil((scrollTop + height) / pitch) + ROWS_BEYOND),
+  };
+}
+
+/** The icons that stand for a set: at most nine, the first and the last among them. */
+export function pickSampleCells(cellCount: number): number[] {
+  const count = Math.min(9, cellCount);
+  return Array.from({ length: count }, (_, tile) =>
+    count === 1 ? 0 : Math.round((tile * (cellCount - 1)) / (count - 1)),
+  );
+}

@@ -1,0 +1,51 @@
+/** The icons of a set that are still to come. They have their places from the start. */
+import type { IconSetGenerationPlan } from '@/client/iconset/generation-plan';
+import { getSheetOffset, type IconSetSheet, isBaseSheet } from '@/client/iconset/sheets';
+import type { IconSetCropSheet } from '@/lib/icon-set/crops';
+import { getIconSetSheetLength } from '@/lib/icon-set/icon-set-spec';
+
+export interface ComingIcon {
+  /** The place in the set. */
+  readonly index: number;
+  readonly name: string;
+  readonly state: 'working' | 'waiting' | 'failed';
+  /** The first of its sheet tells how the sheet is. */
+  readonly isFirst: boolean;
+}
+
+export interface ComingIconFacts {
+  readonly plan: IconSetGenerationPlan;
+  /** What the set has so far. */
+  readonly sheets: readonly IconSetSheet[];
+  readonly isRunning: boolean;
+  readonly hasFailed: boolean;
+}
+
+export function listComingIcons({ plan, sheets, isRunning, hasFailed }: ComingIconFacts): ComingIcon[] {
+  const { spec, offset } = plan;
+  const start = spec.batch?.offset ?? 0;
+  const made = sheets.filter(isBaseSheet).map((sheet) => {
+    const first = getSheetOffset(sheet);
+    return { first, end: first + sheet.generationMeta.iconSet.icons.length };
+  });
+  const end = offset + getIconSetSheetLength(spec, offset);
+  return spec.icons.flatMap((name, place) => {
+    const index = start + place;
+    if (made.some((sheet) => index >= sheet.first && index < sheet.end)) return [];
+    // Finished, and on its way to this page.
+    const isNow = place < end;
+    const state = !isNow ? 'waiting' : hasFailed ? 'failed' : isRunning || plan.jobId ? 'working' : 'waiting';
+    return { index, name, state, isFirst: place === offset };
+  });
+}
+
+/** The places of icons whose sheet is there, until they have been cut out of it. */
+export const listArrivingIcons = (sheets: readonly IconSetCropSheet[]): ComingIcon[] =>
+  sheets.flatMap(({ generationMeta: { iconSet } }) => {
+    if (iconSet.replacement) return [];
+    const first = iconSet.batch?.offset ?? 0;
+    return iconSet.icons.flatMap((name, place): ComingIcon[] => {
+      if (iconSet.edits?.[place]?.deleted) return [];
+      return [{ index: first + place, name, state: 'working', isFirst: place === 0 }];
+    });
+  });

@@ -1,0 +1,50 @@
+import { useState } from 'react';
+import type { IconSetSheet } from '@/client/iconset/sheets';
+import { deleteIconSet } from '@/client/iconset/workspace/change-set';
+import type { WorkspaceSession } from '@/client/iconset/workspace/session';
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  Button,
+} from '@/components/ui';
+import { useIconSetTexts } from '../use-icon-set-texts';
+
+export interface DeleteSetDialogProps {
+  readonly session: WorkspaceSession;
+  readonly target: IconSetSheet | null;
+  readonly onClose: () => void;
+}
+
+/** It stays until the set is gone, or the workspace says why it isn't. */
+export function DeleteSetDialog({ session, target, onClose }: DeleteSetDialogProps) {
+  const t = useIconSetTexts();
+  const [isDeleting, setIsDeleting] = useState(false);
+  const confirm = async () => {
+    if (!target || isDeleting) return;
+    setIsDeleting(true);
+    await deleteIconSet(session, target);
+    setIsDeleting(false);
+    onClose();
+  };
+  return (
+    <AlertDialog open={target !== null} onOpenChange={(isOpen) => !isOpen && !isDeleting && onClose()}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>{t.remove}</AlertDialogTitle>
+          <AlertDialogDescription>{t.deleteConfirm}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={isDeleting}>{t.cancel}</AlertDialogCancel>
+          <Button variant="destructive" size="lg" disabled={isDeleting} busy={isDeleting} onClick={confirm}>
+            {isDeleting ? t.loading : t.remove}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,130 @@
+import { Coins, LogIn, Pause, Sparkles, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { IconSetGenerationPlan } from '@/client/iconset/generation-plan';
+import { Button, Progress } from '@/components/ui';
+import { fillPlaceholders } from '@/i18n';
+import { formatCreditUnits } from '@/lib/billing/credit-units';
+import { useIconSetTexts } from '../use-icon-set-texts';
+import { countPlanSheets, type SetPrice } from './brief';
+
+export interface GenerationFooterProps extends SetPrice {
+  readonly isSignedIn: boolean;
+  readonly balance: number | null;
+  /** The balance couldn't be read. */
+  readonly hasBalanceError: boolean;
+  readonly isBalanceLoading: boolean;
+  readonly onRetryBalance: () => void;
+  readonly message: string | null;
+  readonly plan: IconSetGenerationPlan | null;
+  readonly isRunning: boolean;
+  readonly areModelsLoading: boolean;
+  readonly onPause: () => void;
+  readonly onDiscard: () => void;
+  readonly onStart: () => void;
+}
+
+const formatAmount = (units: number | null) => (units === null ? '—' : formatCreditUnits(units));
+
+/** What the next click costs and does, and how far the set is. */
+export function GenerationFooter(props: GenerationFooterProps) {
+  const { isSignedIn, balance, estimate, balanceAfter, shortfall, message, plan } = props;
+  const t = useIconSetTexts();
+  return (
+    <>
+      {message && (
+        <p role="alert" className="max-h-20 select-text overflow-y-auto break-words text-destructive">
+          {message}
+        </p>
+      )}
+      <div className="flex flex-col gap-1">
+        <Amount name={t.costPerSet}>
+          <strong className="font-semibold text-fg">{formatAmount(estimate)}</strong>
+        </Amount>
+        {isSignedIn && (
+          <Amount name={`${t.balance} → ${t.afterGeneration}`}>
+            {formatAmount(balance)} → <strong className="font-semibold text-fg">{formatAmount(balanceAfter)}</strong>
+          </Amount>
+        )}
+        {isSignedIn && shortfall > 0 && (
+          <p className="text-warning">{fillPlaceholders(t.shortfall, { amount: formatCreditUnits(shortfall) })}</p>
+        )}
+        {isSignedIn && balance === null && props.hasBalanceError && (
+          <div className="flex items-center justify-between gap-2">
+            <span role="alert" className="text-destructive">
+              {t.balanceError}
+            </span>
+            <Button size="sm" disabled={props.isBalanceLoading} onClick={props.onRetryBalance}>
+              {t.retry}
+            </Button>
+          </div>
+        )}
+      </div>
+      {plan && <BatchLine {...props} plan={plan} />}
+      <MainButton {...props} />
+    </>
+  );
+}
+
+const Amount = ({ name, children }: { readonly name: string; readonly children: ReactNode }) => (
+  <div className="flex items-center justify-between gap-3 text-fg-muted">
+    <span>{name}</span>
+    <span className="tabular-nums">{children}</span>
+  </div>
+);
+
+type BatchLineProps = Pick<GenerationFooterProps, 'isRunning' | 'onPause' | 'onDiscard'> & {
+  readonly plan: IconSetGenerationPlan;
+};
+
+function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
+  const t = useIconSetTexts();
+  const { current, total } = countPlanSheets(plan);
+  const text = fillPlaceholders(t.batchProgress, { current, total });
+  return (
+    <div>
+      <div className="mb-1 flex items-center justify-between">
+        <span role="status" className="font-medium text-fg tabular-nums">
+          {text}
+        </span>
+        {isRunning ? (
+          <Button variant="ghost" size="sm" icon={<Pause />} className="-mr-2" onClick={onPause}>
+            {t.pause}
+          </Button>
+        ) : (
+          <Button variant="ghost" size="sm" icon={<X />} className="-mr-2" onClick={onDiscard}>
+            {t.cancel}
+          </Button>
+        )}
+      </div>
+      <Progress label={text} value={((current - 1) / total) * 100} />
+    </div>
+  );
+}
+
+function MainButton(props: GenerationFooterProps) {
+  const { isSignedIn, isRunning, shortfall, plan, balance, estimate, areModelsLoading, onStart } = props;
+  const t = useIconSetTexts();
+  const isBroke = isSignedIn && !isRunning && shortfall > 0;
+  const label = !isSignedIn
+    ? t.signIn
+    : isRunning
+      ? t.generating
+      : isBroke
+        ? t.addCredits
+        : plan
+          ? t.resume
+          : t.generate;
+  const isUnknown = isSignedIn && (balance === null || estimate === null);
+  return (
+    <Button
+      size="action"
+      variant={!isSignedIn || isBroke ? 'secondary' : 'tonal'}
+      icon={!isSignedIn ? <LogIn /> : isBroke ? <Coins /> : <Sparkles />}
+      busy={isRunning}
+      disabled={!isRunning && (areModelsLoading || isUnknown)}
+      onClick={onStart}
+    >
+      {label}
+    </Button>
+  );
+}

@@ -1,0 +1,193 @@
+import { Plus, X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
+import { getSetName } from '@/client/iconset/workspace/session';
+import { Button, Ellipsis, IconButton, Input, Spinner } from '@/components/ui';
+import type { IconSetTexts } from '@/i18n/icon-set';
+import { cn } from '@/lib/utils/cn';
+import { describeError } from '@/lib/utils/describe-error';
+import { useIconSetTexts } from '../use-icon-set-texts';
+
+export interface IconSetTabsProps {
+  /** A sheet for each open set. */
+  readonly tabs: readonly IconSetSheet[];
+  /** The name of the set that is being described, shown while none is open. */
+  readonly draftTitle: string;
+  readonly selected: IconSetSheet | null;
+  readonly onSelect: (sheet: IconSetSheet) => void;
+  readonly onClose: (key: string) => void;
+  readonly onNew: () => void;
+  readonly onRename: (name: string) => Promise<void>;
+  readonly showTitleDivider?: boolean;
+}
+
+export function describeVersion({ generationMeta }: IconSetSheet, { version }: IconSetTexts): string {
+  const { revision } = generationMeta.iconSet;
+  return revision ? ` · ${version} ${revision.number ?? 2}` : '';
+}
+
+/** The open icon sets, led by the name of the one that is shown. */
+export function IconSetTabs({
+  tabs,
+  draftTitle,
+  selected,
+  onSelect,
+  onClose,
+  onNew,
+  onRename,
+  showTitleDivider = true,
+}: IconSetTabsProps) {
+  const t = useIconSetTexts();
+  const currentKey = selected ? getIconSetCollectionId(selected) : 'draft';
+  const list = useRef<HTMLDivElement>(null);
+  const findSelected = () => list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
+  useEffect(() => {
+    findSelected()?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [currentKey]);
+
+  const title = (selected && getSetName(selected)) || draftTitle || t.untitled;
+  const handleKey = (event: KeyboardEvent, index: number) => {
+    const tab = tabs[index];
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    if (event.key === 'Delete' && tab) {
+      event.preventDefault();
+      onClose(getIconSetCollectionId(tab));
+    } else if (step) {
+      event.preventDefault();
+      const next = tabs.at((index + step) % tabs.length);
+      if (next) onSelect(next);
+    } else return;
+    requestAnimationFrame(() => (findSelected() ?? list.current?.querySelector<HTMLElement>('[role=tab]'))?.focus());
+  };
+
+  return (
+    <div data-testid="iconset-tabs" className="flex h-full min-w-0 flex-1 items-center gap-2">
+      {showTitleDivider && <span className="h-4 w-px shrink-0 bg-line-strong" />}
+      <QuickRename key={currentKey} title={title} onRename={onRename} />
+      {tabs.length > 0 && <span className="h-4 w-px shrink-0 bg-line-strong" />}
+      <div
+        ref={list}
+        role="tablist"
+        aria-label={t.tabs}
+        className="flex min-w-0 items-center gap-1 overflow-x-auto empty:hidden [scrollbar-width:none]"
+      >
+        {tabs.map((tab, index) => {
+          const key = getIconSetCollectionId(tab);
+          const label = `${getSetName(tab)}${describeVersion(tab, t)}`;
+          const isSelected = key === currentKey;
+          return (
+            <div
+              key={key}
+              role="presentation"
+              className={cn(
+                'group flex h-control shrink-0 items-center rounded-control pr-0.5 transition-colors',
+                isSelected ? 'bg-control-hover text-fg' : 'text-fg-muted hover:text-fg',
+              )}
+            >
+              <button
+                type="button"
+                role="tab"
+                aria-selected={isSelected}
+                tabIndex={isSelected || (!selected && index === 0) ? 0 : -1}
+                className="h-full max-w-44 rounded-control pl-2.5 font-medium"
+                onClick={() => onSelect(tab)}
+                onKeyDown={(event) => handleKey(event, index)}
+              >
+                <Ellipsis title={label}>{label}</Ellipsis>
+              </button>
+              <button
+                type="button"
+                tabIndex={-1}
+                aria-label={`${t.closeTab}: ${label}`}
+                className="ml-0.5 flex size-6 items-center justify-center rounded-chip text-fg-muted hover:bg-control hover:text-fg"
+                onClick={() => onClose(key)}
+              >
+                <X className="size-3.5" />
+              </button>
+            </div>
+          );
+        })}
+      </div>
+      <IconButton label={t.newSet} icon={<Plus />} onClick={onNew} />
+    </div>
+  );
+}
+
+interface QuickRenameProps {
+  readonly title: string;
+  readonly onRename: (name: string) => Promise<void>;
+}
+
+/** Mounted anew for each set: what was typed for one isn't given to another. */
+function QuickRename({ title, onRename }: QuickRenameProps) {
+  const t = useIconSetTexts();
+  const [text, setText] = useState<string | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  /** Enter is followed by leaving the field. */
+  const isRunning = useRef(false);
+
+  const end = () => {
+    setText(null);
+    setError(null);
+  };
+  const confirm = async () => {
+    const name = text?.trim();
+    if (!name || isRunning.current) return;
+    isRunning.current = true;
+    setIsSaving(true);
+    try {
+      await onRename(name);
+      end();
+    } catch (failure) {
+      setError(describeError(failure));
+    } finally {
+      isRunning.current = false;
+      setIsSaving(false);
+    }
+  };
+
+  if (text === null) {
+    return (
+      <Button
+        variant="ghost"
+        aria-label={`${t.quickRename}: ${title}`}
+        title={t.quickRename}
+        className="-ml-2 min-w-0 shrink px-2 font-semibold text-body text-fg"
+        onClick={() => setText(title)}
+      >
+        <span className="max-w-40 truncate">{title}</span>
+      </Button>
+    );
+  }
+  return (
+    <span className="relative -ml-2 shrink-0">
+      <Input
+        autoFocus
+        aria-label={t.name}
+        maxLength={80}
+        value={text}
+        invalid={error !== null}
+        disabled={isSaving}
+        end={isSaving && <Spinner className="size-3.5" />}
+        className="w-40 font-semibold"
+        onChange={({ target }) => setText(target.value)}
+        onFocus={({ target }) => target.select()}
+        onBlur={confirm}
+        onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return;
+          if (event.key === 'Enter') confirm();
+          if (event.key === 'Escape') end();
+        }}
+      />
+      {error && (
+        <span
+          role="alert"
+          className="absolute top-full left-0 z-(--z-menu) mt-1 w-60 rounded-control bg-float p-2 text-destructive shadow-menu"
+        >
+          Error: {error}
+        </span>
+      )}
+    </span>
+  );
+}

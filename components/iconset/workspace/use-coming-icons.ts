@@ -1,0 +1,29 @@
+import { useState } from 'react';
+import type { IconSetSheet } from '@/client/iconset/sheets';
+import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
+import type { WorkspaceState } from '@/client/iconset/workspace/session';
+import { getIconSetSheetLength } from '@/lib/icon-set/icon-set-spec';
+import { type ComingIcon, listComingIcons } from '../preview/coming-icons';
+
+export interface ComingSet {
+  readonly collectionId: string;
+  readonly list: (sheets: readonly IconSetSheet[]) => readonly ComingIcon[];
+}
+
+/** The set that is being made. Its last sheet is still to come when the plan for it has been done. */
+export function useComingIcons(
+  { plan, running, error }: IconSetGeneration,
+  { activeJobs, failedJobs, sheets }: WorkspaceState,
+): ComingSet | null {
+  const [last, setLast] = useState(plan);
+  if (plan && plan !== last) setLast(plan);
+  const isLastOpen = [...activeJobs, ...failedJobs, ...sheets].some(({ jobId }) => jobId && jobId === last?.jobId);
+  const isComplete = last && last.offset + getIconSetSheetLength(last.spec, last.offset) >= last.spec.icons.length;
+  const current = plan ?? (isLastOpen && isComplete ? last : null);
+  if (!current) return null;
+  const hasFailed = plan ? !running && error !== null : failedJobs.some(({ jobId }) => jobId === current.jobId);
+  return {
+    collectionId: current.id,
+    list: (sheets) => listComingIcons({ plan: current, sheets, isRunning: running, hasFailed }),
+  };
+}

@@ -1,0 +1,92 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { OPEN_ICONSET_EVENT } from '@/client/iconset/iconset-events';
+import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
+import { dropDeletedSheet, loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
+import { getShownSetKey, openRequestedSet, showSelectedSet } from '@/client/iconset/workspace/open-set';
+import { followQueuedSheet, loadIconSetBalance, loadIconSetModels } from '@/client/iconset/workspace/queue-replies';
+import {
+  createWorkspaceSession,
+  openWorkspaceSession,
+  type WorkspaceSession,
+} from '@/client/iconset/workspace/session';
+import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
+
+const POLL_MS = 6000;
+/** After these, other sheets may lie on this device. */
+const UPDATE_EVENTS = ['focus', RECENT_MATERIALS_UPDATE_EVENT, 'ai-results-updated'];
+
+/** What the workspace of one user knows. It is kept up to date while the workspace is shown. */
+export function useWorkspaceSession(
+  userId: string | null,
+  isActive: boolean,
+  { lastQueued }: IconSetGeneration,
+): WorkspaceSession {
+  const [session] = useState(() => createWorkspaceSession(userId));
+  useEffect(() => {
+    const close = openWorkspaceSession(session);
+    void loadIconSetBalance(session);
+    void loadIconSetLibrary(session, { reset: true });
+    void loadIconSetModels(session);
+    return close;
+  }, [session]);
+  useLibraryUpdates(session, isActive);
+  useOpenRequests(session);
+
+  const shownSetKey = useStore(session.store, getShownSetKey);
+  useEffect(() => {
+    if (!shownSetKey) return;
+    const controller = new AbortController();
+    void showSelectedSet(session, AbortSignal.any([controller.signal, session.lifetime.signal]));
+    return () => controller.abort();
+  }, [session, shownSetKey]);
+
+  useEffect(() => {
+    if (lastQueued) followQueuedSheet(session, lastQueued);
+  }, [session, lastQueued]);
+  return session;
+}
+
+function useLibraryUpdates(session: WorkspaceSession, isActive: boolean): void {
+  useEffect(() => {
+    if (!isActive) return;
+    const timer = setInterval(() => {
+      if (!document.hidden) void loadIconSetLibrary(session);
+    }, POLL_MS);
+    const refresh = () => void loadIconSetLibrary(session, { refreshLocal: true });
+    for (const name of UPDATE_EVENTS) window.addEventListener(name, refresh);
+    return () => {
+      clearInterval(timer);
+      for (const name of UPDATE_EVENTS) window.removeEventListener(name, refresh);
+    };
+  }, [session, isActive]);
+
+  useEffect(() => {
+    const drop = ({ detail }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
+      dropDeletedSheet(session, detail.id);
+      void loadIconSetLibrary(session);
+    };
+    window.addEventListener(MATERIAL_DELETED_EVENT, drop);
+    return () => window.removeEventListener(MATERIAL_DELETED_EVENT, drop);
+  }, [session]);
+}
+
+/** Tools and other panels ask for a set by its material; so does the page's address at the start. */
+function useOpenRequests(session: WorkspaceSession): void {
+  useEffect(() => {
+    let newest = new AbortController();
+    const open = (materialId: string | null) => {
+      if (!materialId) return;
+      newest.abort();
+      newest = new AbortController();
+      void openRequestedSet(session, materialId, newest.signal);
+    };
+    const follow = ({ detail }: WindowEventMap[typeof OPEN_ICONSET_EVENT]) => open(detail.materialId);
+    open(new URLSearchParams(location.search).get('iconset'));
+    window.addEventListener(OPEN_ICONSET_EVENT, follow);
+    return () => {
+      newest.abort();
+      window.removeEventListener(OPEN_ICONSET_EVENT, follow);
+    };
+  }, [session]);
+}

@@ -1,0 +1,98 @@
+import { type ReactNode, useState } from 'react';
+import type { HistoryListItem } from '@/client/history/history-rows';
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  Button,
+  Notice,
+} from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { RenameMaterialDialog } from '../RenameMaterialDialog';
+import type { History } from './use-history';
+
+export type Question =
+  { readonly kind: 'clear' } | { readonly kind: 'delete' | 'rename'; readonly item: HistoryListItem };
+
+export interface HistoryQuestionsProps {
+  readonly history: History;
+  readonly question: Question | null;
+  readonly onChange: (question: Question | null) => void;
+}
+
+/** The small dialogs over the history. */
+export function HistoryQuestions({ history, question, onChange }: HistoryQuestionsProps) {
+  const { deleteDialog, clearAllDialog } = useLanguage().t.history;
+  // The texts stay while the dialog closes.
+  const [last, setLast] = useState(question);
+  if (question && question !== last) setLast(question);
+  const item = last && 'item' in last ? last.item : null;
+  const close = () => onChange(null);
+  return (
+    <>
+      <DeleteQuestion
+        open={question?.kind === 'delete'}
+        onClose={close}
+        texts={{ ...deleteDialog, confirm: deleteDialog.delete, busy: deleteDialog.deleting }}
+        onConfirm={() => history.deleteItems(item ? [item] : [])}
+      />
+      <DeleteQuestion
+        open={question?.kind === 'clear'}
+        onClose={close}
+        texts={{ ...clearAllDialog, busy: clearAllDialog.clearing }}
+        onConfirm={() => history.deleteItems(history.items)}
+      >
+        <Notice variant="warning">{clearAllDialog.warning}</Notice>
+      </DeleteQuestion>
+      {item && (
+        <RenameMaterialDialog
+          open={question?.kind === 'rename'}
+          onOpenChange={close}
+          currentName={item.imageName}
+          materialId={String(item.id)}
+          materialType="uploaded"
+          onRename={(name) => history.rename(item, name)}
+        />
+      )}
+    </>
+  );
+}
+
+interface DeleteQuestionProps {
+  readonly open: boolean;
+  readonly onClose: () => void;
+  readonly texts: Readonly<Record<'title' | 'description' | 'cancel' | 'confirm' | 'busy', string>>;
+  readonly onConfirm: () => Promise<void>;
+  readonly children?: ReactNode;
+}
+
+function DeleteQuestion({ open, onClose, texts, onConfirm, children }: DeleteQuestionProps) {
+  const [isDeleting, setIsDeleting] = useState(false);
+  const confirm = async () => {
+    setIsDeleting(true);
+    await onConfirm();
+    setIsDeleting(false);
+    onClose();
+  };
+  return (
+    <AlertDialog open={open} onOpenChange={(next) => !next && !isDeleting && onClose()}>
+      <AlertDialogContent overlayClassName="z-(--z-over-dialog)" className="z-(--z-over-dialog)">
+        <AlertDialogHeader>
+          <AlertDialogTitle>{texts.title}</AlertDialogTitle>
+          <AlertDialogDescription>{texts.description}</AlertDialogDescription>
+        </AlertDialogHeader>
+        {children}
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={isDeleting}>{texts.cancel}</AlertDialogCancel>
+          <Button variant="destructive" size="lg" disabled={isDeleting} onClick={confirm}>
+            {isDeleting ? texts.busy : texts.confirm}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+import { Skeleton, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+
+const PLACEHOLDER_DELAY_MS = 200;
+
+/** Nothing at first: most lists are there before anybody sees that they weren't. */
+export function LoadingHistory() {
+  const { loading } = useLanguage().t.history;
+  const [isLate, setIsLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLate(true), PLACEHOLDER_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!isLate) return null;
+  return (
+    <div role="status" aria-label={loading.history} className="h-full overflow-hidden px-6">
+      {Array.from({ length: 12 }, (_, index) => index).map((index) => (
+        <div key={index} className="flex h-14 items-center gap-3.5">
+          <span className="relative">
+            <Skeleton className="size-11 rounded-float" />
+            {index === 0 && <Spinner className="absolute inset-0 m-auto" />}
+          </span>
+          <Skeleton className="h-3.5 w-60 rounded-chip" />
+        </div>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,131 @@
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { type AccountScope, captureAccount } from '@/client/account/account-scope';
+import { onUserSignOut } from '@/client/account/sign-out-event';
+import type { ListedCloudHistory } from '@/client/history/cloud-history-record';
+import { deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from '@/client/history/history-actions';
+import type { HistoryGenerationRecord } from '@/client/history/history-record';
+import { type HistoryListItem, mergeHistoryLists } from '@/client/history/history-rows';
+import { loadCloudHistory, loadLocalHistory } from '@/client/history/load-history';
+import { useLanguage } from '@/i18n';
+import { toast } from '@/stores/toast';
+
+interface Lists {
+  readonly local: readonly HistoryGenerationRecord[];
+  readonly cloud: readonly ListedCloudHistory[];
+}
+
+type Loading = 'loading' | 'failed' | 'done';
+
+const EMPTY: Lists = { local: [], cloud: [] };
+
+export type History = ReturnType<typeof useHistory>;
+
+/**
+ * The exports of one user, as long as the list is open. What this device has shows at once, the cloud's exports join
+ * when they come.
+ */
+export function useHistory(onRestore: (record: HistoryGenerationRecord) => void) {
+  const { t } = useLanguage();
+  const { untitled } = t.history.card;
+  const { aiGenerated, title } = t.history.cloudCard;
+  const [scope] = useState<AccountScope>(captureAccount);
+  const [lists, setLists] = useState(EMPTY);
+  const [loading, setLoading] = useState<Loading>('loading');
+  const [restoringId, setRestoringId] = useState<HistoryListItem['id'] | null>(null);
+  const wantedId = useRef<HistoryListItem['id']>(null);
+  const isOpen = useRef(true);
+  const complain = (description: string) => toast({ title: t.common.error, description, variant: 'destructive' });
+
+  const load = async () => {
+    setLoading('loading');
+    const isWanted = () => isOpen.current && scope.isCurrent();
+    const take = async (list: Promise<Partial<Lists>>, failure: string) => {
+      try {
+        const loaded = await list;
+        if (isWanted()) setLists((known) => ({ ...known, ...loaded }));
+        return true;
+      } catch (error) {
+        if (isWanted()) console.error(failure, error);
+        return false;
+      }
+    };
+    const results = await Promise.all([
+      take(
+        loadLocalHistory(scope).then((local) => ({ local })),
+        'Failed to load local history:',
+      ),
+      take(
+        loadCloudHistory(scope).then((cloud) => ({ cloud })),
+        'Failed to load cloud history:',
+      ),
+    ]);
+    if (isWanted()) setLoading(results.includes(true) ? 'done' : 'failed');
+  };
+
+  const start = useEffectEvent(load);
+  useEffect(() => {
+    isOpen.current = true;
+    void start();
+    const stopWatching = onUserSignOut(() => setLists(EMPTY));
+    return () => {
+      isOpen.current = false;
+      stopWatching();
+    };
+  }, []);
+
+  const items = useMemo(
+    () => mergeHistoryLists(lists.local, lists.cloud, { untitled, aiGenerated, cloudEntry: title }),
+    [lists, untitled, aiGenerated, title],
+  );
+
+  const remove = (gone: readonly HistoryListItem[]) => {
+    const localIds = new Set(gone.map(({ localEntry }) => localEntry?.desktopId));
+    const cloudIds = new Set(gone.map(({ cloudEntry }) => cloudEntry?.id));
+    setLists(({ local, cloud }) => ({
+      local: local.filter(({ desktopId }) => !localIds.has(desktopId)),
+      cloud: cloud.filter(({ id }) => !cloudIds.has(id)),
+    }));
+  };
+
+  return {
+    items,
+    loading,
+    load,
+    restoringId,
+    restore: async ({ id, canRestore, localEntry, cloudEntry }: HistoryListItem) => {
+      if (!canRestore) return;
+      if (localEntry) return onRestore(localEntry);
+      if (!cloudEntry) return;
+      wantedId.current = id;
+      setRestoringId(id);
+      try {
+        const record = await restoreCloudHistory(cloudEntry, scope);
+        // Closed meanwhile, or another row was chosen: the editor stays as it is.
+        if (isOpen.current && scope.isCurrent() && wantedId.current === id) onRestore(record);
+      } catch (error) {
+        console.error('Failed to restore cloud history:', error);
+        if (isOpen.current) complain(t.history.cloudCard.cannotRestore);
+      } finally {
+        setRestoringId((current) => (current === id ? null : current));
+      }
+    },
+    rename: async (item: HistoryListItem, name: string) => {
+      await renameHistoryItem(item, name, scope);
+      const { localEntry, cloudEntry } = item;
+      setLists(({ local, cloud }) => ({
+        local: local.map((record) => (record === localEntry ? { ...record, imageName: name } : record)),
+        cloud: localEntry
+          ? cloud
+          : cloud.map((entry) => (entry === cloudEntry ? { ...entry, displayName: name } : entry)),
+      }));
+    },
+    /** What couldn't be deleted stays in the list. */
+    deleteItems: async (chosen: readonly HistoryListItem[]) => {
+      const gone = await deleteHistoryItems(chosen, scope);
+      remove(gone);
+      if (gone.length === chosen.length) return;
+      complain(t.materials.library.deleteFailed);
+      void load();
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { Download, Trash2 } from 'lucide-react';
+import { type ComponentType, type MouseEvent, type ReactNode, useState } from 'react';
+import type { ImageToolMenuItemsProps } from '@/components/ai';
+import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { RecentMaterialItem } from '@/lib/materials/recent-items';
+
+export interface RecentMenuProps {
+  readonly items: readonly RecentMaterialItem[];
+  readonly ImageToolMenuItems: ComponentType<ImageToolMenuItemsProps>;
+  readonly onDownload: (item: RecentMaterialItem) => void;
+  readonly onDelete: (item: RecentMaterialItem) => void;
+  readonly children: ReactNode;
+}
+
+/** One context menu for all images in it. */
+export function RecentMenu({ items, ImageToolMenuItems, onDownload, onDelete, children }: RecentMenuProps) {
+  const t = useLanguage().t.materials.recent.contextMenu;
+  const [item, setItem] = useState<RecentMaterialItem | null>(null);
+  const choose = (event: MouseEvent) => {
+    const place = event.target instanceof Element && event.target.closest<HTMLElement>('[data-index]');
+    const chosen = place ? items[Number(place.dataset.index)] : undefined;
+    if (chosen) setItem(chosen);
+    else event.preventDefault();
+  };
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger asChild onContextMenu={choose}>
+        {children}
+      </ContextMenuTrigger>
+      {item && (
+        <ContextMenuContent>
+          <ImageToolMenuItems image={item} />
+          <ContextMenuItem icon={<Download />} onSelect={() => onDownload(item)}>
+            {t.download}
+          </ContextMenuItem>
+          <ContextMenuItem destructive icon={<Trash2 />} onSelect={() => onDelete(item)}>
+            {t.delete}
+          </ContextMenuItem>
+        </ContextMenuContent>
+      )}
+    </ContextMenu>
+  );
+}

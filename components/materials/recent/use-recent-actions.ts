@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { copyToCloud } from '@/client/materials/copy-to-cloud';
+import { deleteMaterial } from '@/client/materials/delete-material';
+import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { useLanguage } from '@/i18n';
+import { type RecentMaterialItem, toRecentItem } from '@/lib/materials/recent-items';
+import { toast } from '@/stores/toast';
+
+/** What is done with images without leaving the strip. */
+export function useRecentActions(onSelect: (item: RecentMaterialItem) => void) {
+  const { t } = useLanguage();
+  const [doomed, setDoomed] = useState<RecentMaterialItem | null>(null);
+  const [isDeleteAsked, setIsDeleteAsked] = useState(false);
+  const [isDeleting, setIsDeleting] = useState(false);
+  const complain = (description: string) => toast({ title: t.common.error, description, variant: 'destructive' });
+
+  return {
+    /** Lets the user choose files. The first one is selected. */
+    importImages: async () => {
+      try {
+        const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+        const [first] = materials;
+        if (!first) return;
+        onSelect(toRecentItem(first));
+        triggerRecentMaterialsUpdate();
+        void copyToCloud(materials);
+      } catch (error) {
+        console.error('Failed to import images:', error);
+        complain(t.materials.library.importFailed);
+      }
+    },
+    download: async ({ id, type, imageUrl }: RecentMaterialItem) => {
+      try {
+        const { downloadImageSource } = await import('@/client/materials/image-download');
+        await downloadImageSource(imageUrl, `${type === 'ai' ? 'ai-generated' : 'material'}-${id}.png`);
+      } catch (error) {
+        console.error('Failed to download material:', error);
+        complain(t.ai.download.failed);
+      }
+    },
+    askToDelete: (item: RecentMaterialItem) => {
+      setDoomed(item);
+      setIsDeleteAsked(true);
+    },
+    deleteDialog: {
+      open: isDeleteAsked,
+      onOpenChange: setIsDeleteAsked,
+      isDeleting,
+      onConfirm: async () => {
+        if (!doomed) return;
+        setIsDeleting(true);
+        const isDeleted = await deleteMaterial(doomed.id, doomed.type);
+        setIsDeleting(false);
+        setIsDeleteAsked(false);
+        if (!isDeleted) complain(t.materials.library.deleteFailed);
+      },
+    },
+  };
+}

@@ -1,0 +1,29 @@
+import { type DragEvent, useRef, useState } from 'react';
+import { carriesFiles, getDraggedImages } from '@/lib/utils/dragged-files';
+
+/**
+ * An area that takes image files for itself: dropped elsewhere in the window, they become the icon. Give it
+ * `z-(--z-drop-zone)`. `onDrop` answers false for files that are left to the window.
+ */
+export function useFileDrop(onDrop: (images: readonly File[]) => boolean) {
+  const [isOver, setIsOver] = useState(false);
+  /** The pointer enters an element before it leaves the one around it. */
+  const depth = useRef(0);
+  const areaProps = {
+    onDragEnter: ({ dataTransfer }: DragEvent) => {
+      depth.current += 1;
+      if (carriesFiles(dataTransfer)) setIsOver(true);
+    },
+    onDragLeave: () => {
+      depth.current = Math.max(0, depth.current - 1);
+      if (depth.current === 0) setIsOver(false);
+    },
+    onDragOver: (event: DragEvent) => event.preventDefault(),
+    onDrop: (event: DragEvent) => {
+      depth.current = 0;
+      setIsOver(false);
+      if (carriesFiles(event.dataTransfer) && onDrop(getDraggedImages(event.dataTransfer))) event.preventDefault();
+    },
+  };
+  return { isOver, areaProps };
+}

@@ -1,0 +1,37 @@
+// Decides where a tool runs: here, on the service, or in the editor's page.
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import type { ToolArguments } from './results';
+import { type HostTool, type ToolContext, ToolFailure } from './tools/context';
+import { historyTools } from './tools/history';
+import { materialTools } from './tools/materials';
+import { pageOutputTools } from './tools/page-output';
+import { paidJobTools } from './tools/paid-jobs';
+import { projectTools } from './tools/projects';
+import { renderTools } from './tools/render';
+import { jobResultTools } from './tools/results-of-jobs';
+import { styleTools } from './tools/style';
+
+const hostTools: ReadonlyMap<string, HostTool> = new Map(
+  Object.entries({
+    ...materialTools,
+    ...projectTools,
+    ...styleTools,
+    ...historyTools,
+    ...renderTools,
+    ...pageOutputTools,
+    ...jobResultTools,
+    ...paidJobTools,
+  }),
+);
+
+/** What isn't known here goes to the page, which knows the other tools and says so when there is none. */
+export async function callTool(name: string, args: ToolArguments, context: ToolContext): Promise<McpToolResult> {
+  const tool = hostTools.get(name);
+  if (!tool) return context.callRendererTool(name, args);
+  try {
+    return await tool(args, context);
+  } catch (error) {
+    if (error instanceof ToolFailure) return error.result;
+    throw error;
+  }
+}

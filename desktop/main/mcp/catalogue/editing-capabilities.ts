@@ -1,0 +1,125 @@
+// A guide to what can be edited. Agents get it together with the status and the editor's state.
+import { ICONSET_TOOLS } from '@/lib/icon-set/tool-definitions';
+import { getTools } from './tools';
+
+const describe = (...names: readonly string[]): readonly string[] =>
+  names.map((name) => {
+    const tool = getTools().find((one) => one.name === `glimbra_${name}`);
+    return `glimbra_${name}: ${tool?.description.split(/(?<=\.) /)[0] ?? ''}`;
+  });
+
+export const desktopMcpEditingCapabilities = {
+  iconsetTools: ICONSET_TOOLS.map(({ name, description }) => `glimbra_${name}: ${description}`),
+  materialTools: describe('material_import', 'material_list', 'material_select', 'material_rename', 'material_delete'),
+  styleTools: describe(
+    'style_get_state',
+    'style_update',
+    'style_layer_add',
+    'style_layer_update',
+    'style_layer_reorder',
+    'style_layer_delete',
+    'style_reset',
+  ),
+  renderAndExportTools: describe('preview_render', 'export_png', 'export_icon_pack'),
+  aiTools: [
+    ...describe('ai_list_models'),
+    'glimbra_ai_generate: Queue an AI generation batch. One call is one batch/job; numImages is images in that batch, not the number of batches.',
+    'glimbra_ai_get_job: Poll an AI job; completed results are at jobs[].images[].image with mimeType, bytes, and base64.',
+    'glimbra_ai_repaint / glimbra_ai_edit: Queue AI editing of a synced cloud image by a prompt.',
+    ...describe(
+      'ai_edit_get_set',
+      'ai_edit_select_iteration',
+      'ai_edit_delete_iteration',
+      'ai_vectorize',
+      'vectorize_local',
+      'image_edit_basic',
+      'ai_segment',
+      'ai_segment_get_set',
+      'ai_segment_update_layers',
+      'ai_segment_render_composite',
+      'ai_segment_save_composite',
+      'ai_upscale',
+    ),
+  ],
+  editableStyleFields: {
+    icon: ['iconScale', 'iconShape', 'iconBorderRadius', 'iconRotation', 'iconOffset.x', 'iconOffset.y'],
+    adjustments: [
+      'iconAdjustments.brightness',
+      'iconAdjustments.contrast',
+      'iconAdjustments.saturation',
+      'iconAdjustments.opacity',
+    ],
+    effects: [
+      'liquidGlass.enabled',
+      'liquidGlass.intensity',
+      'shadow.enabled',
+      'shadow.type',
+      'shadow.blur',
+      'shadow.offsetX',
+      'shadow.offsetY',
+      'shadow.opacity',
+      'shadow.angle',
+      'shadow.length',
+      'shadow.color',
+    ],
+    backgroundLayers: [
+      'type',
+      'color',
+      'stops[].color',
+      'stops[].position',
+      'angle',
+      'position.x',
+      'position.y',
+      'shape',
+      'borderRadius',
+      'margin',
+      'rotation',
+      'offset.x',
+      'offset.y',
+      'clipIcon',
+      'visible',
+    ],
+    exportOptions: [
+      'exportOptions.enableSharpening',
+      'exportOptions.scales',
+      'exportOptions.formats',
+      'exportOptions.pngQuantize',
+    ],
+    basicEdit: [
+      'adjustments.brightness',
+      'adjustments.contrast',
+      'adjustments.saturation',
+      'crop.x/y/size',
+      'removeBackground',
+      'eraserOperations: floodFill/wand, rectangle, lasso',
+    ],
+    vectorizeLocal: [
+      'colorPrecision',
+      'colorDetail',
+      'pathPrecision',
+      'detailPreservation',
+      'cornerSharpness',
+      'curveSmoothness',
+      'curvePrecision',
+      'maxIterations',
+      'mode',
+      'hierarchical',
+    ],
+    segmentationLayers: [
+      'numLayers',
+      'displayOrder',
+      'isDeleted visibility toggle',
+      'layerIds for composite render/save',
+      'orderedLayerIds for custom composite order',
+    ],
+  },
+  valueRanges: {
+    iconScale: '0-100',
+    iconAdjustments: 'brightness/contrast/saturation 0-200, opacity 0-100',
+    shapes: ['square', 'rounded', 'circle', 'squircle'],
+    layerTypes: ['solid', 'linear-gradient', 'radial-gradient'],
+    layerMargin: '0-100',
+    offsets: '-100..100 percent',
+    colors: '#RRGGBBAA',
+  },
+} as const;

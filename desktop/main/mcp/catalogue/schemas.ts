@@ -1,0 +1,174 @@
+// The parts that several tools' inputs share, as agents read them.
+import { ICON_STYLES } from '@/config/ai/icon-styles';
+import { USAGE_CATEGORIES } from '@/config/ai/usages';
+import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
+import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
+
+export const MCP_ICON_STYLE_IDS: readonly string[] = ICON_STYLES.map(({ id }) => id);
+export const MCP_USAGE_IDS: readonly string[] = USAGE_CATEGORIES.map(({ id }) => id);
+export const MCP_SUB_USAGE_IDS: readonly string[] = USAGE_CATEGORIES.flatMap(({ subCategories }) =>
+  subCategories.map(({ id }) => id),
+);
+
+export const colorDescription =
+  'Color in #RRGGBBAA format, for example #00000000 for transparent or #FF7A00FF for opaque orange.';
+
+const SHAPES = ['square', 'rounded', 'circle', 'squircle'];
+
+export const gradientStopSchema = record({
+  id: text('Stable stop id. Omit when adding a new stop.'),
+  color: text(colorDescription),
+  position: number(0, 100),
+});
+
+export const backgroundLayerSchema = record({
+  id: text('Stable layer id. Use existing ids for updates.'),
+  type: oneOf(['solid', 'linear-gradient', 'radial-gradient']),
+  color: text(colorDescription),
+  stops: list(gradientStopSchema),
+  angle: number(0, 360, 'Linear gradient angle in degrees.'),
+  position: record({ x: number(0, 100), y: number(0, 100) }, 'Radial gradient center in percent of the canvas.'),
+  shape: oneOf(SHAPES),
+  borderRadius: number(0, 100),
+  margin: number(0, 100, 'Inset from the canvas edge.'),
+  rotation: number(0, 360, 'Degrees.'),
+  offset: record({ x: number(-100, 100), y: number(-100, 100) }, 'Percent.'),
+  clipIcon: flag("The layer's shape clips the source icon."),
+  visible: flag('False keeps the layer in the editor, but preview and export ignore it.'),
+});
+
+export const processingOptionsSchema = record(
+  {
+    iconScale: number(0, 100),
+    iconAdjustments: record({
+      brightness: number(0, 200),
+      contrast: number(0, 200),
+      saturation: number(0, 200),
+      opacity: number(0, 100),
+    }),
+    iconShape: oneOf(SHAPES),
+    iconBorderRadius: number(0, 100),
+    iconRotation: number(undefined, undefined, 'Degrees. UI sliders use -360..360.'),
+    iconOffset: record({ x: number(-100, 100), y: number(-100, 100) }),
+    liquidGlass: record({ enabled: flag(), intensity: number(0, 100) }),
+    shadow: record({
+      enabled: flag(),
+      type: oneOf(['soft', 'long']),
+      blur: number(),
+      offsetX: number(),
+      offsetY: number(),
+      opacity: number(0, 100),
+      angle: number(),
+      length: number(),
+      color: text(colorDescription),
+    }),
+    exportOptions: record({
+      enableSharpening: flag(),
+      scales: list({ type: 'number', enum: [1, 2, 3, 4] }),
+      formats: list(oneOf(['png', 'webp'])),
+      pngQuantize: flag(),
+    }),
+    backgroundLayers: list(
+      backgroundLayerSchema,
+      'The full list of layers, from back to front. Prefer the layer tools for small edits.',
+    ),
+  },
+  'Patchable ProcessingOptions; omitted fields stay unchanged.',
+);
+
+export const selectedSizesSchema: ToolSchema = {
+  type: 'object',
+  additionalProperties: list(text()),
+  description:
+    'Size names by preset name, for example {"windows": ["icon-256.png"]}. A preset that is missing here exports all of its sizes.',
+};
+
+export const customSizesSchema: ToolSchema = {
+  type: 'object',
+  description: 'Custom sizes by preset name: {"web": [{"name": "logo.png", "width": 96, "height": 96}]}.',
+};
+
+export const editQueueProperties = {
+  materialId: text('Local Desktop material id with a cloud copy.'),
+  prompt: text('What to change, in plain words.'),
+  model: text('Edit model id from glimbra_ai_list_models.'),
+  referenceImageId: text(),
+  referenceImageR2Key: text(),
+  sourceImageId: text(),
+  editSetId: text('Continues an edit set.'),
+  includeReferencePrompt: flag(),
+  displayName: text(),
+};
+
+export const segmentLayerUpdateSchema = record(
+  { layerId: text(), displayOrder: number(0), isDeleted: flag() },
+  undefined,
+  ['layerId'],
+);
+
+const unit = oneOf(['pixels', 'relative'], "Source image pixels, or 0..1 of the image's width and height.");
+
+export const eraserOperationSchema = record({
+  type: oneOf(['floodFill', 'wand', 'rectangle', 'lasso']),
+  unit,
+  x: number(undefined, undefined, 'Flood-fill seed.'),
+  y: number(),
+  x1: number(undefined, undefined, 'Rectangle corners.'),
+  y1: number(),
+  x2: number(),
+  y2: number(),
+  points: list(record({ x: number(), y: number() }), 'Lasso outline.'),
+  tolerance: number(0, 255),
+  toleranceLevel: oneOf(['low', 'medium', 'high']),
+  featherRadius: number(0, 10),
+  antiAlias: flag(),
+});
+
+export const snapshotSchema: ToolSchema = { type: 'object', description: 'Optional DesktopEditorSnapshot override.' };
+
+const output = {
+  outputPath: text('Absolute path of the file to write. Prefer it: an image in the answer is long.'),
+  suggestedName: text(),
+};
+
+export const imageEditBasicSchema = {
+  sourceImageUrl: text(),
+  materialId: text(),
+  snapshot: snapshotSchema,
+  adjustments: record({ brightness: number(0, 200), contrast: number(0, 200), saturation: number(0, 200) }),
+  crop: record({ x: number(), y: number(), size: number(), unit }, 'A square crop.'),
+  removeBackground: flag(),
+  eraserOperations: list(eraserOperationSchema),
+  saveAsMaterial: flag(),
+  selectInEditor: flag(),
+  ...output,
+};
+
+export const vectorizeLocalSchema = {
+  sourceImageUrl: text(),
+  materialId: text(),
+  snapshot: snapshotSchema,
+  processingOptions: processingOptionsSchema,
+  renderSize: number(16, 4096),
+  colorPrecision: number(1, 8),
+  colorDetail: number(0, 128),
+  pathPrecision: number(1, 8),
+  detailPreservation: number(1, 128),
+  cornerSharpness: number(1, 180),
+  curveSmoothness: number(0.5, 10),
+  curvePrecision: number(1, 180),
+  maxIterations: number(1, 20),
+  mode: oneOf(['spline', 'polygon', 'pixel']),
+  hierarchical: oneOf(['stacked', 'cutout']),
+  ...output,
+  importAsMaterial: flag(),
+  selectInEditor: flag(),
+};
+
+export const renderProperties = {
+  size: number(16, 4096),
+  outputPath: output.outputPath,
+  sourceImageUrl: text(),
+  suggestedName: output.suggestedName,
+  snapshot: snapshotSchema,
+};

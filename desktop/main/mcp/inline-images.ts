@@ -1,0 +1,109 @@
+// Agents can't load the user's images: their addresses in an answer give way to the images themselves.
+import type { McpToolContent, McpToolResult } from '@/desktop/shared/mcp';
+import { isRecord } from '@/lib/utils/records';
+import { dataUrlToBuffer } from '../native-files/data-url';
+import { hasImageEnding, normalizeImageMimeType } from './image-types';
+import { describeImage, type ToolBytes } from './results';
+
+export const MAX_INLINE_MCP_IMAGES = 20;
+
+/** `record` is what names the image: it may tell of a copy on this device. */
+export type FetchImage = (url: string, record: Readonly<Record<string, unknown>>) => Promise<ToolBytes>;
+
+interface Inlining {
+  readonly fetchImage: FetchImage;
+  /** By address: one that comes again costs nothing. */
+  readonly images: Map<string, Promise<object>>;
+  budget: number;
+}
+
+export async function inlineImagesInToolResult(result: McpToolResult, fetchImage: FetchImage): Promise<McpToolResult> {
+  const inlining: Inlining = { fetchImage, images: new Map(), budget: MAX_INLINE_MCP_IMAGES };
+  const { structuredContent } = result;
+  const structured = structuredContent && (await inlineImagesInData(structuredContent, inlining));
+  const content: McpToolContent[] = [];
+  for (const item of result.content) content.push(await inlineInText(item, inlining));
+  return { ...result, content, ...(isRecord(structured) && { structuredContent: structured }) };
+}
+
+async function inlineInText(item: McpToolContent, inlining: Inlining): Promise<McpToolContent> {
+  if (item.type !== 'text') return item;
+  let data: unknown;
+  try {
+    data = JSON.parse(item.text);
+  } catch {
+    return item;
+  }
+  return { ...item, text: JSON.stringify(await inlineImagesInData(data, inlining), null, 2) };
+}
+
+async function inlineImagesInData(value: unknown, inlining: Inlining): Promise<unknown> {
+  if (Array.isArray(value)) return Promise.all(value.map((item) => inlineImagesInData(item, inlining)));
+  if (!isRecord(value) || ![Object.prototype, null].includes(Object.getPrototypeOf(value))) return value;
+  const names = new Set<string>();
+  const members = Object.entries(value).map(async ([key, member]) => {
+    if (typeof member !== 'string' || !shouldInlineImageUrlField(key, member)) {
+      names.add(key);
+      return [key, await inlineImagesInData(member, inlining)] as const;
+    }
+    const name = getInlineImageFieldName(key, value, names);
+    names.add(name);
+    return [name, await inlineMcpImage(member, value, inlining)] as const;
+  });
+  return Object.fromEntries(await Promise.all(members));
+}
+
+export function shouldInlineImageUrlField(key: string, value: string): boolean {
+  const name = key.toLowerCase();
+  if (!value) return false;
+  if (name === 'url') return isInlineableImageUrl(value);
+  if (!name.endsWith('imageurl') && name !== 'thumbnailurl' && name !== 'remoteurl') return false;
+  return isInlineableImageUrl(value) || /^https?:\/\//.test(value);
+}
+
+export function isInlineableImageUrl(value: string): boolean {
+  if (value.startsWith('data:image/') || value.startsWith('/api/static/image/')) return true;
+  const url = URL.parse(value);
+  return url !== null && (url.pathname.startsWith('/api/static/image/') || hasImageEnding(value));
+}
+
+/** "imageUrl" becomes "image", unless the record has one already. */
+function getInlineImageFieldName(key: string, input: Readonly<Record<string, unknown>>, output: ReadonlySet<string>) {
+  const fixed = new Map([
+    ['url', 'image'],
+    ['imageurl', 'image'],
+    ['sourceimageurl', 'sourceImage'],
+    ['remoteurl', 'remoteImage'],
+  ]);
+  const name = fixed.get(key.toLowerCase()) ?? ((/^(.*)(?:Url|URL)$/.exec(key)?.[1] ?? '') || 'image');
+  const isFree = (wanted: string) => (wanted === key || !Object.hasOwn(input, wanted)) && !output.has(wanted);
+  if (isFree(name)) return name;
+  for (let count = 1; ; count++) {
+    const numbered = `${name}Data${count === 1 ? '' : count}`;
+    if (isFree(numbered)) return numbered;
+  }
+}
+
+function inlineMcpImage(url: string, record: Readonly<Record<string, unknown>>, inlining: Inlining): Promise<object> {
+  const known = inlining.images.get(url);
+  if (known) return known;
+  const image = loadImage(url, record, inlining).catch((error: unknown) => ({
+    unavailable: true,
+    error: (error instanceof Error && error.message) || 'Failed to inline image data.',
+  }));
+  inlining.images.set(url, image);
+  return image;
+}
+
+async function loadImage(url: string, record: Readonly<Record<string, unknown>>, inlining: Inlining) {
+  if (inlining.budget <= 0) {
+    throw new Error(`Image was not inlined because the Desktop MCP response limit is ${MAX_INLINE_MCP_IMAGES} images.`);
+  }
+  inlining.budget--;
+  if (url.startsWith('data:image/')) {
+    const { buffer, mimeType } = dataUrlToBuffer(url);
+    return describeImage({ data: buffer, mimeType: normalizeImageMimeType(mimeType, url) });
+  }
+  const { data, mimeType } = await inlining.fetchImage(url, record);
+  return describeImage({ data, mimeType: normalizeImageMimeType(mimeType, url) });
+}

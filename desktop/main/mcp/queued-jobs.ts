@@ -1,0 +1,62 @@
+// What follows when an agent has ordered paid work.
+import type { AIQueuedEvent } from '@/desktop/shared/mcp';
+import {
+  generationMetadataFromPrompt,
+  mergeGenerationMetadata,
+  normalizeGenerationMetadata,
+} from '@/lib/ai/generation-metadata';
+import { isRecord } from '@/lib/utils/records';
+import { getRemoteApiBaseUrl } from '../configuration';
+import type { ToolArguments } from './results';
+
+export const getDesktopTopUpUrl = (): string => `${getRemoteApiBaseUrl()}/editor?topup=1`;
+
+/** Tells an agent how its user gets on when the credits don't suffice. */
+export function withDesktopPaywallGuidance(data: unknown, status: number): unknown {
+  if (!isRecord(data) || !isInsufficientCreditsError(data, status)) return data;
+  const { required, current } = data;
+  return {
+    error: 'insufficient_credits',
+    message:
+      'Glimbra needs more credits for this Desktop MCP generation. Ask the user to buy credits, then retry the tool call.',
+    ...(typeof required === 'number' && { requiredCredits: required }),
+    ...(typeof current === 'number' && { currentCredits: current }),
+    topUpUrl: getDesktopTopUpUrl(),
+    agentInstruction:
+      'Tell the user to open topUpUrl, sign in to Glimbra, buy credits, then ask you to retry the Desktop MCP generation.',
+    originalError: data,
+  };
+}
+
+function isInsufficientCreditsError({ error }: ToolArguments, status: number): boolean {
+  const text = typeof error === 'string' ? error.trim().toLowerCase() : '';
+  return status === 402 || text === 'insufficient credits' || text === 'insufficient_credits';
+}
+
+/** The agent's words count; its prompt stands in for a description. */
+export const describeGeneration = ({ userDescription, usage, subUsage, styles, prompt }: ToolArguments) =>
+  mergeGenerationMetadata(
+    normalizeGenerationMetadata({ userDescription, usage, subUsage, styles }),
+    generationMetadataFromPrompt(typeof prompt === 'string' ? prompt : undefined),
+  );
+
+/** For the editor, which follows the job. Null when the service has told of none. */
+export function createAIQueuedEvent(tool: string, data: unknown, body: ToolArguments): AIQueuedEvent | null {
+  if (!isRecord(data)) return null;
+  const { predictionId, creditsRemaining, creditsReserved } = data;
+  const jobId = typeof data.jobId === 'string' ? data.jobId : null;
+  const ids: readonly unknown[] = Array.isArray(data.predictionIds) ? data.predictionIds : [predictionId];
+  const predictionIds = ids.filter((id) => typeof id === 'string');
+  const isNumber = (value: unknown): value is number => Number.isFinite(value);
+  if (!jobId && predictionIds.length === 0 && !isNumber(creditsRemaining)) return null;
+  const generationMeta = tool === 'glimbra_ai_generate' ? describeGeneration(body) : undefined;
+  return {
+    tool,
+    jobId,
+    predictionIds,
+    generatedAt: Date.now(),
+    ...(isNumber(creditsReserved) && { creditsReserved }),
+    ...(isNumber(creditsRemaining) && { creditsRemaining }),
+    ...(generationMeta && { generationMeta }),
+  };
+}

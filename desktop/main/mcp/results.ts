@@ -1,0 +1,71 @@
+// What tools answer, and how the answers of page tools are read.
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import { isRecord } from '@/lib/utils/records';
+
+export type ToolArguments = Readonly<Record<string, unknown>>;
+
+export interface ToolBytes {
+  readonly data: Uint8Array;
+  readonly mimeType: string;
+}
+
+export function textToolResult(data: unknown, isError = false): McpToolResult {
+  const text = typeof data === 'string' ? data : (JSON.stringify(data, null, 2) ?? '');
+  return { content: [{ type: 'text', text }], ...(isRecord(data) && { structuredContent: data }), isError };
+}
+
+export const toolError = (error: string, message: string, more: object = {}): McpToolResult =>
+  textToolResult({ error, message, ...more }, true);
+
+export const toBase64 = (bytes: Uint8Array): string =>
+  Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64');
+
+export const describeImage = ({ data, mimeType }: ToolBytes) => ({
+  mimeType,
+  bytes: data.byteLength,
+  base64: toBase64(data),
+});
+
+export function imageToolResult(image: ToolBytes, structuredContent: object): McpToolResult {
+  const record = { image: describeImage(image), ...structuredContent };
+  return {
+    content: [
+      { type: 'image', data: record.image.base64, mimeType: image.mimeType },
+      { type: 'text', text: JSON.stringify(record, null, 2) },
+    ],
+    structuredContent: record,
+  };
+}
+
+/** The file in a page tool's answer, wherever it stands. */
+export function extractRendererBinaryResult(result: McpToolResult, fallbackMimeType: string): ToolBytes | null {
+  const image = result.content.find((item) => item.type === 'image');
+  if (image) return decode(image.data, image.mimeType, fallbackMimeType);
+  const { structuredContent: structured = {} } = result;
+  if (typeof structured.base64 === 'string') return decode(structured.base64, structured.mimeType, fallbackMimeType);
+  if (isRecord(structured.image) && typeof structured.image.base64 === 'string') {
+    return decode(structured.image.base64, structured.image.mimeType, fallbackMimeType);
+  }
+  if (typeof structured.svg === 'string') return { data: Buffer.from(structured.svg), mimeType: 'image/svg+xml' };
+  return null;
+}
+
+const decode = (base64: string, mimeType: unknown, fallbackMimeType: string): ToolBytes => ({
+  data: Buffer.from(base64, 'base64'),
+  mimeType: typeof mimeType === 'string' && mimeType ? mimeType : fallbackMimeType,
+});
+
+/** Without the bytes: they lie in a file by now. */
+export function summarizeRendererStructuredContent(
+  structured: McpToolResult['structuredContent'],
+): ToolArguments | null {
+  if (!structured) return null;
+  const { base64: _, ...rest } = structured;
+  const summary: Record<string, unknown> = { ...rest };
+  if (isRecord(summary.image)) {
+    const { mimeType, bytes } = summary.image;
+    summary.image = { mimeType, bytes };
+  }
+  if (typeof summary.svg === 'string') summary.svg = { bytes: Buffer.byteLength(summary.svg) };
+  return summary;
+}

@@ -1,0 +1,187 @@
+// The server through which agents on this machine use the application: JSON-RPC, a message for each request, on the
+// loopback interface. Only who can read the user's files knows its token.
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { isRecord } from '@/lib/utils/records';
+import { BUILD_VALUES } from '../build-values';
+import { DEFAULT_DESKTOP_APP_VERSION } from '../configuration';
+import { callTool } from './call-tool';
+import { getTools } from './catalogue/tools';
+import { normalizeImageMimeType } from './image-types';
+import { type FetchImage, inlineImagesInToolResult } from './inline-images';
+import type { CreateLocalMcpServer, LocalMcpServer, LocalMcpServerOptions } from './local-mcp-server';
+import type { ToolArguments } from './results';
+import type { ToolContext } from './tools/context';
+import { readMaterialImage } from './tools/source-image';
+
+export const MCP_PROTOCOL_VERSION = '2025-06-18';
+/** Arguments may hold whole images. */
+const MAX_BODY_BYTES = 200 * 1024 * 1024;
+
+const INSTRUCTIONS =
+  'This is the local Desktop MCP server. Iconsets use glimbra_iconset_* tools: inspect exact sheet/cell IDs, estimate credits before generate with a stable requestId and total maxCredits, manage groups/cells, and export real ZIP/sprite/font files with outputPath. Iconset generation batches automatically without a fixed total icon limit; queued is not completed. It can operate the local Glimbra editor, material library, Style Editor controls, history, preview rendering, PNG export, icon-pack export, and remote AI queue tools. Start with glimbra_desktop_status or glimbra_style_get_state to inspect editable fields, layer ids, selected presets, and value ranges before editing. For AI generation, one glimbra_ai_generate call is one batch/job, and numImages is the per-batch image count, not the number of batches. Poll glimbra_ai_get_job until a terminal status; when status is completed, that same poll response includes generated results at jobs[].images[].image with mimeType, bytes, and base64. Do not place batch counts, per-batch image counts, model ids, usage labels, style tags, or other tool options in prompt text; put them directly in tool parameters.';
+
+class BodyTooLarge extends Error {}
+
+const asObject = (value: unknown): ToolArguments => (isRecord(value) ? value : {});
+
+export class HostMcpServer implements LocalMcpServer {
+  readonly #context: ToolContext;
+  readonly #server: Server;
+  readonly #sockets = new Set<Socket>();
+  #endpoint: string | null = null;
+  #isClosed = false;
+
+  constructor(options: LocalMcpServerOptions) {
+    this.#context = { ...options, getEndpoint: () => this.#endpoint };
+    this.#server = createServer((request, response) => void this.#handleRequest(request, response));
+    this.#server.on('connection', (socket) => {
+      if (this.#isClosed) return socket.destroy();
+      this.#sockets.add(socket);
+      socket.once('close', () => this.#sockets.delete(socket));
+    });
+  }
+
+  async start(): Promise<string> {
+    await new Promise<void>((resolve, reject) => {
+      this.#server.once('error', reject);
+      this.#server.listen(0, '127.0.0.1', () => {
+        this.#server.off('error', reject);
+        resolve();
+      });
+    });
+    this.#server.on('error', this.#context.onServerError);
+    this.#endpoint = `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}/mcp`;
+    return this.#endpoint;
+  }
+
+  isRunning(): boolean {
+    return !this.#isClosed && this.#server.listening;
+  }
+
+  getEndpoint(): string | null {
+    return this.#endpoint;
+  }
+
+  close(): void {
+    if (this.#isClosed) return;
+    this.#isClosed = true;
+    this.#endpoint = null;
+    this.#server.close();
+    this.#server.closeAllConnections();
+    for (const socket of this.#sockets) socket.destroy();
+    this.#sockets.clear();
+  }
+
+  async #handleRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.method === 'GET') return this.#introduce(request, response);
+    if (request.method !== 'POST') return sendJson(response, 405, { error: 'Method not allowed' });
+    if (!this.#context.store.validateLocalMcpToken(getBearerToken(request))) {
+      const message = 'This local MCP server requires the Desktop local MCP token.';
+      return sendJson(response, 401, { error: 'unauthorized', message });
+    }
+    let message: unknown;
+    try {
+      message = JSON.parse(await readBody(request));
+    } catch (error) {
+      if (!(error instanceof BodyTooLarge)) return sendJson(response, 400, jsonRpcError(null, -32700, 'Parse error'));
+      response.once('finish', () => request.destroy());
+      return sendJson(response, 413, jsonRpcError(null, -32600, 'Request body too large: at most 200 MB'));
+    }
+    if (!isRecord(message) || message.jsonrpc !== '2.0' || typeof message.method !== 'string') {
+      return sendJson(response, 400, jsonRpcError(null, -32600, 'Invalid JSON-RPC request'));
+    }
+    const { id = null, method, params } = message;
+    try {
+      sendJson(response, 200, await this.#handleJsonRpc(id, method, asObject(params)));
+    } catch (error) {
+      const text = (error instanceof Error && error.message) || 'Internal error';
+      sendJson(response, 500, jsonRpcError(id, -32603, text));
+    }
+  }
+
+  /** Nothing here is a secret, but a web page that has renamed its server to this address must not learn it. */
+  #introduce({ headers }: IncomingMessage, response: ServerResponse): void {
+    if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/i.test(headers.host ?? '')) {
+      sendJson(response, 403, { error: 'Forbidden' });
+      return;
+    }
+    sendJson(response, 200, {
+      name: 'Glimbra Local MCP',
+      protocolVersion: MCP_PROTOCOL_VERSION,
+      endpoint: '/mcp',
+      tools: getTools().map(({ name }) => name),
+      localOnly: true,
+    });
+  }
+
+  async #handleJsonRpc(id: unknown, method: string, params: ToolArguments): Promise<object> {
+    switch (method) {
+      case 'initialize':
+        return jsonRpcResult(id, {
+          protocolVersion: MCP_PROTOCOL_VERSION,
+          capabilities: { tools: {} },
+          serverInfo: {
+            name: 'glimbra-desktop-local',
+            version: BUILD_VALUES.appVersion || DEFAULT_DESKTOP_APP_VERSION,
+          },
+          instructions: INSTRUCTIONS,
+        });
+      case 'notifications/initialized':
+        return jsonRpcResult(id, {});
+      case 'tools/list':
+        return jsonRpcResult(id, { tools: getTools() });
+      case 'tools/call':
+        return jsonRpcResult(id, await this.#callTool(params));
+      default:
+        return jsonRpcError(id, -32601, `Method not found: ${method}`);
+    }
+  }
+
+  async #callTool(params: ToolArguments): Promise<McpToolResult> {
+    const name = typeof params.name === 'string' ? params.name : '';
+    const result = await callTool(name, asObject(params.arguments), this.#context);
+    return inlineImagesInToolResult(result, this.#fetchInlineMcpImage);
+  }
+
+  /** Of a material that lies here the copy is read: a list would load each picture from the service. */
+  readonly #fetchInlineMcpImage: FetchImage = async (url, { assetUrl }) => {
+    const materialId = typeof assetUrl === 'string' ? getAddressedMaterialId(assetUrl) : null;
+    const local = materialId && (await readMaterialImage(this.#context, materialId).catch(() => null));
+    if (local) return local;
+    const answer = await this.#context.remoteApi.request({ url, method: 'GET', headers: {}, body: { kind: 'empty' } });
+    if (!answer.ok) throw new Error(`Failed to inline image data: HTTP ${answer.status}`);
+    return { data: new Uint8Array(answer.data), mimeType: normalizeImageMimeType(answer.headers['content-type'], url) };
+  };
+}
+
+export const createLocalMcpServer: CreateLocalMcpServer = (options) => new HostMcpServer(options);
+
+function getBearerToken({ headers }: IncomingMessage): string | null {
+  const { authorization = '' } = headers;
+  return authorization.startsWith('Bearer ') ? authorization.slice('Bearer '.length).trim() : null;
+}
+
+async function readBody(request: IncomingMessage): Promise<string> {
+  if (Number(request.headers['content-length']) > MAX_BODY_BYTES) throw new BodyTooLarge();
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of request as AsyncIterable<Buffer>) {
+    size += piece.length;
+    if (size > MAX_BODY_BYTES) throw new BodyTooLarge();
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces).toString('utf8');
+}
+
+function sendJson(response: ServerResponse, status: number, body: object): void {
+  if (response.destroyed) return;
+  response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', 'Cache-Control': 'no-store' });
+  response.end(JSON.stringify(body));
+}
+
+const jsonRpcResult = (id: unknown, result: unknown) => ({ jsonrpc: '2.0', id, result });
+
+const jsonRpcError = (id: unknown, code: number, message: string) => ({ jsonrpc: '2.0', id, error: { code, message } });

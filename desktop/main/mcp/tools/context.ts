@@ -1,0 +1,95 @@
+// What the tools share: the options of the server, the user's account, and how arguments are read.
+import { isAbsolute } from 'node:path';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import type { LocalMcpServerOptions } from '../local-mcp-server';
+import { type ToolArguments, toolError } from '../results';
+
+export interface ToolContext extends LocalMcpServerOptions {
+  readonly getEndpoint: () => string | null;
+}
+
+export type HostTool = (args: ToolArguments, context: ToolContext) => McpToolResult | Promise<McpToolResult>;
+
+/** A tool reports these itself. Whatever else is thrown becomes an error of the protocol. */
+export class ToolFailure extends Error {
+  readonly result: McpToolResult;
+
+  constructor(code: string, message: string, more?: object) {
+    super(message);
+    this.result = toolError(code, message, more);
+  }
+}
+
+export const readText = (value: unknown): string | undefined =>
+  typeof value === 'string' && value !== '' ? value : undefined;
+
+export function requireText(args: ToolArguments, names: readonly string[], message: string): readonly string[] {
+  const texts = names.map((name) => readText(args[name]));
+  if (texts.some((one) => one === undefined)) throw new ToolFailure('invalid_request', message);
+  return texts as readonly string[];
+}
+
+/** A relative path would lead to wherever this application was started. */
+export function readPath(args: ToolArguments, name: string): string | undefined {
+  const path = readText(args[name]);
+  if (path !== undefined && !isAbsolute(path)) {
+    throw new ToolFailure('invalid_request', `${name} must be an absolute path.`);
+  }
+  return path;
+}
+
+export function requireSnapshot({ store }: ToolContext): DesktopEditorSnapshot {
+  const snapshot = store.getCurrentEditorSnapshot();
+  if (!snapshot) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');
+  return snapshot;
+}
+
+/** Stores the editor's new state, and has the open page take it over. */
+export function persistSnapshot({ store, notifyEditorSnapshotUpdated }: ToolContext, snapshot: DesktopEditorSnapshot) {
+  const stored = store.setCurrentEditorSnapshot(snapshot);
+  notifyEditorSnapshotUpdated(stored);
+  return stored;
+}
+
+export function selectMaterialRecord(context: ToolContext, material: DesktopMaterial): DesktopEditorSnapshot {
+  const current = context.store.getCurrentEditorSnapshot();
+  const isAi = material.kind === 'ai' || material.remoteKind === 'ai';
+  return persistSnapshot(context, {
+    processingOptions: current?.processingOptions ?? createDefaultProcessingOptions(),
+    selectedPresets: current?.selectedPresets ?? [],
+    selectedSizes: current?.selectedSizes ?? {},
+    customSizes: current?.customSizes ?? {},
+    currentSourceImageUrl: material.assetUrl,
+    currentSourceImageId: isAi ? null : material.id,
+    currentAiImageId: isAi ? material.id : null,
+  });
+}
+
+/** For tools that wait: what they bring must not land in the account of whoever has signed in meanwhile. */
+export function holdAccount({ store }: ToolContext): {
+  readonly namespace: StorageNamespace;
+  readonly check: () => void;
+} {
+  const namespace = store.getActiveNamespace();
+  return {
+    namespace,
+    check: () => {
+      if (store.getActiveNamespace() === namespace) return;
+      throw new ToolFailure('account_changed', 'The Desktop account changed during the tool call. Try again.');
+    },
+  };
+}
+
+export function readAnswer({ data }: RemoteApiResponse): unknown {
+  const text = Buffer.from(data).toString('utf8');
+  try {
+    return text ? JSON.parse(text) : {};
+  } catch {
+    return { raw: text };
+  }
+}

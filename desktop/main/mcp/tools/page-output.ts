@@ -1,0 +1,66 @@
+// Tools of the editor's page whose file the host can write to where the agent wants it.
+import type { DesktopFileFilter } from '@/desktop/shared/files';
+import { isRecord } from '@/lib/utils/records';
+import {
+  extractRendererBinaryResult,
+  summarizeRendererStructuredContent,
+  type ToolArguments,
+  textToolResult,
+} from '../results';
+import { type HostTool, readPath, readText } from './context';
+import { fetchOutsideImage, toDataUrl } from './source-image';
+
+interface OutputDefaults {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly filter: DesktopFileFilter;
+  /** Arguments that the page needs whatever the agent says. */
+  readonly args?: Readonly<Record<string, unknown>>;
+}
+
+const withOptionalOutput =
+  (tool: string, defaults: OutputDefaults): HostTool =>
+  async (args, { store, files, callRendererTool }) => {
+    const outputPath = readPath(args, 'outputPath');
+    const snapshot = args.snapshot ?? store.getCurrentEditorSnapshot();
+    const given = { ...args, ...(snapshot ? { snapshot } : {}), ...(await bringOutsideImage(args, snapshot)) };
+    const result = await callRendererTool(tool, { ...given, ...defaults.args });
+    const file = result.isError || !outputPath ? null : extractRendererBinaryResult(result, defaults.mimeType);
+    if (!file) return result;
+    const output = await files.writeBinary({
+      data: file.data,
+      outputPath,
+      suggestedName: readText(args.suggestedName) ?? defaults.name,
+      filters: [defaults.filter],
+    });
+    const renderer = summarizeRendererStructuredContent(result.structuredContent);
+    return textToolResult({ output, mimeType: file.mimeType, renderer });
+  };
+
+/** Pages may load nothing from elsewhere. */
+async function bringOutsideImage(args: ToolArguments, snapshot: unknown) {
+  if (readText(args.materialId)) return {};
+  const url =
+    readText(args.sourceImageUrl) ?? (isRecord(snapshot) ? readText(snapshot.currentSourceImageUrl) : undefined);
+  return url && /^https?:\/\//.test(url) ? { sourceImageUrl: toDataUrl(await fetchOutsideImage(url)) } : {};
+}
+
+const PNG = { name: 'PNG Image', extensions: ['png'] };
+const png = (tool: string, name: string) => withOptionalOutput(tool, { name, mimeType: 'image/png', filter: PNG });
+
+export const pageOutputTools: Readonly<Record<string, HostTool>> = {
+  glimbra_iconset_export: withOptionalOutput('glimbra_iconset_export', {
+    name: 'iconset.zip',
+    mimeType: 'application/zip',
+    filter: { name: 'ZIP', extensions: ['zip'] },
+    args: { download: false },
+  }),
+  glimbra_vectorize_local: withOptionalOutput('glimbra_vectorize_local', {
+    name: 'icon-vector.svg',
+    mimeType: 'image/svg+xml',
+    filter: { name: 'SVG Image', extensions: ['svg'] },
+  }),
+  glimbra_ai_segment_render_composite: png('glimbra_ai_segment_render_composite', 'segment-composite.png'),
+  glimbra_ai_segment_save_composite: png('glimbra_ai_segment_save_composite', 'segment-composite.png'),
+  glimbra_image_edit_basic: png('glimbra_image_edit_basic', 'edited-image.png'),
+};

@@ -1,0 +1,120 @@
+// Tools that queue work on the service. All of them cost credits.
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { describeGeneration } from '../queued-jobs';
+import type { ToolArguments } from '../results';
+import { type HostTool, readText, type ToolContext, ToolFailure } from './context';
+import { queueJob } from './service';
+
+/** The service knows only images with a copy in the account. */
+function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference', { store }: ToolContext) {
+  const id = readText(materialId);
+  if (!id) return null;
+  const material = store.getMaterialById(id);
+  if (!material) throw new ToolFailure('not_found', 'Material not found');
+  const { remoteId, remoteKind } = material;
+  if (!remoteId || !remoteKind) throw localOnly(material, role);
+  return { remoteId, remoteKind };
+}
+
+const localOnly = (material: DesktopMaterial, role: string) =>
+  new ToolFailure(
+    'material_not_synced',
+    `This Desktop material is local-only. Sync it to cloud first, or provide ${role}ImageId/${role}ImageR2Key directly.`,
+    { material },
+  );
+
+/** The named arguments that are texts. */
+const pickTexts = (args: ToolArguments, ...names: readonly string[]): ToolArguments =>
+  Object.fromEntries(names.flatMap((name) => (readText(args[name]) ? [[name, args[name]]] : [])));
+
+const pickModel = (args: ToolArguments): ToolArguments => (Object.hasOwn(args, 'model') ? { model: args.model } : {});
+
+const missing = (message: string) => new ToolFailure('invalid_request', message);
+const NO_SOURCE = 'materialId, sourceImageId, or sourceImageR2Key is required';
+
+const generate: HostTool = (args, context) => {
+  const { count, ...body } = args;
+  const numImages = body.numImages ?? (typeof count === 'number' ? count : undefined);
+  const meta = describeGeneration(args);
+  const described = meta && {
+    userDescription: meta.userDescription,
+    usage: meta.usage,
+    subUsage: meta.subUsage,
+    styles: meta.styles,
+  };
+  return queueJob(context, 'glimbra_ai_generate', '/api/ai/queue', {
+    ...body,
+    ...(numImages !== undefined && { numImages }),
+    ...described,
+  });
+};
+
+const vectorize: HostTool = (args, context) => {
+  const material = resolveSyncedMaterial(args.materialId, 'source', context);
+  const body: ToolArguments = {
+    ...(material && { sourceImageId: material.remoteId }),
+    ...pickTexts(args, 'sourceImageId', 'sourceImageR2Key'),
+    ...pickModel(args),
+  };
+  if (!body.sourceImageId && !body.sourceImageR2Key) throw missing(NO_SOURCE);
+  return queueJob(context, 'glimbra_ai_vectorize', '/api/ai/vectorize-queue', body);
+};
+
+const segment: HostTool = (args, context) => {
+  const material = resolveSyncedMaterial(args.materialId, 'source', context);
+  const { sourceType, numLayers } = args;
+  const body: ToolArguments = {
+    ...(material && {
+      sourceImageId: material.remoteId,
+      sourceType: material.remoteKind === 'ai' ? 'ai_generated' : 'uploaded',
+    }),
+    ...pickTexts(args, 'sourceImageId', 'sourceImageR2Key'),
+    ...((sourceType === 'uploaded' || sourceType === 'ai_generated') && { sourceType }),
+    ...(typeof numLayers === 'number' && { numLayers }),
+    ...pickModel(args),
+  };
+  if (!body.sourceImageId && !body.sourceImageR2Key) throw missing(NO_SOURCE);
+  if (body.sourceImageR2Key && !body.sourceType) {
+    throw missing('sourceType is required when sourceImageR2Key is provided');
+  }
+  return queueJob(context, 'glimbra_ai_segment', '/api/ai/segment-queue', body);
+};
+
+const edit =
+  (tool: string): HostTool =>
+  (args, context) => {
+    const prompt = typeof args.prompt === 'string' ? args.prompt.trim() : '';
+    if (!prompt) throw missing('prompt is required');
+    const material = resolveSyncedMaterial(args.materialId, 'reference', context);
+    const body: ToolArguments = {
+      prompt,
+      ...(material && { referenceImageId: material.remoteId, sourceImageId: material.remoteId }),
+      ...pickTexts(args, 'referenceImageId', 'referenceImageR2Key', 'sourceImageId', 'editSetId', 'displayName'),
+      ...pickModel(args),
+      ...(typeof args.includeReferencePrompt === 'boolean' && { includeReferencePrompt: args.includeReferencePrompt }),
+    };
+    if (!body.referenceImageId && !body.referenceImageR2Key) {
+      throw missing('materialId, referenceImageId, or referenceImageR2Key is required');
+    }
+    return queueJob(context, tool, '/api/ai/edit-queue', body);
+  };
+
+const upscale: HostTool = (args, context) => {
+  const material = resolveSyncedMaterial(args.materialId, 'source', context);
+  const body: ToolArguments = {
+    ...(material && { sourceImageId: material.remoteId }),
+    ...pickTexts(args, 'sourceImageId', 'scaleFactor'),
+    ...pickModel(args),
+  };
+  if (!body.sourceImageId) throw missing('materialId or sourceImageId is required');
+  return queueJob(context, 'glimbra_ai_upscale', '/api/ai/upscale-queue', body);
+};
+
+export const paidJobTools: Readonly<Record<string, HostTool>> = {
+  glimbra_ai_generate: generate,
+  glimbra_ai_vectorize: vectorize,
+  glimbra_ai_segment: segment,
+  glimbra_ai_edit: edit('glimbra_ai_edit'),
+  glimbra_ai_repaint: edit('glimbra_ai_repaint'),
+  glimbra_ai_upscale: upscale,
+};

@@ -1,0 +1,87 @@
+import { dataUrlToBuffer } from '../../native-files/data-url';
+import { sanitizeSuggestedName } from '../../native-files/file-names';
+import { loadGlimbraFileBuffer, saveGlimbraFileBuffer } from '../../native-files/project-file';
+import { textToolResult } from '../results';
+import {
+  type HostTool,
+  holdAccount,
+  persistSnapshot,
+  readPath,
+  readText,
+  requireSnapshot,
+  requireText,
+  ToolFailure,
+} from './context';
+import { snapshotImageDataUrl } from './source-image';
+
+const PROJECT_FILTERS = [{ name: 'Glimbra Project', extensions: ['glimbra'] }];
+
+const createProject: HostTool = (args, context) => {
+  const snapshot = requireSnapshot(context);
+  const project = context.store.createProject({ name: readText(args.name) ?? 'Untitled', snapshot });
+  return textToolResult({ project, editor: snapshot });
+};
+
+const openProject: HostTool = async (args, context) => {
+  requireText(args, ['path'], 'path is required');
+  const { store, files } = context;
+  const { namespace, check } = holdAccount(context);
+  const file = await files.readBinary(readPath(args, 'path'));
+  if (file.canceled || !file.data) return textToolResult({ canceled: true });
+  const { meta, data } = loadGlimbraFileBuffer(file.data);
+  const image = dataUrlToBuffer(data.imageDataUrl);
+  const material = await store.importMaterialBytes(image.buffer, {
+    fileName: meta.imageName || file.name || 'project-image.png',
+    mimeType: image.mimeType || 'image/png',
+    namespace,
+  });
+  check();
+  const { processingOptions, selectedPresets, selectedSizes, customSizes } = data;
+  const editor = persistSnapshot(context, {
+    processingOptions,
+    selectedPresets,
+    selectedSizes,
+    customSizes,
+    currentSourceImageUrl: material.assetUrl,
+    currentSourceImageId: material.id,
+    currentAiImageId: null,
+  });
+  const name = meta.imageName || file.name || 'Imported project';
+  const project = store.createProject({ name, filePath: file.path, snapshot: editor });
+  return textToolResult({ opened: file.path, meta, project, editor });
+};
+
+const saveProject: HostTool = async (args, context) => {
+  const { store, files } = context;
+  const snapshot = requireSnapshot(context);
+  const { namespace, check } = holdAccount(context);
+  const outputPath = readPath(args, 'path');
+  const imageDataUrl = await snapshotImageDataUrl(context, snapshot);
+  if (!imageDataUrl) throw new ToolFailure('no_image', 'No image is selected.');
+  check();
+  const { currentSourceImageId: id, processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
+  const material = id ? store.getMaterialById(id) : null;
+  const name = sanitizeProjectName(readText(args.name) ?? material?.displayName ?? material?.originalName);
+  const data = saveGlimbraFileBuffer({
+    imageName: name,
+    data: { processingOptions, selectedPresets, selectedSizes, customSizes, imageDataUrl },
+  });
+  const request = { data, suggestedName: `${name}.glimbra`, filters: PROJECT_FILTERS };
+  const saved =
+    typeof args.path === 'string'
+      ? await files.writeBinary({ ...request, outputPath })
+      : await files.writeManagedBinary(request);
+  const project = saved.path ? store.saveProject({ name, filePath: saved.path, snapshot }, namespace) : null;
+  return textToolResult({ saved, project, editor: snapshot });
+};
+
+function sanitizeProjectName(name: string | null | undefined): string {
+  const base = sanitizeSuggestedName(name ?? undefined, 'icon').replace(/\.glimbra$/i, '');
+  return base.slice(0, 80).replace(/[\uD800-\uDBFF]$/, '') || 'icon';
+}
+
+export const projectTools: Readonly<Record<string, HostTool>> = {
+  glimbra_project_create: createProject,
+  glimbra_project_open: openProject,
+  glimbra_project_save: saveProject,
+};

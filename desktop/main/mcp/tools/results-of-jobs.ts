@@ -1,0 +1,176 @@
+// What agents do with jobs, layers and edits that lie on the service.
+import { isRecord } from '@/lib/utils/records';
+import { normalizeImageMimeType } from '../image-types';
+import { type ToolArguments, textToolResult } from '../results';
+import {
+  type HostTool,
+  holdAccount,
+  readText,
+  requireText,
+  selectMaterialRecord,
+  type ToolContext,
+  ToolFailure,
+} from './context';
+import { askService, passOn, requireData } from './service';
+
+const encode = encodeURIComponent;
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+const toRecords = (value: unknown): readonly Record<string, unknown>[] =>
+  Array.isArray(value) ? value.filter(isRecord) : [];
+
+const getJob: HostTool = (args, context) => {
+  const [jobId = ''] = requireText(args, ['jobId'], 'jobId is required');
+  return passOn(context, 'GET', `/api/ai/jobs?jobIds=${encode(jobId)}`);
+};
+
+const dismissJob: HostTool = (args, context) => {
+  const [jobId = ''] = requireText(args, ['jobId'], 'jobId is required');
+  return passOn(context, 'DELETE', `/api/ai/jobs/dismiss?jobId=${encode(jobId)}`);
+};
+
+const getSegmentSet: HostTool = (args, context) => {
+  const setId = readText(args.setId);
+  const sourceImageId = readText(args.sourceImageId);
+  if (!setId && !sourceImageId) throw new ToolFailure('invalid_request', 'setId or sourceImageId is required');
+  const query = setId ? `setId=${encode(setId)}` : `sourceImageId=${encode(sourceImageId ?? '')}`;
+  return passOn(context, 'GET', `/api/ai/segment-set?${query}`);
+};
+
+interface LayerUpdate {
+  readonly displayOrder?: number;
+  readonly isDeleted?: boolean;
+}
+
+const updateSegmentLayers: HostTool = async (args, context) => {
+  const [setId = ''] = requireText(args, ['setId'], 'setId is required');
+  const updates = new Map<string, LayerUpdate>();
+  const change = (id: string, update: LayerUpdate) => updates.set(id, { ...updates.get(id), ...update });
+  for (const { layerId, displayOrder, isDeleted } of toRecords(args.layerUpdates)) {
+    if (!isText(layerId)) continue;
+    updates.set(layerId, {
+      ...(typeof displayOrder === 'number' && { displayOrder }),
+      ...(typeof isDeleted === 'boolean' && { isDeleted }),
+    });
+  }
+  const { orderedLayerIds, visibleLayerIds, hiddenLayerIds } = args;
+  if ([orderedLayerIds, visibleLayerIds, hiddenLayerIds].some(Array.isArray)) {
+    const set = await requireData(context, `/api/ai/segment-set?setId=${encode(setId)}`);
+    const ordered = toTexts(orderedLayerIds);
+    if (ordered.length > 0) {
+      const known = toRecords(isRecord(set) ? set.layers : []).flatMap(({ id }) => (isText(id) ? [id] : []));
+      const named = [...new Set(ordered)].filter((id) => known.includes(id));
+      const all = [...named, ...known.filter((id) => !named.includes(id))];
+      for (const [displayOrder, id] of all.entries()) change(id, { displayOrder });
+    }
+    for (const id of toTexts(visibleLayerIds)) change(id, { isDeleted: false });
+    for (const id of toTexts(hiddenLayerIds)) change(id, { isDeleted: true });
+  }
+  const layerUpdates = [...updates].flatMap(([layerId, update]) =>
+    Object.keys(update).length > 0 ? [{ layerId, ...update }] : [],
+  );
+  if (layerUpdates.length === 0) {
+    const message = 'Provide layerUpdates, orderedLayerIds, visibleLayerIds, or hiddenLayerIds.';
+    throw new ToolFailure('invalid_request', message);
+  }
+  return passOn(context, 'PATCH', `/api/ai/segment-set?setId=${encode(setId)}`, { layerUpdates });
+};
+
+const toTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.filter(isText) : []);
+
+const getEditSet: HostTool = (args, context) => {
+  const [editSetId = ''] = requireText(args, ['editSetId'], 'editSetId is required');
+  return passOn(context, 'GET', `/api/ai/edit-set?editSetId=${encode(editSetId)}`);
+};
+
+interface ChosenIteration {
+  readonly imageId?: string | undefined;
+  readonly imageUrl?: string | undefined;
+  readonly displayName?: string | undefined;
+  readonly remoteKind: 'ai' | 'uploaded';
+}
+
+async function chooseIteration(args: ToolArguments, context: ToolContext): Promise<ChosenIteration> {
+  const given = {
+    imageId: readText(args.imageId),
+    imageUrl: readText(args.imageUrl),
+    displayName: readText(args.displayName),
+    remoteKind: 'ai',
+  } as const;
+  const editSetId = readText(args.editSetId);
+  if ((given.imageId && given.imageUrl) || !editSetId) return given;
+  const set = await requireData(context, `/api/ai/edit-set?editSetId=${encode(editSetId)}`);
+  const iterations = toRecords(isRecord(set) ? set.iterations : []);
+  const wanted = typeof args.iterationIdx === 'number' ? args.iterationIdx : null;
+  const found = iterations.find(
+    ({ id, iterationIdx, imageUrl }) =>
+      (given.imageId !== undefined && id === given.imageId) ||
+      (wanted !== null && iterationIdx === wanted) ||
+      (given.imageUrl !== undefined && imageUrl === given.imageUrl),
+  );
+  const isAnyMeant = !given.imageId && !given.imageUrl && wanted === null;
+  const iteration = found ?? (isAnyMeant ? iterations.at(-1) : undefined);
+  if (!iteration) {
+    if (given.imageUrl) return given;
+    throw new ToolFailure('not_found', 'Edit iteration not found');
+  }
+  const { id, imageUrl, prompt, iterationIdx, source } = iteration;
+  const name = isText(prompt) ? ['Repaint', iterationIdx].filter((part) => part !== undefined).join(' ') : undefined;
+  return {
+    imageId: isText(id) ? id : given.imageId,
+    imageUrl: isText(imageUrl) ? imageUrl : given.imageUrl,
+    displayName: given.displayName ?? name,
+    remoteKind: source === 'uploaded' ? 'uploaded' : 'ai',
+  };
+}
+
+const selectIteration: HostTool = async (args, context) => {
+  const { store } = context;
+  const { namespace, check } = holdAccount(context);
+  const { imageId, imageUrl, displayName, remoteKind } = await chooseIteration(args, context);
+  if (!imageUrl) {
+    throw new ToolFailure('invalid_request', 'imageUrl, or editSetId plus iterationIdx/imageId, is required');
+  }
+  const { isOk, data, response } = await askService(context, 'GET', imageUrl);
+  if (!isOk) return textToolResult(data, true);
+  check();
+  const bytes = new Uint8Array(response.data);
+  const mimeType = normalizeImageMimeType(response.headers['content-type'], imageUrl);
+  const material = imageId
+    ? await store.importRemoteMaterial(
+        {
+          data: bytes,
+          remoteId: imageId,
+          remoteKind,
+          remoteUrl: imageUrl,
+          displayName: displayName ?? null,
+          originalName: `${imageId}.png`,
+          mimeType,
+          createdAt: Date.now(),
+        },
+        namespace,
+      )
+    : await store.importMaterialBytes(bytes, { fileName: displayName ?? 'repaint-iteration.png', mimeType, namespace });
+  check();
+  const isSelected = args.selectInEditor !== false;
+  return textToolResult({
+    material,
+    selected: isSelected,
+    ...(isSelected && { editor: selectMaterialRecord(context, material) }),
+  });
+};
+
+const deleteIteration: HostTool = (args, context) => {
+  const [imageId = ''] = requireText(args, ['imageId'], 'imageId is required');
+  return passOn(context, 'DELETE', `/api/ai/generate?id=${encode(imageId)}`);
+};
+
+export const jobResultTools: Readonly<Record<string, HostTool>> = {
+  glimbra_ai_list_models: (_, context) => passOn(context, 'GET', '/api/ai/models'),
+  glimbra_ai_get_job: getJob,
+  glimbra_ai_job_dismiss: dismissJob,
+  glimbra_ai_segment_get_set: getSegmentSet,
+  glimbra_ai_segment_update_layers: updateSegmentLayers,
+  glimbra_ai_edit_get_set: getEditSet,
+  glimbra_ai_edit_select_iteration: selectIteration,
+  glimbra_ai_edit_delete_iteration: deleteIteration,
+};

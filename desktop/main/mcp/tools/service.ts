@@ -1,0 +1,61 @@
+// How tools ask the remote service: by the host's own road, with the user's session.
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs';
+import { type ToolArguments, textToolResult } from '../results';
+import { readAnswer, type ToolContext, ToolFailure } from './context';
+
+export interface ServiceAnswer {
+  readonly isOk: boolean;
+  readonly data: unknown;
+}
+
+export async function askService(
+  { remoteApi }: ToolContext,
+  method: string,
+  url: string,
+  body?: object,
+): Promise<ServiceAnswer & { readonly response: RemoteApiResponse }> {
+  const response = await remoteApi.request({
+    url,
+    method,
+    headers: body ? { 'content-type': 'application/json' } : {},
+    body: body ? { kind: 'text', text: JSON.stringify(body) } : { kind: 'empty' },
+  });
+  return { isOk: response.ok, data: readAnswer(response), response };
+}
+
+export async function passOn(context: ToolContext, method: string, url: string, body?: object): Promise<McpToolResult> {
+  const { isOk, data } = await askService(context, method, url, body);
+  return textToolResult(data, !isOk);
+}
+
+/** The data of an answer that a tool needs to go on. */
+export async function requireData(context: ToolContext, url: string): Promise<unknown> {
+  const { isOk, data } = await askService(context, 'GET', url);
+  if (!isOk) throw new ServiceRefusal(textToolResult(data, true));
+  return data;
+}
+
+/** The service's own words reach the agent. */
+class ServiceRefusal extends ToolFailure {
+  override readonly result: McpToolResult;
+
+  constructor(result: McpToolResult) {
+    super('service_refused', 'The service refused the request.');
+    this.result = result;
+  }
+}
+
+export async function queueJob(
+  context: ToolContext,
+  tool: string,
+  path: string,
+  body: ToolArguments,
+): Promise<McpToolResult> {
+  const { isOk, data, response } = await askService(context, 'POST', path, body);
+  if (!isOk) return textToolResult(withDesktopPaywallGuidance(data, response.status), true);
+  const event = createAIQueuedEvent(tool, data, body);
+  if (event) context.notifyAIQueued(event);
+  return textToolResult(data);
+}

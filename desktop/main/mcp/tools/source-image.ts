@@ -1,0 +1,40 @@
+// Where the bytes of the editor's image are.
+import { readFile } from 'node:fs/promises';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { readBytes } from '../../read-answer';
+import { normalizeImageMimeType } from '../image-types';
+import { type ToolBytes, toBase64 } from '../results';
+import type { ToolContext } from './context';
+
+const LIMIT_MS = 30_000;
+const MAX_BYTES = 200 * 1024 * 1024;
+
+export const toDataUrl = ({ data, mimeType }: ToolBytes): string => `data:${mimeType};base64,${toBase64(data)}`;
+
+/** Pages may load nothing from elsewhere; a silent server must not hold up the tool. */
+export async function fetchOutsideImage(url: string): Promise<ToolBytes> {
+  const signal = AbortSignal.timeout(LIMIT_MS);
+  const response = await fetch(url, { signal });
+  if (!response.ok) throw new Error(`Failed to fetch project source image: HTTP ${response.status}`);
+  const data = await readBytes(response, signal, MAX_BYTES);
+  return { data, mimeType: normalizeImageMimeType(response.headers.get('content-type'), url) };
+}
+
+export async function readMaterialImage({ store }: ToolContext, id: string): Promise<ToolBytes | null> {
+  const material = store.getMaterialById(id);
+  const path = material && store.getMaterialAssetPath(id);
+  return path ? { data: await readFile(path), mimeType: material.mimeType } : null;
+}
+
+/** The snapshot's image as a data URL; null when there is none. */
+export async function snapshotImageDataUrl(
+  context: ToolContext,
+  { currentSourceImageId, currentSourceImageUrl: url }: DesktopEditorSnapshot,
+): Promise<string | null> {
+  if (url?.startsWith('data:')) return url;
+  const id = currentSourceImageId ?? (url && getAddressedMaterialId(url));
+  const image = id ? await readMaterialImage(context, id) : null;
+  if (image) return toDataUrl(image);
+  return url && /^https?:\/\//.test(url) ? toDataUrl(await fetchOutsideImage(url)) : null;
+}

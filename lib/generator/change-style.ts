@@ -1,0 +1,67 @@
+// How tools change a style: the same for the host and for pages.
+
+import { isRecord } from '../utils/records';
+import { giveOwnIds } from './own-ids';
+import {
+  type BackgroundLayer,
+  createDefaultProcessingOptions,
+  normalizeProcessingOptions,
+  type PartialBackgroundLayer,
+  type PartialProcessingOptions,
+  type ProcessingOptions,
+} from './processing-options';
+
+/** These are patched field by field. */
+const GROUPS = ['iconAdjustments', 'liquidGlass', 'shadow', 'exportOptions'] as const;
+
+/** A patch may hold anything: it comes from agents. */
+export function mergeProcessingOptions(current: ProcessingOptions, patch: unknown): ProcessingOptions {
+  if (!isRecord(patch)) return current;
+  const groups = GROUPS.map((name) => {
+    const given = Object.hasOwn(patch, name) ? patch[name] : undefined;
+    return [name, isRecord(given) ? { ...current[name], ...given } : current[name]] as const;
+  });
+  const backgroundLayers = Array.isArray(patch.backgroundLayers) ? patch.backgroundLayers : current.backgroundLayers;
+  return complete({ ...current, ...patch, ...Object.fromEntries(groups), backgroundLayers });
+}
+
+export function addBackgroundLayer(
+  current: ProcessingOptions,
+  layer: Readonly<Record<string, unknown>>,
+  fallbackId: string,
+): ProcessingOptions {
+  const [template] = createDefaultProcessingOptions().backgroundLayers;
+  const id = typeof layer.id === 'string' && layer.id ? layer.id : fallbackId;
+  const added = { ...template, ...layer, id } as PartialBackgroundLayer;
+  const [normalized] = normalizeProcessingOptions({ backgroundLayers: [added] }).backgroundLayers;
+  return withLayers(current, [...current.backgroundLayers, ...(normalized ? [normalized] : [])]);
+}
+
+/** An unknown id changes nothing. */
+export function updateBackgroundLayer(
+  current: ProcessingOptions,
+  layerId: string,
+  patch: Readonly<Record<string, unknown>>,
+): ProcessingOptions {
+  const layers = current.backgroundLayers.map((layer) => (layer.id === layerId ? { ...layer, ...patch } : layer));
+  return withLayers(current, layers);
+}
+
+/** From the back to the front. Layers that aren't named follow in their old order. */
+export function reorderBackgroundLayers(current: ProcessingOptions, orderedIds: readonly string[]): ProcessingOptions {
+  const { backgroundLayers: layers } = current;
+  const named = [...new Set(orderedIds)].flatMap((id) => layers.filter((layer) => layer.id === id));
+  return withLayers(current, [...named, ...layers.filter((layer) => !named.includes(layer))]);
+}
+
+export function deleteBackgroundLayer(current: ProcessingOptions, layerId: string): ProcessingOptions {
+  return withLayers(
+    current,
+    current.backgroundLayers.filter(({ id }) => id !== layerId),
+  );
+}
+
+const withLayers = (current: ProcessingOptions, backgroundLayers: readonly BackgroundLayer[]): ProcessingOptions =>
+  complete({ ...current, backgroundLayers });
+
+const complete = (style: PartialProcessingOptions): ProcessingOptions => giveOwnIds(normalizeProcessingOptions(style));

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { keepNewerUses, mergeRecentMaterials, type RecentMaterialItem } from './recent-items';
+
+const item = (id: string, given: Partial<RecentMaterialItem> = {}): RecentMaterialItem => ({
+  id,
+  imageUrl: `/api/static/image/${id}`,
+  type: 'uploaded',
+  createdAt: 1_800_000_000_000,
+  ...given,
+});
+
+test('shows a cloud image and its copy on this device once, with the later use', () => {
+  const copy = item('mat_1', { desktopRemoteId: 'up_1', lastUsedAt: 1_800_000_001 });
+  const cloud = item('up_1', { lastUsedAt: '2027-02-01T00:00:00Z', displayName: 'Moon' });
+  for (const items of [
+    [copy, cloud],
+    [cloud, copy],
+  ]) {
+    expect(mergeRecentMaterials(items)).toEqual([
+      expect.objectContaining({ id: 'mat_1', lastUsedAt: cloud.lastUsedAt, displayName: 'Moon' }),
+    ]);
+  }
+});
+
+test.each([
+  [
+    'two cloud ids with one address',
+    item('mat_1', { desktopRemoteId: 'a' }),
+    item('b', { imageUrl: item('mat_1').imageUrl }),
+    2,
+  ],
+  ['one address', item('mat_1'), item('b', { imageUrl: item('mat_1').imageUrl }), 1],
+  ['one address, but another kind', item('mat_1'), item('b', { imageUrl: item('mat_1').imageUrl, type: 'ai' }), 2],
+  ['no address', item('a'), item('b', { imageUrl: ' ' }), 1],
+])('tells images apart: %s', (_, one, other, count) => {
+  expect(mergeRecentMaterials([one, other])).toHaveLength(count);
+});
+
+test('keeps the ten that were used last, else added', () => {
+  const items = Array.from({ length: 12 }, (_, index) => item(`a${index}`, { createdAt: 1_800_000_000 + index }));
+  const ids = mergeRecentMaterials([...items, item('used', { lastUsedAt: 1_900_000_000 })]).map(({ id }) => id);
+  expect(ids).toEqual(['used', 'a11', 'a10', 'a9', 'a8', 'a7', 'a6', 'a5', 'a4', 'a3']);
+});
+
+test('a list that was read too early loses no use', () => {
+  const shown = [item('a', { lastUsedAt: 1_900_000_000 }), item('b')];
+  expect(keepNewerUses([item('a', { lastUsedAt: 1_800_000_001 }), item('b')], shown)).toEqual(shown);
+});

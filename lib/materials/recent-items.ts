@@ -1,0 +1,103 @@
+/** The images that the strip of recent materials shows, and how this device's and the cloud's become one list. */
+import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
+import { defaultMaterialName, desktopMaterialKind, effectiveLastUsedAt } from './desktop-items';
+import type { MaterialTime } from './library-items';
+import { isDesktopMaterialId, isLocalImageId } from './material-address';
+import { materialTimeMs } from './material-time';
+
+export interface RecentMaterialItem {
+  readonly id: string;
+  readonly imageUrl: string;
+  readonly type: CloudMaterialKind;
+  readonly lastUsedAt?: MaterialTime | null;
+  readonly createdAt?: MaterialTime | null;
+  readonly editSetId?: string | null;
+  readonly displayName?: string | null;
+  /** The cloud id of an image that also lies on this device. */
+  readonly desktopRemoteId?: string | null;
+  readonly mimeType?: string | null;
+}
+
+type Items = readonly RecentMaterialItem[];
+
+const LIMIT = 10;
+
+export function toRecentItem(material: DesktopMaterial): RecentMaterialItem {
+  const { id, assetUrl, createdAt, remoteId, details, mimeType } = material;
+  return {
+    id,
+    imageUrl: assetUrl,
+    type: desktopMaterialKind(material),
+    lastUsedAt: effectiveLastUsedAt(material) ?? createdAt,
+    createdAt,
+    editSetId: typeof details.editSetId === 'string' ? details.editSetId : null,
+    displayName: defaultMaterialName(material),
+    desktopRemoteId: remoteId,
+    mimeType,
+  };
+}
+
+/** The same for an image of the cloud and its copy on this device. */
+export const getRecentKey = ({ id, desktopRemoteId }: RecentMaterialItem): string => desktopRemoteId || id;
+
+export function getRecentCloudId({ id, desktopRemoteId }: RecentMaterialItem): string | null {
+  return desktopRemoteId || (isLocalImageId(id) ? null : id);
+}
+
+export const recentSortTime = ({ lastUsedAt, createdAt }: RecentMaterialItem): number =>
+  materialTimeMs(lastUsedAt) || materialTimeMs(createdAt);
+
+/** Each image once, the last used ones in front. */
+export function mergeRecentMaterials(items: Items): Items {
+  const merged: RecentMaterialItem[] = [];
+  for (const given of items) {
+    const item = { ...given, id: given.id.trim(), imageUrl: given.imageUrl.trim() };
+    if (!item.id || !item.imageUrl) continue;
+    const place = merged.findIndex((known) => isSameRecentMaterial(known, item));
+    const known = merged[place];
+    if (known) merged[place] = combine(known, item);
+    else merged.push(item);
+  }
+  return merged.sort((a, b) => recentSortTime(b) - recentSortTime(a)).slice(0, LIMIT);
+}
+
+/** A list as it was just read may not know yet of what was used a moment ago. */
+export function keepNewerUses(items: Items, shown: Items): Items {
+  const uses = new Map(shown.flatMap(({ id, imageUrl, lastUsedAt }) => [id, imageUrl].map((key) => [key, lastUsedAt])));
+  return items.map((item) => {
+    const lastUsedAt = uses.get(item.id) ?? uses.get(item.imageUrl);
+    return materialTimeMs(lastUsedAt) > materialTimeMs(item.lastUsedAt) ? { ...item, lastUsedAt } : item;
+  });
+}
+
+export function isSameRecentMaterial(a: RecentMaterialItem, b: RecentMaterialItem): boolean {
+  const [cloudIdA, cloudIdB] = [getRecentCloudId(a), getRecentCloudId(b)];
+  if (cloudIdA && cloudIdB) return cloudIdA === cloudIdB;
+  return a.id === b.id || (a.type === b.type && a.imageUrl === b.imageUrl);
+}
+
+function combine(known: RecentMaterialItem, item: RecentMaterialItem): RecentMaterialItem {
+  const winner = chooseWinner(known, item);
+  const other = winner === known ? item : known;
+  return {
+    ...winner,
+    lastUsedAt: chooseLater(winner.lastUsedAt, other.lastUsedAt),
+    createdAt: chooseLater(winner.createdAt, other.createdAt),
+    editSetId: winner.editSetId ?? other.editSetId ?? null,
+    displayName: winner.displayName ?? other.displayName ?? null,
+    desktopRemoteId: winner.desktopRemoteId ?? other.desktopRemoteId ?? null,
+    mimeType: winner.mimeType ?? other.mimeType ?? null,
+  };
+}
+
+/** What the host's store has comes first: it is there offline, too. */
+function chooseWinner(known: RecentMaterialItem, item: RecentMaterialItem): RecentMaterialItem {
+  const isStored = ({ id, desktopRemoteId }: RecentMaterialItem) => isDesktopMaterialId(id) || Boolean(desktopRemoteId);
+  const isOfPage = ({ id }: RecentMaterialItem) => id.startsWith('local-');
+  if (isStored(known) !== isStored(item)) return isStored(known) ? known : item;
+  if (isOfPage(known) !== isOfPage(item)) return isOfPage(known) ? item : known;
+  return recentSortTime(item) >= recentSortTime(known) ? item : known;
+}
+
+const chooseLater = (own: RecentMaterialItem['lastUsedAt'], other: RecentMaterialItem['lastUsedAt']) =>
+  materialTimeMs(other) > materialTimeMs(own) ? other : own;

@@ -1,0 +1,42 @@
+/**
+ * What the user chose while the account's copy could not be written. It counts more than that copy until it has got
+ * there, also after a restart.
+ */
+import { isRecord } from '@/lib/utils/records';
+import type { PreferenceMap } from './server-preferences';
+
+const toKey = (userId: string) => `glimbra-unsaved-preferences:${userId}`;
+
+export function readUnsavedPreferences(userId: string): PreferenceMap {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(toKey(userId)) ?? '{}');
+    return isRecord(stored) ? keepTexts(stored) : {};
+  } catch (error) {
+    console.warn('Failed to read unsaved preferences:', error);
+    return {};
+  }
+}
+
+export function addUnsavedPreferences(userId: string, values: PreferenceMap): void {
+  write(userId, { ...readUnsavedPreferences(userId), ...values });
+}
+
+/** Forgets what has arrived, but not what was chosen since. */
+export function removeUnsavedPreferences(userId: string, saved: PreferenceMap): void {
+  const left = Object.entries(readUnsavedPreferences(userId)).filter(([name, value]) => saved[name] !== value);
+  write(userId, Object.fromEntries(left));
+}
+
+export function keepTexts(record: Readonly<Record<string, unknown>>): PreferenceMap {
+  const texts = Object.entries(record).filter((entry): entry is [string, string] => typeof entry[1] === 'string');
+  return Object.fromEntries(texts);
+}
+
+function write(userId: string, values: PreferenceMap): void {
+  try {
+    if (Object.keys(values).length > 0) localStorage.setItem(toKey(userId), JSON.stringify(values));
+    else localStorage.removeItem(toKey(userId));
+  } catch (error) {
+    console.warn('Failed to keep unsaved preferences:', error);
+  }
+}

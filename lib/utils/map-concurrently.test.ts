@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { mapConcurrently } from './map-concurrently';
+
+test('works on so many at once, keeps the order, and stops after a failure', async () => {
+  let running = 0;
+  let most = 0;
+  const started: number[] = [];
+  const work = async (item: number) => {
+    started.push(item);
+    most = Math.max(most, ++running);
+    await new Promise((resolve) => setTimeout(resolve, item));
+    running--;
+    if (item === 7) throw new Error('Seven');
+    return item * 2;
+  };
+  expect(await mapConcurrently([9, 1, 5, 3], 2, work)).toEqual([18, 2, 10, 6]);
+  expect(most).toBe(2);
+  started.length = 0;
+  await expect(mapConcurrently([20, 7, 1, 2, 3], 2, work)).rejects.toThrow('Seven');
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  expect(started).toEqual([20, 7]);
+});

@@ -1,0 +1,124 @@
+// Whether work goes on smoothly while a large account comes to a new device: the longest time for which the page of the
+// built application could not answer the user, during the first sync and during the next one. Other programs don't count.
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { OPTION_VERSIONS } from '@/client/sync/option-versions';
+import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import { type Service, startService } from '@/service';
+import { TestClient } from '@/service/testing/client';
+import { endApps, eventually, startApp } from '../../e2e/app';
+import startScreen from '../../e2e/screen';
+
+const EMAIL = 'free@glimbra.example';
+const IMAGES = 300;
+/** One of so many is as large as a generated image. */
+const LARGE_EVERY = 6;
+const EXPORTS = 300;
+const PREVIEW_BYTES = 20_000;
+
+export async function run(): Promise<void> {
+  const endScreen = await startScreen();
+  const service = await startService();
+  const programs = mkdtempSync(join(tmpdir(), 'glimbra-programs-'));
+  writeFileSync(join(programs, 'xdg-open'), '#!/bin/sh\nexit 0\n');
+  chmodSync(join(programs, 'xdg-open'), 0o755);
+  try {
+    await fillAccount(service);
+    const app = startApp({
+      env: { GLIMBRA_API_BASE_URL: service.origin, PATH: `${programs}:${process.env.PATH}` },
+    });
+    const page = await app.page();
+    await page.evaluate(`glimbra.app.signInWithGlimbra({ initialMode: 'signin' })`);
+    await eventually('somebody is signed in', () => {
+      service.signIn({ email: EMAIL });
+      return page.evaluate<boolean>(`glimbra.app.getStatus().then(({ auth }) => auth.mode === 'signed-in')`);
+    });
+    await measure(page, 'first sync');
+    await page.reload();
+    await measure(page, 'next sync');
+  } finally {
+    await endApps();
+    await service.close();
+    await endScreen();
+    rmSync(programs, { recursive: true });
+  }
+}
+
+async function fillAccount({ origin }: Service): Promise<void> {
+  const client = new TestClient(origin);
+  await client.signIn(EMAIL);
+  const draw = (side: number) => {
+    const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
+    return sharp({ create: { width: side, height: side, channels: 3, background: 'white', noise } })
+      .png()
+      .toBuffer();
+  };
+  const [large, small] = [await draw(640), await draw(32)];
+  const ids: string[] = [];
+  for (let index = 0; index < IMAGES; index++) {
+    const form = new FormData();
+    // What follows the end of a PNG makes it another file.
+    const bytes = Buffer.concat([index % LARGE_EVERY === 0 ? large : small, Buffer.from(String(index))]);
+    form.append('file', new File([bytes], `${index}.png`));
+    const { body } = await client.post('/api/upload', form);
+    ids.push((body.image as { readonly id: string }).id);
+  }
+  for (let index = 0; index < EXPORTS; index++) {
+    await client.post('/api/history', {
+      exportId: `export_${index}`,
+      displayName: `Export ${index}`,
+      sourceImageId: ids[index % ids.length],
+      previewImage: `data:image/png;base64,${'A'.repeat(PREVIEW_BYTES)}`,
+      presets: ['ios'],
+      selectedSizes: {},
+      customSizes: {},
+      processingOptions: createDefaultProcessingOptions(),
+      iconCount: 1,
+      ...OPTION_VERSIONS,
+    });
+  }
+}
+
+interface TraceEvent {
+  readonly pid: number;
+  readonly tid: number;
+  readonly name: string;
+  /** Microseconds of the processor: other programs don't count. */
+  readonly tdur?: number;
+  readonly args?: { readonly name?: string };
+}
+
+/** How long the page's main thread was busy with one task. */
+async function traceLongestTask(page: Page, work: () => Promise<void>): Promise<number> {
+  const browser = page.context().browser();
+  await browser?.startTracing(page, { categories: ['toplevel'] });
+  await work();
+  const trace: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser?.stopTracing()));
+  const thread = ({ pid, tid }: TraceEvent) => `${pid}:${tid}`;
+  const pages = new Set(
+    trace.traceEvents.filter(({ name, args }) => name === 'thread_name' && args?.name === 'CrRendererMain').map(thread),
+  );
+  const tasks = trace.traceEvents.filter((event) => pages.has(thread(event)));
+  return tasks.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur / 1000), 0);
+}
+
+/** From its first images on: the screens that open after a sign-in or a start have pauses of their own. */
+async function measure(page: Page, name: string): Promise<void> {
+  const readState = () => page.evaluate<DesktopSyncProgress | null>('glimbra.sync.getState()');
+  await waitFor(async () => {
+    const state = await readState();
+    return state?.phase === 'syncing' && state.materials.cursor > 20;
+  });
+  const start = performance.now();
+  const longest = await traceLongestTask(page, () => waitFor(async () => (await readState())?.phase === 'complete'));
+  const seconds = ((performance.now() - start) / 1000).toFixed(0);
+  console.log(`  ${name}: the page was busy for ${longest.toFixed(0)} ms at most (goal 100), ${seconds} s in all`);
+}
+
+async function waitFor(isDone: () => Promise<boolean>): Promise<void> {
+  while (!(await isDone())) await new Promise((resolve) => setTimeout(resolve, 50));
+}

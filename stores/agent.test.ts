@@ -1,0 +1,76 @@
+import { beforeEach, expect, it } from 'vitest';
+import { listConversationImages } from '@/lib/agent/conversation-images';
+import type { AgentMaterialGroup, AgentMessage } from '@/lib/agent/records';
+import { useAgentStore } from './agent';
+
+const store = useAgentStore.getState;
+beforeEach(() => store().resetAgent());
+
+const group = (id: string, groupIndex: number, ...images: string[]): AgentMaterialGroup => ({
+  id,
+  conversationId: 'c',
+  groupIndex,
+  prompt: '',
+  model: '',
+  createdAt: '',
+  iterations: [
+    {
+      id: `${id}-0`,
+      groupId: id,
+      iterationIndex: 0,
+      editPrompt: null,
+      createdAt: '',
+      images: images.map((aiImageId, gridPosition) => ({ id: aiImageId, aiImageId, gridPosition, imageUrl: '' })),
+    },
+  ],
+});
+
+it('keeps a call once that comes twice, wherever it is written', () => {
+  const call = (id: string, value: number) => ({ id, name: 'adjust_brightness', arguments: { value } });
+  const message: AgentMessage = {
+    id: 'm',
+    role: 'assistant',
+    content: '',
+    toolCalls: [call('a', 1), call('a', 2), call('', 3), call('', 3), call('', 4)],
+  };
+  store().addMessage(message);
+  store().setMessages([...store().messages, message]);
+  for (const { toolCalls } of store().messages) expect(toolCalls).toEqual([call('a', 1), call('', 3), call('', 4)]);
+});
+
+it('counts each change of the conversation, and only those', () => {
+  const before = store().conversationEpoch;
+  store().requestImageReference('image');
+  store().setCurrentConversationId('one');
+  store().setCurrentConversationId('one');
+  expect(store()).toMatchObject({ conversationEpoch: before + 1, composerRequest: null });
+  store().resetConversation();
+  expect(store()).toMatchObject({ conversationEpoch: before + 2, currentConversationId: null });
+});
+
+it('puts a changed conversation first, and ignores one it does not know', () => {
+  const conversations = ['a', 'b'].map((id) => ({ id, title: id, updatedAt: '' }));
+  store().setConversations(conversations);
+  store().updateConversation('c', { title: 'C' });
+  expect(store().conversations).toEqual(conversations);
+  store().updateConversation('b', { title: 'B' });
+  expect(store().conversations.map(({ title }) => title)).toEqual(['B', 'a']);
+});
+
+it('drops the chosen image only when another group or iteration is chosen', () => {
+  store().setMaterialGroups([group('g', 0, 'a'), group('h', 1, 'b')]);
+  store().setSelectedIterationIndex(1);
+  store().setSelectedImageId('a');
+  store().setSelectedGroupIndex(0);
+  expect(store()).toMatchObject({ selectedIterationIndex: 1, selectedImageId: 'a' });
+  store().setSelectedGroupIndex(1);
+  expect(store()).toMatchObject({ selectedIterationIndex: 0, selectedImageId: null });
+});
+
+it('lists an image of two groups once, with its first place', () => {
+  const images = listConversationImages([group('g', 0, 'a', ''), group('h', 1, 'a', 'b')]);
+  expect(images.map(({ aiImageId, groupIndex }) => [aiImageId, groupIndex])).toEqual([
+    ['a', 0],
+    ['b', 1],
+  ]);
+});
