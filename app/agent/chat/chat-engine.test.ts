@@ -255,6 +255,32 @@ it('has an icon set made: its price first, then just that', async () => {
   expect(store()).toMatchObject({ workspace: 'iconset', isPreviewCollapsed: false });
 });
 
+it('answers the calls that a closed page has left open, and asks the first question again', async () => {
+  const names = 'iconset_list ask_style ask_question trigger_export magic web_search generate_image'.split(' ');
+  const toolCalls = names.map((name) => ({ id: name, name, arguments: { query: 'icons' } }));
+  store().resetConversation();
+  store().setCurrentConversationId('conv_pro_2');
+  store().setMessages([{ id: '1', role: 'assistant', content: '', toolCalls }]);
+  const isSettled = () => engine.dispatcher.queue.every(({ pendingAsyncToolCallIds: ids }) => ids.size === 0);
+  await expect.poll(() => store().pendingCardToolCall?.name, PATIENTLY).toBe('ask_style');
+  await expect.poll(isSettled, PATIENTLY).toBe(true);
+  const [batch] = engine.dispatcher.queue;
+  const told = batch?.toolResults.map(({ toolCallId, result }) => [toolCallId, (result as { error?: string }).error]);
+  expect(Object.fromEntries(told ?? [])).toEqual({
+    ask_question: 'Only one interactive tool can be handled in a single response.',
+    iconset_list: expect.stringContaining('This iconset action was interrupted.'),
+    trigger_export: 'This tool could not be safely restored. Please ask again.',
+    magic: 'Unsupported tool: magic',
+    web_search: undefined,
+    generate_image: 'The previous async task could not be restored. Please retry it.',
+  });
+  expect(countSent(CHAT)).toBe(0);
+  const card = store().pendingCardToolCall;
+  if (card) await engine.answerToolCard(card, 'flat');
+  await settle();
+  expect(sent(CHAT)).toMatchObject([{ interactionSource: 'card_response', toolResults: { length: 7 } }]);
+});
+
 it('leaves nothing of a conversation in the next one', async () => {
   await engine.sendAgentMessage('#long');
   await expect.poll(() => store().streamingContent.length, PATIENTLY).toBeGreaterThan(50);
