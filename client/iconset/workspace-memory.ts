@@ -6,6 +6,8 @@ import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 export interface IconSetViewSettings {
   /** Global indexes of the icons chosen for export; absent until somebody could choose. */
   readonly selected?: readonly number[];
+  /** Whether these were all icons: then those that come later are chosen too. */
+  readonly allSelected?: boolean;
   /** Whether the whole sheet is shown instead of its icons. */
   readonly sheet: boolean;
   readonly vector: boolean;

@@ -1,6 +1,5 @@
 /** The images that were used or added last, on this device and in the cloud account. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { effectiveLastUsedAt } from '@/lib/materials/desktop-items';
@@ -26,6 +25,8 @@ export interface RecentMaterialsRequest {
 /** More than are shown: some of them may be gone from the cloud. */
 const LOCAL_LIMIT = 30;
 
+const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';
+
 export async function loadRecentMaterials(request: RecentMaterialsRequest): Promise<void> {
   const { userId, hasCloudSubscription, signal, onItems } = request;
   const bridge = getDesktopBridge();
@@ -39,14 +40,17 @@ export async function loadRecentMaterials(request: RecentMaterialsRequest): Prom
 
   const records = await cloudList;
   if (signal.aborted || records.length === 0) return;
-  const found = await Promise.all(records.map((record) => findHere(bridge, record)));
+  const copies = await Promise.all(records.map(({ id }) => bridge.sync.getMaterialByRemoteId(id)));
+  const found = await Promise.all(records.map((record, index) => toKnownItem(record, copies[index])));
   if (signal.aborted) return;
   onItems(join(found, local));
 
   const cached = await Promise.all(
     records.map(async (record, index) => {
       if (found[index] === null) return null;
-      const material = await cacheCloudMaterial(record, namespace, signal);
+      // A copy keeps the name of its file.
+      const filename = copies[index]?.originalName ?? record.filename;
+      const material = await cacheCloudMaterial({ ...record, filename }, namespace, signal, CACHE_FAILED);
       if (material === 'deleted') return null;
       return material ? toRecentItem(material) : toCloudItem(record);
     }),
@@ -84,9 +88,11 @@ async function readCloudList(
   }
 }
 
-/** The copy on this device, else the cloud's image; null when the user has deleted it here. */
-async function findHere(bridge: DesktopBridge, record: CloudMaterialRecord): Promise<RecentMaterialItem | null> {
-  const copy = await bridge.sync.getMaterialByRemoteId(record.id);
+/** Null for an image that the user has deleted here. */
+async function toKnownItem(
+  record: CloudMaterialRecord,
+  copy: DesktopMaterial | null | undefined,
+): Promise<RecentMaterialItem | null> {
   if (copy) return toRecentItem(copy);
   return (await isDeletedHere(record.id)) ? null : toCloudItem(record);
 }

@@ -2,7 +2,7 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { toDataKey } from '@/lib/utils/data-key';
 import { useEditorStore } from '@/stores/editor';
-import { selectedSizesToArrays } from './selected-sizes';
+import { selectedSizesToArrays } from '@/stores/selected-sizes';
 
 export type EditorState = ReturnType<typeof useEditorStore.getState>;
 

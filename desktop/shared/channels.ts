@@ -164,6 +164,8 @@ export const BRIDGE_TABLE = {
   },
   editor: {
     getCurrentSnapshot: call('desktop:editor:get-current-snapshot', of<() => DesktopEditorSnapshot | null>()),
+    /** What a new page begins with; null is an empty editor. */
+    takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
     setCurrentSnapshot: call(
       'desktop:editor:set-current-snapshot',
       of<(snapshot: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),

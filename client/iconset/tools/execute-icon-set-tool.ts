@@ -16,6 +16,9 @@ const tools: ReadonlyMap<string, (args: ToolArguments, tool: RunningTool) => Pro
   ['iconset_list', listIconSets],
 ]);
 
+/** The codecs are loaded by whoever needs them. */
+const exportIcons: SheetTool = async (args, sheet, tool) => (await import('./export-set')).exportSet(args, sheet, tool);
+
 /** These act on the set of one material. */
 const sheetTools: ReadonlyMap<string, SheetTool> = new Map<string, SheetTool>([
   ['iconset_revise', reviseIconSet],
@@ -25,6 +28,7 @@ const sheetTools: ReadonlyMap<string, SheetTool> = new Map<string, SheetTool>([
   ['iconset_inspect', (_, sheet, tool) => inspectIconSet(sheet, tool)],
   ['iconset_groups', groupIcons],
   ['iconset_rename', renameIconSet],
+  ['iconset_export', exportIcons],
   ['iconset_delete', (_, sheet, tool) => deleteIconSet(sheet, tool)],
 ]);
 

@@ -20,10 +20,10 @@ import {
 import { removeExtension } from '@/lib/utils/file-name';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
+import { selectedSizesFromArrays } from '@/stores/selected-sizes';
 import { toast } from '@/stores/toast';
 import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
 import { showImages, toMaterialEntry } from '../import/current-image';
-import { selectedSizesFromArrays } from '../selected-sizes';
 
 export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'];
 

@@ -2,7 +2,7 @@ import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { loadImage } from '@/client/materials/fetch-image';
 import { removeExtension } from '@/lib/utils/file-name';
 import { useEditorStore } from '@/stores/editor';
-import { selectedSizesFromArrays } from '../selected-sizes';
+import { selectedSizesFromArrays } from '@/stores/selected-sizes';
 import { showImages, toAddressEntry } from './current-image';
 
 /** Puts the editor back to where it was at an earlier export. Without the image nothing changes. */

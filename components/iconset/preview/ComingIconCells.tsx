@@ -3,24 +3,25 @@ import { Skeleton, Spinner } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
 import type { ComingIcon } from './coming-icons';
 
-/** Cells that can't be chosen and don't count, for a grid of icons. */
+/** The place of an icon that is still to be made. It can't be chosen and doesn't count. */
+export const ComingIconCell = ({ icon: { name, state, isFirst } }: { readonly icon: ComingIcon }) => (
+  <div
+    data-coming-icon={state}
+    className={cn(
+      'flex aspect-square flex-col overflow-hidden rounded-card border border-transparent bg-well text-fg-faint text-ui',
+      state === 'failed' && 'border-line-strong border-dashed',
+    )}
+  >
+    <span className="relative flex min-h-0 flex-1 items-center justify-center">
+      {state === 'working' && <Skeleton className="absolute inset-0 rounded-none" />}
+      {state === 'working' && isFirst && <Spinner className="relative" />}
+      {state === 'failed' && isFirst && <CircleAlert aria-hidden="true" className="size-4 text-destructive" />}
+    </span>
+    <span className="h-7 shrink-0 truncate py-1.5 pr-2 pl-8" title={name}>
+      {name}
+    </span>
+  </div>
+);
+
 export const ComingIconCells = ({ icons }: { readonly icons: readonly ComingIcon[] }) =>
-  icons.map(({ index, name, state, isFirst }) => (
-    <div
-      key={index}
-      data-coming-icon={state}
-      className={cn(
-        'flex aspect-square flex-col overflow-hidden rounded-card border border-transparent bg-well text-fg-faint text-ui',
-        state === 'failed' && 'border-line-strong border-dashed',
-      )}
-    >
-      <span className="relative flex min-h-0 flex-1 items-center justify-center">
-        {state === 'working' && <Skeleton className="absolute inset-0 rounded-none" />}
-        {state === 'working' && isFirst && <Spinner className="relative" />}
-        {state === 'failed' && isFirst && <CircleAlert aria-hidden="true" className="size-4 text-destructive" />}
-      </span>
-      <span className="truncate px-2 py-1.5" title={name}>
-        {name}
-      </span>
-    </div>
-  ));
+  icons.map((icon) => <ComingIconCell key={icon.index} icon={icon} />);

@@ -1,31 +1,52 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
-import { readIconSetCrops } from '@/client/iconset/read-crops';
-import type { IconSetSheet } from '@/client/iconset/sheets';
+import { Image, LayoutGrid } from 'lucide-react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { type IconSetSheet, isBaseSheet } from '@/client/iconset/sheets';
 import type { IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
-import { Button, Notice, Spinner } from '@/components/ui';
-import { applyIconSetEdits, type IconSetCrop } from '@/lib/icon-set/crops';
+import { MaterialImage } from '@/components/materials';
+import {
+  Button,
+  Ellipsis,
+  Notice,
+  Select,
+  Spinner,
+  ToggleGroup,
+  ToggleGroupItem,
+  useStableCallback,
+} from '@/components/ui';
+import type { IconSetCrop } from '@/lib/icon-set/crops';
+import { vectorizeIconSetCrops } from '@/lib/icon-set/export/vectorize-crops';
 import type { IconSetItemEdit, IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { cn } from '@/lib/utils/cn';
-import { toDataKey } from '@/lib/utils/data-key';
-import { describeError } from '@/lib/utils/describe-error';
+import { IconSetExportPanel } from '../export/IconSetExportPanel';
+import { saveIconSetExport } from '../export/save-export';
 import { useIconSetTexts } from '../use-icon-set-texts';
-import { ComingIconCells } from './ComingIconCells';
-import type { ComingIcon } from './coming-icons';
+import { type ComingIcon, listArrivingIcons } from './coming-icons';
+import { IconSetGroupedGrid, type ReplacedIcon } from './IconSetGroupedGrid';
+import { IconSetRevisionActions } from './IconSetRevisionActions';
+import type { IconSelection } from './selection';
+import { useIconSetGroups } from './use-icon-set-groups';
+import { useSetIcons, useSetTask } from './use-set-icons';
+import { chooseArrived, useKeptView, useViewSettings } from './use-view-settings';
 
 export interface SetPreviewProps {
   /** The image of the set's selected sheet. */
   readonly url: string;
   /** Describes the whole set. */
   readonly spec: IconSetSpec;
-  /** The collection. */
+  /** The collection. Another set needs a new preview: give it a key. */
   readonly materialId: string;
   readonly userId: string | null;
+  /** Base sheets in the set's order, then replacements. Without them, `url` is the only one. */
   readonly sheets?: readonly IconSetSheet[];
   readonly memory?: IconSetWorkspaceMemory;
+  /** Where the export panel goes. */
   readonly exportTarget?: HTMLElement | null;
+  /** Places the export panel itself. */
   readonly renderExport?: (panel: ReactNode) => ReactNode;
   readonly onItemEdit?: (icon: IconSetCrop, edit: IconSetItemEdit) => Promise<void>;
   readonly onRegenerate?: (icon: IconSetCrop) => void;
+  /** The agent's conversation for which new versions are made. */
   readonly conversationId?: string;
   readonly hideTitle?: boolean;
   readonly className?: string;
@@ -33,98 +54,240 @@ export interface SetPreviewProps {
   /** Icons that are still being made, after those that are there. */
   readonly comingIcons?: readonly ComingIcon[];
   /** Icons that are being drawn anew, by sheet and place in it. */
-  readonly replacedIcons?: readonly { readonly sourceId: string; readonly index: number }[];
+  readonly replacedIcons?: readonly ReplacedIcon[];
 }
 
-const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(112px,1fr))] gap-3';
+const NO_COMING: readonly ComingIcon[] = [];
+const NO_REPLACED: readonly ReplacedIcon[] = [];
+const ALL_BATCHES = 'all';
 
-/** The icons of a set. So far they can be seen and drawn anew. */
-export function SetPreview({ spec, hideTitle, className, scrollClassName, comingIcons = [], ...set }: SetPreviewProps) {
+/** One icon set: its icons can be chosen, sorted, renamed, drawn anew and exported here. */
+export function SetPreview(props: SetPreviewProps) {
+  const { url, spec, materialId, userId, sheets, memory, comingIcons = NO_COMING } = props;
   const t = useIconSetTexts();
-  const { icons, error, isLoading, retry } = useIcons(set);
-  const { onRegenerate, replacedIcons = [] } = set;
-  const isReplaced = ({ sourceId, sourceIndex }: IconSetCrop) =>
-    replacedIcons.some((cell) => cell.sourceId === sourceId && cell.index === sourceIndex);
+  const scrollArea = useRef<HTMLDivElement>(null);
+  const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const { before, view, changeView } = useViewSettings(memory, materialId);
+  const [selected, setSelected] = useState<IconSelection | null>(() =>
+    before?.selected ? new Set(before.selected) : null,
+  );
+  const [batchId, setBatchId] = useState(ALL_BATCHES);
+
+  const readSheets = useMemo(
+    () => sheets ?? [{ id: materialId, url, generationMeta: { iconSet: spec } }],
+    [sheets, materialId, url, spec],
+  );
+  const fail = (failure: unknown) => setError((failure instanceof Error && failure.message) || t.failed);
+  const set = useSetIcons({
+    sheets: readSheets,
+    userId,
+    memory,
+    onLoad: (loaded) => setSelected(chooseArrived(selected, areAllSelected, loaded)),
+    onFailure: fail,
+  });
+  const { icons, hasLoaded } = set;
+  const placeholders = useMemo(() => {
+    const isAwaited = (hasLoaded || comingIcons.length > 0) && error === null;
+    const taken = new Set(icons.map(({ index }) => index));
+    const arriving = isAwaited ? listArrivingIcons(set.arrivingSheets) : [];
+    return [...arriving, ...comingIcons].filter(({ index }) => !taken.has(index));
+  }, [icons, set.arrivingSheets, comingIcons, hasLoaded, error]);
+  const areAllSelected = hasLoaded ? icons.every(({ index }) => selected?.has(index)) : (before?.allSelected ?? false);
+  const { task, runTask } = useSetTask(fail);
+  const busy = task?.kind ?? (set.isSplitting ? 'split' : null);
+  const rememberScroll = useKeptView(memory, materialId, scrollArea, {
+    view,
+    selected,
+    areAllSelected,
+    hasLoaded,
+    before,
+  });
+
+  const names = useMemo(() => [...spec.icons, ...comingIcons.map(({ name }) => name)], [spec.icons, comingIcons]);
+  const { groups, changeGroups, hasSaveFailed } = useIconSetGroups(userId, materialId, names);
+
+  const bases = useMemo(() => sheets?.filter(isBaseSheet) ?? [], [sheets]);
+  const batch = bases.find(({ id }) => id === batchId);
+  const shownIcons = useMemo(
+    () => (batch ? icons.filter(({ sourceId }) => sourceId === batch.id) : icons),
+    [icons, batch],
+  );
+  const chosen = useMemo(() => icons.filter(({ index }) => selected?.has(index)), [icons, selected]);
+  const chosenIndexes = useMemo(() => new Set(chosen.map(({ index }) => index)), [chosen]);
+
+  const toggleVector = useStableCallback(() => {
+    if (view.vector) return changeView({ vector: false });
+    if (task) return;
+    setError(null);
+    void runTask('vector', icons.length, async (signal, onProgress) => {
+      const traced = await vectorizeIconSetCrops(icons, signal, onProgress);
+      if (signal.aborted) return;
+      set.addOutlines(traced);
+      changeView({ vector: true });
+    });
+  });
+  const startExport = () => {
+    if (task || !hasLoaded) return;
+    setError(null);
+    const { format, animatedFormat, size, scales } = view;
+    const options = { size: Number(size), scales, groups, animatedFormat };
+    void runTask('export', chosen.length, (signal, onProgress) =>
+      saveIconSetExport({ spec, icons: chosen, format, options }, signal, onProgress),
+    );
+  };
+  const retry = () => {
+    setError(null);
+    set.retry();
+  };
+  const editItem = useStableCallback(async (icon: IconSetCrop, edit: IconSetItemEdit) =>
+    props.onItemEdit?.(icon, edit),
+  );
+  const regenerate = useStableCallback((icon: IconSetCrop) => props.onRegenerate?.(icon));
+
+  const panel = (
+    <IconSetExportPanel
+      monochrome={spec.appearance === 'monochrome'}
+      count={chosen.length}
+      animatedCount={chosen.filter(({ animation }) => animation).length}
+      format={view.format}
+      animatedFormat={view.animatedFormat}
+      size={view.size}
+      scales={view.scales}
+      busy={busy}
+      progress={task?.done ?? 0}
+      progressTotal={task?.total ?? 0}
+      onFormatChange={(format) => changeView({ format })}
+      onAnimatedFormatChange={(animatedFormat) => changeView({ animatedFormat })}
+      onSizeChange={(size) => changeView({ size })}
+      onScalesChange={(scales) => changeView({ scales })}
+      onExport={startExport}
+    />
+  );
   return (
-    <section aria-label={t.preview} className={cn('flex min-h-0 flex-1 flex-col', className)}>
-      <h2 className={cn('px-4 pt-3 font-semibold text-body', hideTitle && 'sr-only')}>{spec.name}</h2>
-      <div data-iconset-preview-scroll className={cn('min-h-0 flex-1 overflow-y-auto p-4', scrollClassName)}>
-        {error && (
+    <section
+      aria-label={t.preview}
+      className={cn('@container flex min-h-0 min-w-0 flex-1 flex-col text-ui', props.className)}
+    >
+      <div data-iconset-toolbar className="flex shrink-0 items-center gap-3 px-4 pt-2">
+        <h2 className={cn('min-w-0 max-w-1/3 font-semibold text-body', props.hideTitle && 'sr-only')}>
+          <Ellipsis>{spec.name}</Ellipsis>
+        </h2>
+        <div ref={setToolbarSlot} className="min-w-0 flex-1" />
+        <ViewToggle isSheet={view.sheet} onChange={(sheet) => changeView({ sheet })} />
+      </div>
+      {bases[0] && (
+        <div className="flex shrink-0 items-center justify-between gap-3 px-4 pt-1.5">
+          <Select
+            label={t.batch}
+            value={batch?.id ?? ALL_BATCHES}
+            onValueChange={setBatchId}
+            options={[
+              { value: ALL_BATCHES, label: t.allBatches },
+              ...bases.map(({ id, generationMeta }, index) => ({
+                value: id,
+                label: `${t.batch} ${index + 1} · ${generationMeta.iconSet.icons.length}`,
+              })),
+            ]}
+            className="w-32"
+          />
+          <IconSetRevisionActions
+            userId={userId}
+            material={bases[0]}
+            batch={batch}
+            conversationId={props.conversationId}
+          />
+        </div>
+      )}
+      <div
+        ref={scrollArea}
+        data-iconset-preview-scroll
+        onScroll={rememberScroll}
+        className={cn('mt-2 min-h-0 flex-1 overflow-y-auto px-4 pb-4', props.scrollClassName)}
+      >
+        {hasSaveFailed && <Notice className="mb-3">{t.groupSaveError}</Notice>}
+        {error !== null && (
           <Notice className="mb-3">
             <p>{error}</p>
-            <Button size="sm" className="mt-1" onClick={retry}>
-              {t.retry}
-            </Button>
+            {icons.length === 0 && (
+              <Button size="sm" className="mt-1.5" onClick={retry}>
+                {t.retry}
+              </Button>
+            )}
           </Notice>
         )}
-        {isLoading && (
+        {busy === 'split' && (
           <p role="status" className="mb-3 flex items-center gap-2 text-fg-muted">
             <Spinner />
             {t.preparing}
           </p>
         )}
-        <div className={GRID}>
-          {icons.map((icon) => (
-            <button
-              key={icon.index}
-              type="button"
-              data-icon-index={icon.index}
-              aria-label={`${t.regenerate}: ${icon.name}`}
-              disabled={!onRegenerate || isReplaced(icon)}
-              className="flex aspect-square animate-fade-in flex-col overflow-hidden rounded-card bg-control text-ui"
-              onClick={() => onRegenerate?.(icon)}
-            >
-              <span className="relative flex min-h-0 w-full flex-1 items-center justify-center bg-paper p-3">
-                <Picture icon={icon} className={cn(isReplaced(icon) && 'opacity-20')} />
-                {isReplaced(icon) && <Spinner className="absolute text-on-primary" />}
-              </span>
-              <span className="w-full truncate px-2 py-1.5 text-left">{icon.name}</span>
-            </button>
-          ))}
-          <ComingIconCells icons={comingIcons} />
-        </div>
+        {view.sheet && <SheetImages name={spec.name} sheets={batch ? [batch] : readSheets} />}
+        {!view.sheet && (icons.length > 0 || placeholders.length > 0) && (
+          <IconSetGroupedGrid
+            icons={shownIcons}
+            selected={chosenIndexes}
+            onSelectionChange={setSelected}
+            groups={groups}
+            onGroupsChange={changeGroups}
+            vector={view.vector}
+            busy={busy}
+            onVector={toggleVector}
+            onItemEdit={props.onItemEdit && editItem}
+            onRegenerate={props.onRegenerate && regenerate}
+            toolbarTarget={toolbarSlot}
+            comingIcons={batch ? NO_COMING : placeholders}
+            newIcons={set.newIcons}
+            replacedIcons={props.replacedIcons ?? NO_REPLACED}
+          />
+        )}
       </div>
+      {props.renderExport?.(panel) ?? (props.exportTarget && createPortal(panel, props.exportTarget))}
     </section>
   );
 }
 
-function Picture({ icon, className }: { readonly icon: IconSetCrop; readonly className?: string }) {
-  const blob = icon.animation?.preview ?? icon.png;
-  const [url, setUrl] = useState<string>();
-  useEffect(() => {
-    const made = URL.createObjectURL(blob);
-    setUrl(made);
-    return () => URL.revokeObjectURL(made);
-  }, [blob]);
-  return <img src={url} alt="" className={cn('size-full object-contain', className)} />;
+interface ViewToggleProps {
+  readonly isSheet: boolean;
+  readonly onChange: (isSheet: boolean) => void;
 }
 
-type IconSource = Pick<SetPreviewProps, 'sheets' | 'memory' | 'userId'>;
-
-const NO_SHEETS: readonly IconSetSheet[] = [];
-
-function useIcons({ sheets = NO_SHEETS, memory, userId }: IconSource) {
+function ViewToggle({ isSheet, onChange }: ViewToggleProps) {
   const t = useIconSetTexts();
-  const [crops, setCrops] = useState<readonly IconSetCrop[]>([]);
-  const [error, setError] = useState<string | null>(null);
-  const [isLoading, setIsLoading] = useState(true);
-  const [attempt, setAttempt] = useState(0);
-  const identity = toDataKey(sheets.map(({ url, generationMeta: { iconSet } }) => [url, iconSet.icons]));
-  useEffect(() => {
-    const controller = new AbortController();
-    const { signal } = controller;
-    readIconSetCrops(sheets, signal, memory, userId ? `user:${userId}` : 'guest')
-      .then(
-        (loaded) => !signal.aborted && setCrops(loaded),
-        (failure) => !signal.aborted && setError(describeError(failure) || t.failed),
-      )
-      .finally(() => !signal.aborted && setIsLoading(false));
-    return () => controller.abort();
-  }, [identity, attempt]);
-  const retry = () => {
-    setError(null);
-    setIsLoading(true);
-    setAttempt(attempt + 1);
-  };
-  return { icons: useMemo(() => applyIconSetEdits(crops, sheets), [crops, sheets]), error, isLoading, retry };
+  const shown = isSheet ? 'sheet' : 'tiles';
+  return (
+    // Of the pressed ones, the one that was there before gives way.
+    <ToggleGroup
+      type="multiple"
+      value={[shown]}
+      onValueChange={(pressed) => pressed.some((one) => one !== shown) && onChange(!isSheet)}
+      className="shrink-0"
+    >
+      <ToggleGroupItem value="tiles" aria-label={t.tiles} title={t.tiles}>
+        <LayoutGrid />
+      </ToggleGroupItem>
+      <ToggleGroupItem value="sheet" aria-label={t.sheet} title={t.sheet}>
+        <Image />
+      </ToggleGroupItem>
+    </ToggleGroup>
+  );
 }
+
+interface SheetImagesProps {
+  readonly name: string;
+  readonly sheets: readonly { readonly id: string; readonly url: string }[];
+}
+
+const SheetImages = ({ name, sheets }: SheetImagesProps) => (
+  <div className="mx-auto flex max-w-160 flex-col gap-3 pt-1">
+    {sheets.map(({ id, url }, index) => (
+      <MaterialImage
+        key={id}
+        src={url}
+        alt={`${name} · ${index + 1}`}
+        objectFit="contain"
+        containerClassName="aspect-square rounded-card checkered-paper"
+      />
+    ))}
+  </div>
+);

@@ -1,6 +1,7 @@
 /** The icons of a set that are still to come. They have their places from the start. */
 import type { IconSetGenerationPlan } from '@/client/iconset/generation-plan';
 import { getSheetOffset, type IconSetSheet, isBaseSheet } from '@/client/iconset/sheets';
+import type { IconSetCropSheet } from '@/lib/icon-set/crops';
 import { getIconSetSheetLength } from '@/lib/icon-set/icon-set-spec';
 
 export interface ComingIcon {
@@ -37,3 +38,14 @@ export function listComingIcons({ plan, sheets, isRunning, hasFailed }: ComingIc
     return { index, name, state, isFirst: place === offset };
   });
 }
+
+/** The places of icons whose sheet is there, until they have been cut out of it. */
+export const listArrivingIcons = (sheets: readonly IconSetCropSheet[]): ComingIcon[] =>
+  sheets.flatMap(({ generationMeta: { iconSet } }) => {
+    if (iconSet.replacement) return [];
+    const first = iconSet.batch?.offset ?? 0;
+    return iconSet.icons.flatMap((name, place): ComingIcon[] => {
+      if (iconSet.edits?.[place]?.deleted) return [];
+      return [{ index: first + place, name, state: 'working', isFirst: place === 0 }];
+    });
+  });

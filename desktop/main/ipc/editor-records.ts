@@ -3,7 +3,10 @@ import type { HostBridge } from '../bridge-handlers';
 import { assertRecord } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
-export function registerEditorRecordHandlers(bridge: HostBridge, { store }: DesktopIpcOptions): void {
+export function registerEditorRecordHandlers(
+  bridge: HostBridge,
+  { store, takeOverEditorSnapshot }: DesktopIpcOptions,
+): void {
   bridge.handle('desktop:projects:create', (request) => store.createProject(request));
   bridge.handle('desktop:projects:save', (request) => store.saveProject(request));
   bridge.handle('desktop:projects:list', ({ limit }) => store.listProjects(limit));
@@ -17,6 +20,7 @@ export function registerEditorRecordHandlers(bridge: HostBridge, { store }: Desk
   bridge.handle('desktop:history:delete', ({ id }) => ({ deleted: store.deleteHistorySnapshot(id) }));
 
   bridge.handle('desktop:editor:get-current-snapshot', () => store.getCurrentEditorSnapshot());
+  bridge.handle('desktop:editor:take-over-snapshot', () => takeOverEditorSnapshot());
   bridge.handle('desktop:editor:set-current-snapshot', (snapshot) => {
     assertRecord(snapshot);
     return store.setCurrentEditorSnapshot(snapshot);

@@ -53,6 +53,7 @@ beforeEach(async () => {
     updateService: new DesktopUpdateService({ app: shell.app, store, getMainWindow, installation: null }),
     modelManager,
     aiJobWebSocket,
+    takeOverEditorSnapshot: () => null,
     consumePendingAboutOpenRequest: () => true,
     consumePendingPaymentReturn: () => null,
     openSupport,

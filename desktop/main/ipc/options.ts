@@ -1,3 +1,4 @@
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { StorageNamespace } from '@/desktop/shared/status';
@@ -28,6 +29,7 @@ export interface DesktopIpcOptions {
   readonly updateService: DesktopUpdateService;
   readonly modelManager: DesktopModelManager;
   readonly aiJobWebSocket: DesktopAIJobWebSocket;
+  readonly takeOverEditorSnapshot: () => DesktopEditorSnapshot | null;
   readonly consumePendingAboutOpenRequest: () => boolean;
   readonly consumePendingPaymentReturn: () => DesktopPaymentReturn | null;
   readonly openSupport: (expectedNamespace?: StorageNamespace) => Promise<void>;

@@ -29,6 +29,7 @@ import { openSupport } from './support';
 import { handleLeaveAnswer, mayLeaveWork } from './unsaved-work';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
+import { takeOverEditorSnapshot } from './windows/tool-calls';
 
 export async function bootstrap(host: DesktopHost): Promise<void> {
   const link = process.argv.find(isDesktopDeepLink);
@@ -54,6 +55,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     quitApp: () => quitDesktopApp(host),
     onStatusRequest: (page) => pageAskedForStatus(host, page),
     handleLeaveAnswer: (answer) => handleLeaveAnswer(host, answer),
+    takeOverEditorSnapshot: () => takeOverEditorSnapshot(host),
     consumePendingAboutOpenRequest: () => consumePendingAboutOpenRequest(host),
     consumePendingPaymentReturn: () => consumePendingPaymentReturn(host),
     openSupport: (expectedNamespace) => openSupport(host, expectedNamespace),

@@ -52,6 +52,8 @@ export interface DesktopHost extends HostParts {
   canCleanupHiddenMainWindow: boolean;
   hiddenMainWindowCleanupTimer: NodeJS.Timeout | null;
   activeRendererToolCalls: number;
+  /** A page or a tool of this run has worked in the editor: later pages go on with it. */
+  hasEditorBegun: boolean;
   /** When the last tool call in the main window's page ended; 0 when there was none. */
   lastRendererToolCallAt: number;
 
@@ -113,6 +115,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   canCleanupHiddenMainWindow: false,
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,
+  hasEditorBegun: false,
   lastRendererToolCallAt: 0,
   hasPendingAboutOpenRequest: false,
   pendingPaymentReturn: null,

@@ -70,7 +70,10 @@ export async function buildLocalMcpServer(
     remoteApi,
     exportWorker,
     callRendererTool: (name, args) => host.rendererTools.callTool(name, args),
-    notifyEditorSnapshotUpdated: (snapshot) => sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot),
+    notifyEditorSnapshotUpdated: (snapshot) => {
+      host.hasEditorBegun = true;
+      sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot);
+    },
     notifyAIQueued: (event) => sendToMainWindow(host, 'desktop:mcp:ai-queued', event),
     presets,
     onServerError: (error) => {

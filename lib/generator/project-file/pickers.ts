@@ -60,7 +60,8 @@ export function downloadFile(blob: Blob, fileName: string): void {
   document.body.append(link);
   link.click();
   link.remove();
-  URL.revokeObjectURL(link.href);
+  // The browser reads the address a little later.
+  setTimeout(() => URL.revokeObjectURL(link.href), 1000);
 }
 
 /** Asks for a project file; null when the user chose none. */

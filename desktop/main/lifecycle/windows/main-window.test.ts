@@ -4,6 +4,7 @@ import { HIDDEN_MAIN_WINDOW_IDLE_MS } from '../../settings';
 import { endTestHosts, startTestHost, type TestHost, type TestHostOptions } from '../../testing/test-host';
 import { createTestSnapshot } from '../../testing/test-store';
 import { ensureMcpRendererWindow, openMainWindow } from './main-window';
+import { takeOverEditorSnapshot } from './tool-calls';
 
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {});
@@ -136,24 +137,17 @@ it('stays without a tray, as nothing would lead back to it', async () => {
 
 // ------------------------------------------------------------------ a hidden window becomes visible
 
-it('shows what agents have made in it, though its page has to load anew', async () => {
-  const test = await startTestHost({ args: ['--background'] });
-  const { host, window } = test;
-  await callTool(test);
+it('begins empty for who starts the application, and goes on with the work in every later page', async () => {
   const made = createTestSnapshot({ currentSourceImageUrl: 'glimbra-local://material/made' });
-  const empty = createTestSnapshot({});
-  const opening = openMainWindow(host);
-  host.store?.setCurrentEditorSnapshot(made); // the page reports a moment after the tool has ended
-  await opening;
-  expect(window()).toMatchObject({ isVisible: true, isInTaskbar: true });
+  const opened = await startTestHost();
+  opened.host.store?.setCurrentEditorSnapshot(made); // of an earlier run
+  expect(takeOverEditorSnapshot(opened.host)).toBeNull();
+  expect(takeOverEditorSnapshot(opened.host)).toEqual(made);
 
-  window().emit('reopen');
-  window().page.emit('navigated', { url: 'glimbra-app://renderer/index.html', isSameDocument: false });
-  host.store?.setCurrentEditorSnapshot(empty);
-  host.rendererTools.markRendererReady(window());
-  const push = { channel: 'desktop:editor:snapshot-updated', payload: made };
-  await vi.waitFor(() => expect(window().page.sent).toContainEqual(push));
-  expect(host.store?.getCurrentEditorSnapshot()).toEqual(made);
+  const forAgents = await startTestHost({ args: ['--background'] });
+  forAgents.host.store?.setCurrentEditorSnapshot(made);
+  await callTool(forAgents);
+  expect(takeOverEditorSnapshot(forAgents.host)).toEqual(made);
 });
 
 it('comes back from the tray at once, while a tool runs in it', async () => {

@@ -18,7 +18,6 @@ import {
 import { registerDesktopWebRequestAuth } from './request-auth';
 import { showMainWindow } from './show-window';
 import { watchForSilence } from './silent-page';
-import { carryEditorState } from './tool-calls';
 
 interface MainWindowOptions {
   /** A window that isn't shown now never appears by itself. */
@@ -137,7 +136,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     host.desktopTray?.refreshMenu();
     scheduleHiddenMainWindowCleanup(host);
   });
-  window.on('reopen', () => carryEditorState(host, window));
+  window.on('reopen', () => host.rendererTools.markRendererNotReadyById(page.id));
   page.on('process-gone', () => host.rendererTools.markRendererDiedById(page.id));
   page.on('navigated', ({ isSameDocument }) => {
     if (isSameDocument) return;

@@ -1,8 +1,7 @@
 // Tool calls of agents that run in the editor's page. They may need a window that the user never sees.
 import { setTimeout as wait } from 'node:timers/promises';
-import type { ShellWindow } from '@/desktop/shell/types';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopHost } from '../host';
-import { sendToMainWindow } from '../page-notices';
 import { cancelHiddenMainWindowCleanup, scheduleHiddenMainWindowCleanup } from './hidden-window';
 
 /** So long the user waits for a window in which an agent is at work. */
@@ -30,21 +29,11 @@ export async function waitForRendererTools(host: DesktopHost): Promise<void> {
 }
 
 /**
- * The window loads its page anew to be seen, and a new page starts with an empty editor. What agents have made in the
- * old one comes back as soon as the new one takes it.
+ * What a new page of the editor begins with. The person who starts the application finds an empty editor; all other
+ * pages go on with the work: one that was made for agents, one that comes after a crash, or back from the tray.
  */
-export function carryEditorState(host: DesktopHost, window: ShellWindow): void {
-  const { store, rendererTools } = host;
-  rendererTools.markRendererNotReadyById(window.page.id);
-  const namespace = store?.getActiveNamespace();
-  const snapshot = store?.getCurrentEditorSnapshot();
-  if (!store || !snapshot || host.lastRendererToolCallAt === 0) return;
-  rendererTools.waitForRendererReady(window, 'editor state').then(
-    () => {
-      if (store.getActiveNamespace() !== namespace) return;
-      store.setCurrentEditorSnapshot(snapshot);
-      sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot);
-    },
-    (error: unknown) => console.warn('[Desktop] The editor state of the hidden window was not restored:', error),
-  );
+export function takeOverEditorSnapshot(host: DesktopHost): DesktopEditorSnapshot | null {
+  const isFresh = !host.hasEditorBegun && !host.isMainWindowUnseen;
+  host.hasEditorBegun = true;
+  return isFresh ? null : (host.store?.getCurrentEditorSnapshot() ?? null);
 }

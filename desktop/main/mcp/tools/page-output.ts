@@ -1,7 +1,14 @@
 // Tools of the editor's page whose file the host can write to where the agent wants it.
 import type { DesktopFileFilter } from '@/desktop/shared/files';
-import { extractRendererBinaryResult, summarizeRendererStructuredContent, textToolResult } from '../results';
+import { isRecord } from '@/lib/utils/records';
+import {
+  extractRendererBinaryResult,
+  summarizeRendererStructuredContent,
+  type ToolArguments,
+  textToolResult,
+} from '../results';
 import { type HostTool, readPath, readText } from './context';
+import { fetchOutsideImage, toDataUrl } from './source-image';
 
 interface OutputDefaults {
   readonly name: string;
@@ -16,7 +23,8 @@ const withOptionalOutput =
   async (args, { store, files, callRendererTool }) => {
     const outputPath = readPath(args, 'outputPath');
     const snapshot = args.snapshot ?? store.getCurrentEditorSnapshot();
-    const result = await callRendererTool(tool, { ...args, ...(snapshot ? { snapshot } : {}), ...defaults.args });
+    const given = { ...args, ...(snapshot ? { snapshot } : {}), ...(await bringOutsideImage(args, snapshot)) };
+    const result = await callRendererTool(tool, { ...given, ...defaults.args });
     const file = result.isError || !outputPath ? null : extractRendererBinaryResult(result, defaults.mimeType);
     if (!file) return result;
     const output = await files.writeBinary({
@@ -28,6 +36,14 @@ const withOptionalOutput =
     const renderer = summarizeRendererStructuredContent(result.structuredContent);
     return textToolResult({ output, mimeType: file.mimeType, renderer });
   };
+
+/** Pages may load nothing from elsewhere. */
+async function bringOutsideImage(args: ToolArguments, snapshot: unknown) {
+  if (readText(args.materialId)) return {};
+  const url =
+    readText(args.sourceImageUrl) ?? (isRecord(snapshot) ? readText(snapshot.currentSourceImageUrl) : undefined);
+  return url && /^https?:\/\//.test(url) ? { sourceImageUrl: toDataUrl(await fetchOutsideImage(url)) } : {};
+}
 
 const PNG = { name: 'PNG Image', extensions: ['png'] };
 const png = (tool: string, name: string) => withOptionalOutput(tool, { name, mimeType: 'image/png', filter: PNG });

@@ -1,0 +1,72 @@
+import { toFileSafeName } from '@/lib/ai/display-names';
+import { downloadFile } from '@/lib/generator/project-file/pickers';
+import { applyIconSetEdits, type IconSetCrop } from '@/lib/icon-set/crops';
+import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
+import {
+  ICON_SET_EXPORT_FORMATS,
+  type IconSetExportFormat,
+  type IconSetExportOptions,
+  validateSetExportOptions,
+} from '@/lib/icon-set/export/options';
+import { saveBlobWithDesktopDialog } from '../../materials/save-file';
+import { getIconSetGroupsKey, readIconSetGroups } from '../icon-set-groups';
+import { loadIconSetSheets } from '../load-sheets';
+import { readIconSetCrops } from '../read-crops';
+import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
+import { type RunningTool, type ToolArguments, type ToolResult, toNamespace } from './context';
+import { buildIconSetSpecFromSheets } from './set-spec';
+
+const isFormat = (value: unknown): value is IconSetExportFormat =>
+  ICON_SET_EXPORT_FORMATS.some((format) => format === value);
+
+/** The set as an archive: saved by the user's choice, or handed to the caller. */
+export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: RunningTool): Promise<ToolResult> {
+  const { userId, signal } = tool;
+  const format = args.format ?? 'png';
+  if (!isFormat(format)) throw new Error('Invalid export format');
+  const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+  const spec = buildIconSetSpecFromSheets(sheet, sheets);
+  const options: IconSetExportOptions = {
+    ...readOptions(args),
+    groups: readIconSetGroups(getIconSetGroupsKey(userId, getIconSetCollectionId(sheet)), spec.icons),
+  };
+  validateSetExportOptions(options);
+  if (format === 'font' && spec.appearance !== 'monochrome') {
+    throw new Error('Color iconsets cannot be exported as an iconfont');
+  }
+  const all = applyIconSetEdits(await readIconSetCrops(sheets, signal, undefined, toNamespace(userId)), sheets);
+  const crops = pickCrops(all, args.indexes);
+  const zip = await exportIconSet(spec, crops, format, signal, undefined, options);
+  signal.throwIfAborted();
+  const fileName = `${toFileSafeName(spec.name)}.zip`;
+  const facts = { fileName, bytes: zip.size, iconCount: crops.length };
+  if (args.download !== true) {
+    return { ...facts, mimeType: 'application/zip', base64: await toBase64(zip) };
+  }
+  const filters = [{ name: 'ZIP', extensions: ['zip'] }];
+  const isSaved = await saveBlobWithDesktopDialog(zip, { suggestedName: fileName, filters });
+  if (isSaved === null) downloadFile(zip, fileName);
+  return { ...facts, downloaded: isSaved ?? true };
+}
+
+/** What is wrong in them is said by the check that follows. */
+const readOptions = ({ size = 24, scales = [1, 2, 3], animatedFormat = 'apng' }: ToolArguments) =>
+  ({ size, scales, animatedFormat }) as IconSetExportOptions;
+
+function pickCrops(crops: readonly IconSetCrop[], indexes: unknown): readonly IconSetCrop[] {
+  if (indexes === undefined) return crops;
+  const known = new Set<unknown>(crops.map(({ index }) => index));
+  if (!Array.isArray(indexes) || !indexes.every((index: unknown) => known.has(index))) {
+    throw new Error('Invalid selected icon indexes');
+  }
+  return crops.filter(({ index }) => indexes.includes(index));
+}
+
+function toBase64(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ''));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}

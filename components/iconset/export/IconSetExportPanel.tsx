@@ -1,0 +1,193 @@
+import { Download } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { Button, Input, MultiSegments, PanelHeader, Row, Select, type SelectOption } from '@/components/ui';
+import type { IconSetExportFormat } from '@/lib/icon-set/export/options';
+import { cn } from '@/lib/utils/cn';
+import { useIconSetOutputTexts, useIconSetTexts } from '../use-icon-set-texts';
+import {
+  hasOnlyAnimations,
+  isExportReady,
+  isSizeValid,
+  listExportVariants,
+  type SetPreviewBusy,
+} from './export-choices';
+
+type AnimatedFormat = 'apng' | 'webp';
+
+export interface IconSetExportPanelProps {
+  /** Of the set. */
+  readonly monochrome: boolean;
+  /** Chosen icons, and how many of them are animated. */
+  readonly count: number;
+  readonly animatedCount?: number;
+  readonly format: IconSetExportFormat;
+  readonly animatedFormat?: AnimatedFormat;
+  /** As it was typed. */
+  readonly size: string;
+  /** Ascending. */
+  readonly scales: readonly number[];
+  readonly busy: SetPreviewBusy;
+  readonly progress: number;
+  readonly progressTotal: number;
+  readonly onFormatChange: (format: IconSetExportFormat) => void;
+  readonly onAnimatedFormatChange: (format: AnimatedFormat) => void;
+  readonly onSizeChange: (size: string) => void;
+  readonly onScalesChange: (scales: number[]) => void;
+  readonly onExport: () => void;
+}
+
+const SCALES = [1, 2, 3].map((scale) => ({ value: String(scale), label: `${scale}x` }));
+const ANIMATED_FORMATS: readonly SelectOption<AnimatedFormat>[] = [
+  { value: 'apng', label: 'APNG' },
+  { value: 'webp', label: 'WebP' },
+];
+const LABEL = 'w-24.5';
+
+/** How the chosen icons are exported. It keeps nothing itself: the preview does. */
+export function IconSetExportPanel(props: IconSetExportPanelProps) {
+  const { count, animatedCount = 0, format, animatedFormat = 'apng', size, scales, busy } = props;
+  const t = useIconSetTexts();
+  const output = useIconSetOutputTexts();
+  const id = useId();
+  const formats = useFormats(props);
+  const isBusy = busy !== null;
+  const isReady = isExportReady({ count, animatedCount, format, size, scales });
+  const offered = formats.find(({ value, isOffered }) => value === format && isOffered);
+  return (
+    <section aria-label={t.exportPanel} className="px-4 pb-4 text-ui">
+      <PanelHeader title={t.exportPanel} className="px-0">
+        <span className="mr-2 text-fg-muted tabular-nums">
+          {count} {t.selected}
+        </span>
+      </PanelHeader>
+      <Row label={t.exportFormat} htmlFor={`${id}-format`} labelClassName={LABEL}>
+        <Select
+          id={`${id}-format`}
+          value={offered && format}
+          // What the selection has ruled out stays chosen until the user decides.
+          placeholder={formats.find(({ value }) => value === format)?.label}
+          invalid={!offered}
+          options={formats.filter(({ isOffered }) => isOffered)}
+          disabled={isBusy}
+          onValueChange={props.onFormatChange}
+          className="flex-1"
+        />
+      </Row>
+      <Row label={t.baseSize} htmlFor={`${id}-size`} labelClassName={LABEL}>
+        <Input
+          id={`${id}-size`}
+          type="number"
+          min={16}
+          max={1024}
+          step={1}
+          value={size}
+          end={<span className="text-fg-faint">px</span>}
+          invalid={!isSizeValid(size)}
+          aria-describedby={isSizeValid(size) ? undefined : `${id}-invalid`}
+          disabled={isBusy}
+          onChange={(event) => props.onSizeChange(event.target.value)}
+          className="ml-auto w-18"
+          inputClassName="text-right font-medium tabular-nums [appearance:textfield] [&::-webkit-inner-spin-button]:appearance-none"
+        />
+      </Row>
+      {format !== 'sprite-svg' && (
+        <Row label={t.density} labelClassName={LABEL}>
+          <MultiSegments
+            label={t.density}
+            value={scales.map(String)}
+            options={SCALES}
+            disabled={isBusy}
+            onValueChange={(next) => next.length > 0 && props.onScalesChange(next.map(Number).sort())}
+            className="flex-1"
+          />
+        </Row>
+      )}
+      {!isSizeValid(size) && (
+        <p id={`${id}-invalid`} className="min-h-11 pt-2 text-destructive">
+          {t.invalidSize}
+        </p>
+      )}
+      {isReady && format !== 'sprite-svg' && (
+        <Variants label={t.variants} variants={listExportVariants({ count, animatedCount, format, size, scales })} />
+      )}
+      {animatedCount > 0 && (
+        <>
+          {format === 'avif' && <p className="pt-1 text-balance text-fg-faint text-meta">{output.avifHint}</p>}
+          <Row label={output.animatedFormat} htmlFor={`${id}-animated`} labelClassName={LABEL}>
+            <Select
+              id={`${id}-animated`}
+              value={format === 'apng' ? 'apng' : animatedFormat}
+              options={ANIMATED_FORMATS}
+              disabled={isBusy || format === 'apng'}
+              onValueChange={props.onAnimatedFormatChange}
+              className="flex-1"
+            />
+          </Row>
+        </>
+      )}
+      <Button
+        variant="primary"
+        size="action"
+        icon={<Download />}
+        busy={isBusy}
+        disabled={!isBusy && (count === 0 || !isReady)}
+        onClick={props.onExport}
+        className="mt-3 tabular-nums"
+      >
+        <ActionLabel {...props} />
+      </Button>
+    </section>
+  );
+}
+
+function ActionLabel({ busy, progress, progressTotal }: IconSetExportPanelProps): ReactNode {
+  const t = useIconSetTexts();
+  const label = busy === 'export' ? t.exporting : busy === 'vector' ? t.vectorizing : t.export;
+  return busy !== null && progress > 0 ? `${label} ${progress}/${progressTotal}` : label;
+}
+
+interface FormatOption extends SelectOption<IconSetExportFormat> {
+  readonly isOffered: boolean;
+}
+
+function useFormats({ monochrome, count, animatedCount = 0 }: IconSetExportPanelProps): readonly FormatOption[] {
+  const t = useIconSetTexts();
+  const output = useIconSetOutputTexts();
+  const hasAnimation = animatedCount > 0;
+  return [
+    { value: 'png', label: output.defaultFormat, isOffered: true },
+    { value: 'webp', label: 'WebP', isOffered: true },
+    { value: 'avif', label: 'AVIF', isOffered: true },
+    { value: 'apng', label: output.animatedOnly, isOffered: hasOnlyAnimations({ count, animatedCount }) },
+    { value: 'svg', label: t.svg, isOffered: true },
+    { value: 'sprite-png', label: t.spritePng, isOffered: true, disabled: hasAnimation },
+    { value: 'sprite-svg', label: t.spriteSvg, isOffered: true, disabled: hasAnimation },
+    { value: 'font', label: t.font, isOffered: monochrome && !hasAnimation },
+  ];
+}
+
+interface VariantsProps {
+  readonly label: string;
+  readonly variants: ReturnType<typeof listExportVariants>;
+}
+
+/** The longest line of pixel sizes that fits beside its label. */
+const ROOM = 25;
+
+/** Each below its scale; long ones take the full width. */
+function Variants({ label, variants }: VariantsProps) {
+  const isLong = Math.max(...variants.map(({ text }) => text.length)) * variants.length > ROOM;
+  return (
+    <div className={cn('min-h-11 pt-1.5', !isLong && 'flex gap-3')}>
+      <p className={cn('shrink-0 text-fg-muted', !isLong && LABEL)}>{label}</p>
+      <ul className="flex min-w-0 flex-1 justify-around gap-1 text-center">
+        {variants.map(({ scale, text }) => (
+          <li key={scale} className="min-w-0 flex-1">
+            <span className="block text-fg-muted text-meta">{scale}x</span>
+            <span className={cn('block font-mono text-meta', !isLong && 'whitespace-nowrap')}>{text}</span>
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
+import { downloadFile } from '@/lib/generator/project-file/pickers';
+import type { IconSetCrop } from '@/lib/icon-set/crops';
+import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
+import type { IconSetExportFormat, IconSetExportOptions } from '@/lib/icon-set/export/options';
+import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
+
+export interface IconSetExport {
+  readonly spec: IconSetSpec;
+  readonly icons: readonly IconSetCrop[];
+  readonly format: IconSetExportFormat;
+  readonly options: IconSetExportOptions;
+}
+
+/** Packs the icons and asks where to save them. Whoever doesn't want to save is told nothing. */
+export async function saveIconSetExport(
+  { spec, icons, format, options }: IconSetExport,
+  signal: AbortSignal,
+  onProgress: (done: number) => void,
+): Promise<void> {
+  const archive = await exportIconSet(spec, icons, format, signal, onProgress, options);
+  if (signal.aborted) return;
+  const suggestedName = getExportFileName(spec.name, format);
+  const filters = [{ name: 'ZIP', extensions: ['zip'] }];
+  const isSaved = await saveBlobWithDesktopDialog(archive, { suggestedName, filters });
+  if (isSaved === null && !signal.aborted) downloadFile(archive, suggestedName);
+}
+
+export function getExportFileName(setName: string, format: IconSetExportFormat): string {
+  const name = setName
+    .replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '-')
+    .slice(0, 64)
+    // Half a character.
+    .replace(/[\uD800-\uDBFF]$/, '');
+  return `${name || 'iconset'}-${format}.zip`;
+}

@@ -1,0 +1,22 @@
+import { useLayoutEffect, useRef } from 'react';
+import type { IconSetCrop } from '@/lib/icon-set/crops';
+import { cn } from '@/lib/utils/cn';
+
+export interface IconSetItemImageProps {
+  readonly icon: IconSetCrop;
+  /** Shows the outlines, when the icon has any. */
+  readonly vector: boolean;
+  readonly className?: string;
+}
+
+export function IconSetItemImage({ icon, vector, className }: IconSetItemImageProps) {
+  const image = useRef<HTMLImageElement>(null);
+  const svg = vector ? icon.svg : undefined;
+  const picture = icon.animation?.preview ?? icon.png;
+  useLayoutEffect(() => {
+    const url = URL.createObjectURL(svg ? new Blob([svg], { type: 'image/svg+xml' }) : picture);
+    if (image.current) image.current.src = url;
+    return () => URL.revokeObjectURL(url);
+  }, [svg, picture]);
+  return <img ref={image} alt="" draggable={false} className={cn('size-full object-contain', className)} />;
+}

@@ -1,0 +1,57 @@
+import { useEffect, useMemo, useState } from 'react';
+import {
+  getIconSetGroupsKey,
+  ICONSET_GROUPS_EVENT,
+  readIconSetGroups,
+  writeIconSetGroups,
+} from '@/client/iconset/icon-set-groups';
+import { useStableCallback } from '@/components/ui';
+import type { IconSetGroup } from '@/lib/icon-set/groups';
+
+export interface IconSetGroupsState {
+  readonly groups: readonly IconSetGroup[];
+  readonly changeGroups: (groups: readonly IconSetGroup[]) => void;
+  readonly hasSaveFailed: boolean;
+}
+
+/** The groups of a set, in step with all other views of it. `names` has its icons, also those still to come. */
+export function useIconSetGroups(
+  userId: string | null,
+  collectionId: string,
+  names: readonly string[],
+): IconSetGroupsState {
+  const key = getIconSetGroupsKey(userId, collectionId);
+  const identity = JSON.stringify(names);
+  const [hasSaveFailed, setHasSaveFailed] = useState(false);
+  const [version, setVersion] = useState(0);
+  const stored = useMemo(() => readIconSetGroups(key, names), [key, identity, version]);
+  /** Changes that couldn't be stored. */
+  const [unsaved, setUnsaved] = useState<readonly IconSetGroup[] | null>(null);
+
+  useEffect(() => {
+    const readAnew = () => {
+      setVersion((last) => last + 1);
+      setUnsaved(null);
+    };
+    const followPage = ({ detail }: CustomEvent<{ readonly key: string }>) => detail.key === key && readAnew();
+    const followOthers = (event: StorageEvent) => event.key === key && readAnew();
+    window.addEventListener(ICONSET_GROUPS_EVENT, followPage);
+    window.addEventListener('storage', followOthers);
+    return () => {
+      window.removeEventListener(ICONSET_GROUPS_EVENT, followPage);
+      window.removeEventListener('storage', followOthers);
+    };
+  }, [key]);
+
+  const changeGroups = useStableCallback((groups: readonly IconSetGroup[]) => {
+    try {
+      writeIconSetGroups(key, names, groups);
+      setHasSaveFailed(false);
+    } catch (error) {
+      console.warn('[IconSet] The groups stay in this view only:', error);
+      setUnsaved(groups);
+      setHasSaveFailed(true);
+    }
+  });
+  return { groups: unsaved ?? stored, changeGroups, hasSaveFailed };
+}

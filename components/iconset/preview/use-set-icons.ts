@@ -1,0 +1,123 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { readIconSetCrops } from '@/client/iconset/read-crops';
+import { toNamespace } from '@/client/iconset/tools/context';
+import type { IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
+import { useStableCallback } from '@/components/ui';
+import { applyIconSetEdits, type IconSetCrop, type IconSetCropSheet } from '@/lib/icon-set/crops';
+
+export interface SetIconsOptions {
+  readonly sheets: readonly IconSetCropSheet[];
+  readonly userId: string | null;
+  readonly memory?: IconSetWorkspaceMemory;
+  /** Gets the icons each time they are there. */
+  readonly onLoad: (icons: readonly IconSetCrop[]) => void;
+  readonly onFailure: (failure: unknown) => void;
+}
+
+export interface SetIcons {
+  /** As their sheets name them, without deleted ones. */
+  readonly icons: readonly IconSetCrop[];
+  readonly hasLoaded: boolean;
+  /** Sheets whose icons aren't there yet. */
+  readonly arrivingSheets: readonly IconSetCropSheet[];
+  /** Places of the icons that the last load has brought, beside older ones. */
+  readonly newIcons: ReadonlySet<number>;
+  /** Until the first load has ended, or that of a retry. */
+  readonly isSplitting: boolean;
+  readonly retry: () => void;
+  /** Lays outlines onto the icons that still have the picture they were traced from. */
+  readonly addOutlines: (traced: readonly IconSetCrop[]) => void;
+}
+
+/** The single icons of a set. New sheets are loaded beside those that are shown. */
+export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIconsOptions): SetIcons {
+  const [crops, setCrops] = useState<readonly IconSetCrop[] | null>(null);
+  const [loadedSheets, setLoadedSheets] = useState<ReadonlySet<string>>(new Set());
+  const [newIcons, setNewIcons] = useState<ReadonlySet<number>>(new Set());
+  const [outlines, setOutlines] = useState<ReadonlyMap<Blob, string>>(new Map());
+  const [isSplitting, setIsSplitting] = useState(true);
+  const [attempt, setAttempt] = useState(0);
+
+  const load = useStableCallback(async (signal: AbortSignal) => {
+    const wanted = sheets;
+    try {
+      const loaded = await readIconSetCrops(wanted, signal, memory, toNamespace(userId));
+      if (signal.aborted) return;
+      const known = crops && new Set(crops.map(({ index }) => index));
+      setNewIcons(new Set(known ? loaded.flatMap(({ index }) => (known.has(index) ? [] : index)) : []));
+      setCrops(loaded);
+      setLoadedSheets(new Set(wanted.map(({ id }) => id)));
+      onLoad(loaded);
+    } catch (failure) {
+      if (!signal.aborted) onFailure(failure);
+    } finally {
+      if (!signal.aborted) setIsSplitting(false);
+    }
+  });
+  // Names and deletions change no picture.
+  const identity = JSON.stringify(
+    sheets.map(({ url, generationMeta: { iconSet } }) => [url, iconSet.icons, iconSet.appearance]),
+  );
+  useEffect(() => {
+    const loading = new AbortController();
+    void load(loading.signal);
+    return () => loading.abort();
+  }, [identity, attempt]);
+
+  const icons = useMemo(
+    () =>
+      applyIconSetEdits(crops ?? [], sheets).map((icon) => {
+        const svg = icon.svg ?? outlines.get(icon.png);
+        return svg === undefined ? icon : { ...icon, svg };
+      }),
+    [crops, sheets, outlines],
+  );
+  const arrivingSheets = useMemo(() => sheets.filter(({ id }) => !loadedSheets.has(id)), [sheets, loadedSheets]);
+  return {
+    icons,
+    hasLoaded: crops !== null,
+    arrivingSheets,
+    newIcons,
+    isSplitting,
+    retry: () => {
+      setIsSplitting(true);
+      setAttempt(attempt + 1);
+    },
+    addOutlines: (traced) => setOutlines(new Map(traced.flatMap(({ png, svg }) => (svg ? [[png, svg] as const] : [])))),
+  };
+}
+
+export interface SetTask {
+  readonly kind: 'vector' | 'export';
+  readonly done: number;
+  /** Icons. */
+  readonly total: number;
+}
+
+export type SetTaskWork = (signal: AbortSignal, onProgress: (done: number) => void) => Promise<void>;
+
+/** Tracing and exporting, one at a time. Whoever leaves the preview ends them; new sheets don't. */
+export function useSetTask(onFailure: (failure: unknown) => void) {
+  const [task, setTask] = useState<SetTask | null>(null);
+  const isRunning = useRef(false);
+  const lifetime = useRef(new AbortController());
+  useEffect(() => {
+    lifetime.current = new AbortController();
+    return () => lifetime.current.abort();
+  }, []);
+  const runTask = async (kind: SetTask['kind'], total: number, work: SetTaskWork) => {
+    const { signal } = lifetime.current;
+    if (isRunning.current || total === 0) return;
+    isRunning.current = true;
+    setTask({ kind, done: 0, total });
+    try {
+      await work(signal, (done) => !signal.aborted && setTask({ kind, done, total }));
+    } catch (failure) {
+      if (!signal.aborted) onFailure(failure);
+    } finally {
+      isRunning.current = false;
+      setTask(null);
+    }
+  };
+  return { task, runTask };
+}

@@ -1,0 +1,66 @@
+/** The editor's work, as agents and the host see it. */
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { isRecord } from '@/lib/utils/records';
+import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
+import { selectedSizesToArrays } from '@/stores/selected-sizes';
+
+export function captureEditorSnapshot(editor = useEditorStore.getState()): DesktopEditorSnapshot {
+  return {
+    processingOptions: editor.processingOptions,
+    selectedPresets: editor.selectedPresets,
+    selectedSizes: selectedSizesToArrays(editor.selectedSizes),
+    customSizes: editor.customSizes,
+    currentSourceImageUrl: editor.currentSourceImageUrl,
+    currentSourceImageId: editor.currentSourceImageId,
+    currentAiImageId: editor.currentAiImageId,
+  };
+}
+
+export function applyEditorSnapshot(snapshot: DesktopEditorSnapshot): void {
+  const editor = useEditorStore.getState();
+  const { currentSourceImageUrl: url, currentSourceImageId: id } = snapshot;
+  editor.setProcessingOptions(snapshot.processingOptions);
+  editor.setSelectedPresets([...snapshot.selectedPresets]);
+  if (isRecord(snapshot.selectedSizes)) editor.setSelectedSizes(readSelectedSizes(snapshot.selectedSizes));
+  editor.setCustomSizes(snapshot.customSizes);
+  if (url && url !== editor.currentSourceImageUrl) {
+    showImage({
+      id: id || `history-${Date.now()}`,
+      file: null,
+      preview: url,
+      sourceUrl: url,
+      displayName: 'restored-icon',
+    });
+  }
+  editor.setCurrentSourceImageUrl(url);
+  editor.setCurrentSourceImageId(id);
+  editor.setCurrentAiImageId(snapshot.currentAiImageId);
+}
+
+/** By preset; what is no list is left out. */
+export function readSelectedSizes(sizes: Readonly<Record<string, unknown>>) {
+  return Object.fromEntries(
+    Object.entries(sizes).flatMap(([preset, names]) =>
+      Array.isArray(names) ? [[preset, new Set(names.filter((name) => typeof name === 'string'))]] : [],
+    ),
+  );
+}
+
+function showImage(image: EditorImageEntry): void {
+  const editor = useEditorStore.getState();
+  editor.setUploadedImages([image]);
+  editor.setCurrentImageIndex(0);
+}
+
+export function selectMaterialInEditor(material: DesktopMaterial): DesktopEditorSnapshot {
+  const { id, assetUrl, kind, remoteKind, displayName, originalName } = material;
+  const isAi = kind === 'ai' || remoteKind === 'ai';
+  const name = displayName || originalName || 'material';
+  showImage({ id, file: null, preview: assetUrl, sourceUrl: assetUrl, displayName: name });
+  const editor = useEditorStore.getState();
+  editor.setCurrentSourceImageUrl(assetUrl);
+  editor.setCurrentSourceImageId(isAi ? null : id);
+  editor.setCurrentAiImageId(isAi ? id : null);
+  return captureEditorSnapshot();
+}

@@ -1,0 +1,132 @@
+/** The basic edit dialog's work in one call. */
+import { removeImageBackground } from '@/client/background-removal/remove-image-background';
+import { importBlobToDesktopMaterial } from '@/client/materials/import-material';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import { BACKGROUND_REMOVAL_MODEL } from '@/lib/background-removal/model';
+import type { PixelImage } from '@/lib/generator/raster/recipes';
+import { applyBasicAdjustments } from '@/lib/image-tools/adjustments';
+import { floodFillErase, lassoErase, rectangleErase } from '@/lib/image-tools/magic-eraser';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { isRecord } from '@/lib/utils/records';
+import { selectMaterialInEditor } from '../editor-snapshot';
+import { answerImage, readNumber, readText, type ToolArguments } from '../tool-answers';
+import { decodeImage, encodeImage } from './pixels';
+import { fetchToolImageBlob, resolveToolSourceImage } from './source-image';
+
+export async function editImageBasic(args: ToolArguments): Promise<McpToolResult> {
+  if (args.removeBackground === true) await assertNetworkIsHere();
+  const account = await readAccount();
+  let image = await decodeImage(await fetchToolImageBlob(await resolveToolSourceImage(args)));
+  if (isRecord(args.crop)) image = cropImage(image, args.crop);
+  if (args.removeBackground === true) image = await decodeImage(await removeImageBackground(await encodeImage(image)));
+  const operations: readonly unknown[] = Array.isArray(args.eraserOperations) ? args.eraserOperations : [];
+  for (const operation of operations) if (isRecord(operation)) image = toImageData(erase(image, operation));
+  adjust(image, isRecord(args.adjustments) ? args.adjustments : {});
+  const blob = await encodeImage(image);
+  const { width, height } = image;
+  if (args.saveAsMaterial !== true) return answerImage(blob, { material: null, width, height });
+
+  const syncToCloud = await canSyncEditedImageToCloud();
+  if ((await readAccount()) !== account)
+    throw new Error('The Desktop account changed during the tool call. Try again.');
+  const material = await importBlobToDesktopMaterial(blob, {
+    fileName: readText(args.suggestedName) ?? `edited-${Date.now()}.png`,
+    mimeType: 'image/png',
+    syncToCloud,
+  });
+  if (material && args.selectInEditor !== false) selectMaterialInEditor(material);
+  return answerImage(blob, { material, width, height });
+}
+
+/** The first time takes minutes, and a tool call a minute at most. */
+async function assertNetworkIsHere(): Promise<void> {
+  const models = getDesktopBridge()?.models;
+  const status = await models?.getStatus(BACKGROUND_REMOVAL_MODEL.id);
+  if (!models || !status || status.state === 'ready') return;
+  models.ensure(BACKGROUND_REMOVAL_MODEL.id).catch((error) => {
+    console.warn('[Desktop] The download for removing backgrounds failed:', error);
+  });
+  const toMegabytes = (bytes: number) => Math.round(bytes / 1e6);
+  const failure = status.error ? ` The last download failed: ${status.error}.` : '';
+  throw new Error(
+    `Removing backgrounds needs a download of ${toMegabytes(status.totalBytes)} MB first; ${toMegabytes(status.cachedBytes)} MB are here. It goes on by itself: try again in a minute.${failure}`,
+  );
+}
+
+const readAccount = async () => (await getDesktopBridge()?.app.getStatus())?.auth.user?.id ?? null;
+
+async function canSyncEditedImageToCloud(): Promise<boolean> {
+  try {
+    const status = await getDesktopBridge()?.app.getStatus();
+    if (!isCloudSyncAllowed() || status?.auth.mode !== 'signed-in') return false;
+    const response = await universalFetch('/api/subscription');
+    const answer: unknown = response.ok ? await response.json() : null;
+    const subscription = isRecord(answer) ? answer.subscription : null;
+    return isRecord(subscription) && typeof subscription.tier === 'number' && subscription.tier > 0;
+  } catch {
+    return false;
+  }
+}
+
+export function cropImage(image: ImageData, crop: ToolArguments): ImageData {
+  const { width, height } = image;
+  const isRelative = crop.unit === 'relative';
+  const shorter = Math.min(width, height);
+  const scale = (value: unknown, side: number, fallback = 0) =>
+    Math.round(typeof value === 'number' && Number.isFinite(value) ? value * (isRelative ? side : 1) : fallback);
+  const left = Math.min(width - 1, Math.max(0, scale(crop.x, width)));
+  const top = Math.min(height - 1, Math.max(0, scale(crop.y, height)));
+  const size = Math.max(1, Math.min(scale(crop.size, shorter, shorter), width - left, height - top));
+  const cut = new ImageData(size, size);
+  for (let row = 0; row < size; row++) {
+    const start = ((top + row) * width + left) * 4;
+    cut.data.set(image.data.subarray(start, start + size * 4), row * size * 4);
+  }
+  return cut;
+}
+
+const TOLERANCES: Readonly<Record<string, number>> = { low: 10, medium: 32, high: 64 };
+
+function erase(image: PixelImage, operation: ToolArguments): PixelImage {
+  const { width, height } = image;
+  const isRelative = operation.unit === 'relative';
+  const x = (value: unknown) => readNumber(value, 0) * (isRelative ? width : 1);
+  const y = (value: unknown) => readNumber(value, 0) * (isRelative ? height : 1);
+  const feather = Math.round(readNumber(operation.featherRadius, 2, 0, 10));
+  switch (operation.type) {
+    case 'floodFill':
+    case 'wand': {
+      const level = TOLERANCES[String(operation.toleranceLevel)] ?? 32;
+      const tolerance = Math.round(readNumber(operation.tolerance, level, 0, 255));
+      const startX = Math.min(width - 1, Math.max(0, Math.round(x(operation.x))));
+      const startY = Math.min(height - 1, Math.max(0, Math.round(y(operation.y))));
+      return floodFillErase(image, startX, startY, tolerance, operation.antiAlias === false ? 0 : feather);
+    }
+    case 'rectangle':
+      return rectangleErase(image, x(operation.x1), y(operation.y1), x(operation.x2), y(operation.y2), feather);
+    case 'lasso': {
+      const points = (Array.isArray(operation.points) ? operation.points : []).filter(isRecord);
+      if (points.length < 3) return image;
+      return lassoErase(
+        image,
+        points.map((point) => ({ x: x(point.x), y: y(point.y) })),
+        feather,
+      );
+    }
+    default:
+      return image;
+  }
+}
+
+const toImageData = ({ data, width, height }: PixelImage): ImageData =>
+  new ImageData(new Uint8ClampedArray(data), width, height);
+
+function adjust({ data }: ImageData, { brightness, contrast, saturation }: ToolArguments): void {
+  applyBasicAdjustments(data, {
+    brightness: readNumber(brightness, 100, 0, 200),
+    contrast: readNumber(contrast, 100, 0, 200),
+    saturation: readNumber(saturation, 100, 0, 200),
+  });
+}

@@ -1,0 +1,59 @@
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { McpToolCallMessage, McpToolResult } from '@/desktop/shared/mcp';
+import { isIconSetTool } from '@/lib/icon-set/tool-definitions';
+import { answerText, type ToolArguments } from '../tool-answers';
+import { resolveCurrentSourceDataUrl } from './source-image';
+
+type PageTool = (args: ToolArguments) => Promise<McpToolResult>;
+
+/** Each with its code, which is loaded at the first call. */
+const tools: ReadonlyMap<string, PageTool> = new Map<string, PageTool>([
+  ['glimbra_vectorize_local', async (args) => (await import('./vectorize-local')).vectorizeLocal(args)],
+  ['glimbra_image_edit_basic', async (args) => (await import('./edit-basic')).editImageBasic(args)],
+  [
+    'glimbra_ai_segment_render_composite',
+    async (args) => (await import('./segment-composite')).renderSegmentComposite(args),
+  ],
+  [
+    'glimbra_ai_segment_save_composite',
+    async (args) => (await import('./segment-composite')).saveSegmentComposite(args),
+  ],
+  ['glimbra_resolve_current_source', answerCurrentSource],
+]);
+
+/** `signal` ends calls whose page goes away. */
+export async function runPageTool(call: McpToolCallMessage, signal: AbortSignal): Promise<McpToolResult> {
+  const { name, arguments: args = {} } = call;
+  if (isIconSetTool(name)) return answerText(await runIconSetTool(name, args, signal));
+  const tool = tools.get(name);
+  if (tool) return tool(args);
+  return answerText({ error: 'unknown_tool', message: `Unknown Desktop renderer MCP tool: ${name}` }, true);
+}
+
+/** Ends when somebody else signs in: nothing of the former user may come back. */
+async function runIconSetTool(name: string, args: ToolArguments, pageSignal: AbortSignal): Promise<ToolArguments> {
+  const app = getDesktopBridge()?.app;
+  const { executeIconSetTool } = await import('@/client/iconset/tools/execute-icon-set-tool');
+  const userId = (await app?.getStatus())?.auth.user?.id ?? null;
+  const account = new AbortController();
+  const stop = app?.onStatusUpdated(({ auth }) => {
+    if ((auth.user?.id ?? null) !== userId) account.abort();
+  });
+  const signal = AbortSignal.any([pageSignal, account.signal]);
+  try {
+    const result = await executeIconSetTool(name, args, { userId, signal });
+    signal.throwIfAborted();
+    return result;
+  } finally {
+    stop?.();
+  }
+}
+
+async function answerCurrentSource(): Promise<McpToolResult> {
+  try {
+    return answerText({ dataUrl: await resolveCurrentSourceDataUrl() });
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || 'No source image is available.';
+    return answerText({ error: 'no_image', message }, true);
+  }
+}

@@ -1,0 +1,101 @@
+/** Puts the layers of a segmented image together again. */
+
+import { captureAccount } from '@/client/account/account-scope';
+import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import { createContext } from '@/lib/image-tools/context';
+import { isRecord } from '@/lib/utils/records';
+import { selectMaterialInEditor } from '../editor-snapshot';
+import { answerImage, readText, type ToolArguments } from '../tool-answers';
+import { fetchToolImageBlob } from './source-image';
+
+interface Composite {
+  readonly blob: Blob;
+  readonly set: unknown;
+  readonly layerIds: readonly string[];
+  readonly width: number;
+  readonly height: number;
+}
+
+async function readAnswer(response: Response, failure: string): Promise<Readonly<Record<string, unknown>>> {
+  const read: unknown = await response.json().catch(() => null);
+  const answer = isRecord(read) ? read : {};
+  if (!response.ok) throw new Error(readText(answer.error) ?? failure);
+  return answer;
+}
+
+const toTexts = (value: unknown): readonly string[] | null =>
+  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : null;
+
+async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
+  const setId = readText(args.setId);
+  if (!setId) throw new Error('setId is required');
+  const response = await universalFetch(`/api/ai/segment-set?setId=${encodeURIComponent(setId)}`);
+  const answer = await readAnswer(response, 'Failed to fetch segmentation set');
+  const layers = orderLayers(Array.isArray(answer.layers) ? answer.layers.filter(isRecord) : [], args);
+  if (layers.length === 0) throw new Error('No visible or selected layers to composite');
+  const images: ImageBitmap[] = [];
+  try {
+    for (const { id, imageUrl } of layers) {
+      const url = readText(imageUrl);
+      if (!url) throw new Error(`Layer ${id} has no imageUrl`);
+      images.push(await createImageBitmap(await fetchToolImageBlob(url)));
+    }
+    const { width = 1, height = 1 } = images[0] ?? {};
+    const context = createContext(width, height);
+    for (const image of images) context.drawImage(image, 0, 0, width, height);
+    const blob = await context.canvas.convertToBlob({ type: 'image/png' });
+    return { blob, set: answer.set, layerIds: layers.map(({ id }) => String(id)), width, height };
+  } finally {
+    for (const image of images) image.close();
+  }
+}
+
+/** From the bottom to the top. Layers that are named count even when they are hidden. */
+function orderLayers(layers: readonly ToolArguments[], args: ToolArguments): readonly ToolArguments[] {
+  const wanted = toTexts(args.layerIds);
+  const order = toTexts(args.orderedLayerIds) ?? [];
+  const chosen = layers.filter(({ id, isDeleted }) => (wanted ? wanted.includes(String(id)) : isDeleted !== true));
+  const place = ({ id }: ToolArguments) => {
+    const index = order.indexOf(String(id));
+    return index < 0 ? order.length : index;
+  };
+  const height = ({ displayOrder }: ToolArguments) => (typeof displayOrder === 'number' ? displayOrder : 0);
+  return chosen.toSorted((a, b) => place(a) - place(b) || (place(a) < order.length ? 0 : height(a) - height(b)));
+}
+
+export async function renderSegmentComposite(args: ToolArguments): Promise<McpToolResult> {
+  const { blob, ...facts } = await compositeSegmentLayers(args);
+  return answerImage(blob, facts);
+}
+
+export async function saveSegmentComposite(args: ToolArguments): Promise<McpToolResult> {
+  const { expectedNamespace } = captureAccount();
+  const { blob, set: _, ...facts } = await compositeSegmentLayers(args);
+  const body = new FormData();
+  body.set('image', blob, `composite-${Date.now()}.png`);
+  body.set('setId', String(args.setId));
+  body.set('layerIds', JSON.stringify(facts.layerIds));
+  const displayName = readText(args.displayName);
+  if (displayName) body.set('displayName', displayName);
+  const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
+  const saved = await readAnswer(response, 'Failed to save composite');
+  const imageId = readText(saved.imageId);
+  const imageUrl = readText(saved.imageUrl);
+  const name = readText(saved.displayName);
+  const material =
+    imageId && imageUrl
+      ? await importRemoteUrlToDesktopMaterial({
+          expectedNamespace,
+          remoteId: imageId,
+          remoteKind: 'ai',
+          remoteUrl: imageUrl,
+          fileName: `${name ?? 'segment-composite'}.png`,
+          displayName: name ?? null,
+          createdAt: Date.now(),
+        })
+      : null;
+  const editor = material && args.selectInEditor !== false ? selectMaterialInEditor(material) : null;
+  return answerImage(blob, { saved, material, selected: editor !== null, editor, ...facts });
+}

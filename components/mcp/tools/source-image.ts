@@ -1,0 +1,45 @@
+/** The image that a tool works on. */
+import { fetchImage } from '@/client/materials/fetch-image';
+import { findMaterial } from '@/client/materials/find-material';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { isRecord } from '@/lib/utils/records';
+import { useEditorStore } from '@/stores/editor';
+import { captureEditorSnapshot } from '../editor-snapshot';
+import { readText, type ToolArguments, toDataUrl } from '../tool-answers';
+
+/** An agent's own snapshot is taken as it stands. */
+export const toolSnapshot = ({ snapshot }: ToolArguments): Partial<DesktopEditorSnapshot> =>
+  isRecord(snapshot) ? snapshot : captureEditorSnapshot();
+
+export async function resolveToolSourceImage(args: ToolArguments): Promise<string> {
+  const url = readText(args.sourceImageUrl);
+  if (url) return url;
+  const materialId = readText(args.materialId);
+  if (materialId) {
+    const material = await findMaterial(materialId);
+    if (!material) throw new Error('Material not found');
+    return material.assetUrl;
+  }
+  const current = toolSnapshot(args).currentSourceImageUrl;
+  if (!current) throw new Error('No source image is selected.');
+  return current;
+}
+
+export async function fetchToolImageBlob(url: string): Promise<Blob> {
+  const response = await fetchImage(url);
+  if (!response.ok) throw new Error(`Failed to fetch image: HTTP ${response.status}`);
+  return response.blob();
+}
+
+export const fetchAsDataUrl = async (url: string): Promise<string> =>
+  url.startsWith('data:') ? url : toDataUrl(await fetchToolImageBlob(url));
+
+/** Of the image that is open in the editor, also when only this page can read it. */
+export async function resolveCurrentSourceDataUrl(): Promise<string> {
+  const { uploadedImages, currentImageIndex, currentSourceImageUrl } = useEditorStore.getState();
+  const image = uploadedImages[currentImageIndex];
+  if (image?.file) return toDataUrl(image.file);
+  const url = currentSourceImageUrl || image?.sourceUrl || image?.preview;
+  if (!url) throw new Error('No image is currently open in the editor.');
+  return fetchAsDataUrl(url);
+}

@@ -1,0 +1,110 @@
+/** Icons as data for the agent, or as downloads for the user. */
+import { generateIconPNG, generatePreviewBlob, loadImageAsDataUrl } from '@/lib/generator/compositor';
+import { createDesktopIconPackZip } from '@/lib/generator/pack';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { downloadFile } from '@/lib/generator/project-file/pickers';
+import { useEditorStore } from '@/stores/editor';
+import { captureEditorSnapshot } from '../editor-snapshot';
+import { describeBlob, readText, type ToolArguments } from '../tool-answers';
+import { type WebAnswer, webFailure } from './answers';
+import { webToolSnapshot } from './web-snapshot';
+
+export function sanitizeWebFileName(name: unknown, fallback: string): string {
+  const given = typeof name === 'string' && name.trim() ? name.trim() : fallback;
+  const safe = given
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them
+    .replace(/[<>:"/\\|?*\u0000-\u001F]/g, '-')
+    .replace(/\s+/g, '-')
+    .replace(/-+/g, '-')
+    .replace(/^\.+/, '')
+    .slice(0, 180)
+    .trim();
+  return safe || fallback;
+}
+
+const withEnding = (name: string, ending: string): string =>
+  name.toLowerCase().endsWith(ending) ? name : name + ending;
+
+async function loadSource(args: ToolArguments, currentUrl: string | null): Promise<string | null> {
+  const { uploadedImages, currentImageIndex } = useEditorStore.getState();
+  const url = readText(args.sourceImageUrl) ?? (currentUrl || uploadedImages[currentImageIndex]?.preview);
+  return url ? loadImageAsDataUrl(url) : null;
+}
+
+const NO_IMAGE = webFailure('no_image', 'No image is selected. Upload or select an image first.');
+
+export function createRenderTool(tool: 'glimbra_preview_render' | 'glimbra_export_png') {
+  return async (args: ToolArguments): Promise<WebAnswer> => {
+    const { processingOptions, currentSourceImageUrl } = webToolSnapshot(args);
+    const source = await loadSource(args, currentSourceImageUrl);
+    if (!source) return NO_IMAGE;
+    const wanted = Number(args.size ?? Number.NaN);
+    const size = Number.isFinite(wanted) ? Math.min(4096, Math.max(16, Math.round(wanted))) : 1024;
+    const isPreview = tool === 'glimbra_preview_render';
+    const blob = isPreview
+      ? await generatePreviewBlob(source, size, processingOptions, false)
+      : await generateIconPNG(source, size, processingOptions, 1, 'png', false);
+    const fallback = isPreview ? 'glimbra-preview.png' : 'glimbra-icon.png';
+    const suggestedName = withEnding(sanitizeWebFileName(args.suggestedName, fallback), '.png');
+    const downloaded = args.download === true;
+    if (downloaded) downloadFile(blob, suggestedName);
+    const data = args.includeData !== false && (await describeBlob(blob, 'application/octet-stream'));
+    return {
+      tool,
+      output: { downloaded, suggestedName, size, bytes: blob.size, mimeType: 'image/png', ...data },
+      editor: captureEditorSnapshot(),
+    };
+  };
+}
+
+export function createPackTool(presets: readonly PlatformPreset[]) {
+  return async (args: ToolArguments): Promise<WebAnswer> => {
+    const snapshot = webToolSnapshot(args);
+    const source = await loadSource(args, snapshot.currentSourceImageUrl);
+    if (!source) return NO_IMAGE;
+    const chosen = Array.isArray(args.selectedPresets)
+      ? args.selectedPresets.filter((name) => typeof name === 'string')
+      : snapshot.selectedPresets;
+    if (chosen.length === 0) return webFailure('no_presets', 'Select at least one platform preset before exporting.');
+    const availablePresets = presets.map(({ name }) => name);
+    const unknownPresets = chosen.filter((name) => !availablePresets.includes(name));
+    if (unknownPresets.length > 0) {
+      const more = { unknownPresets, availablePresets };
+      return webFailure('unknown_presets', 'Some selected presets are not available.', more);
+    }
+    const appName = readText(args.reactNativeIosAppName)?.trim() ?? '';
+    if (chosen.includes('react-native') && !appName) {
+      return webFailure(
+        'react_native_ios_app_name_required',
+        'Provide reactNativeIosAppName to export React Native iOS app icon paths.',
+        { presets: ['react-native'] },
+      );
+    }
+    if (/[\\/]/.test(appName)) {
+      const message = 'reactNativeIosAppName cannot contain path separators.';
+      return webFailure('invalid_react_native_ios_app_name', message);
+    }
+    const { blob } = await createDesktopIconPackZip({
+      presets,
+      sourceImageDataUrl: source,
+      selectedPresets: chosen,
+      selectedSizes: Object.fromEntries(
+        Object.entries(snapshot.selectedSizes).map(([name, sizes]) => [name, new Set(sizes)]),
+      ),
+      customSizes: snapshot.customSizes,
+      processingOptions: snapshot.processingOptions,
+      pathOptions: { ...(appName && { reactNativeIosAppName: appName }) },
+    });
+    const today = new Date().toISOString().slice(0, 10).replaceAll('-', '');
+    const suggestedName = withEnding(sanitizeWebFileName(args.suggestedName, `glimbra-icons-${today}.zip`), '.zip');
+    const downloaded = args.download !== false;
+    if (downloaded) downloadFile(blob, suggestedName);
+    const data = args.includeData === true && (await describeBlob(blob, 'application/octet-stream'));
+    const mimeType = 'application/zip';
+    return {
+      tool: 'glimbra_export_icon_pack',
+      output: { downloaded, suggestedName, bytes: blob.size, mimeType, presets: chosen, ...data },
+      editor: captureEditorSnapshot(),
+    };
+  };
+}

@@ -1,0 +1,27 @@
+import { ICONSET_TOOLS } from '@/lib/icon-set/tool-definitions';
+import { getSessionUserId, onSessionUserChange } from '@/stores/session';
+import type { ToolArguments } from '../tool-answers';
+import type { WebAnswer } from './answers';
+import type { WebToolDefinition } from './web-tools';
+
+export const iconSetWebTools: readonly WebToolDefinition[] = ICONSET_TOOLS.map((one) => ({
+  ...one,
+  name: `glimbra_${one.name}`,
+  run: (args, signal) => runIconSetTool(one.name, args, signal),
+}));
+
+/** Ends when somebody else signs in, or the tools are withdrawn. */
+async function runIconSetTool(name: string, args: ToolArguments, registration: AbortSignal): Promise<WebAnswer> {
+  const { executeIconSetTool } = await import('@/client/iconset/tools/execute-icon-set-tool');
+  const userId = getSessionUserId();
+  const account = new AbortController();
+  const stop = onSessionUserChange(() => account.abort());
+  const signal = AbortSignal.any([registration, account.signal]);
+  try {
+    const result = await executeIconSetTool(name, args, { userId, signal });
+    signal.throwIfAborted();
+    return result;
+  } finally {
+    stop();
+  }
+}

@@ -1,0 +1,60 @@
+import {
+  addBackgroundLayer,
+  deleteBackgroundLayer,
+  mergeProcessingOptions,
+  reorderBackgroundLayers,
+  updateBackgroundLayer,
+} from '@/lib/generator/change-style';
+import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
+import { isRecord } from '@/lib/utils/records';
+import { useEditorStore } from '@/stores/editor';
+import { captureEditorSnapshot, readSelectedSizes } from '../editor-snapshot';
+import { readText, type ToolArguments } from '../tool-answers';
+import { type WebAnswer, webFailure } from './answers';
+import { normalizeWebCustomSizes } from './web-snapshot';
+
+const answerEditor = (): WebAnswer => ({ editor: captureEditorSnapshot() });
+const invalid = (message: string): WebAnswer => webFailure('invalid_request', message);
+
+function change(style: (current: ProcessingOptions) => ProcessingOptions): WebAnswer {
+  const editor = useEditorStore.getState();
+  editor.setProcessingOptions(style(editor.processingOptions));
+  return answerEditor();
+}
+
+function updateStyle(args: ToolArguments): WebAnswer {
+  const editor = useEditorStore.getState();
+  const { processingOptions, selectedPresets, selectedSizes } = args;
+  if (isRecord(processingOptions)) change((current) => mergeProcessingOptions(current, processingOptions));
+  if (Array.isArray(selectedPresets)) {
+    editor.setSelectedPresets(selectedPresets.filter((name) => typeof name === 'string'));
+  }
+  if (isRecord(selectedSizes)) editor.setSelectedSizes(readSelectedSizes(selectedSizes));
+  const customSizes = normalizeWebCustomSizes(args.customSizes);
+  if (customSizes) editor.setCustomSizes(customSizes);
+  return answerEditor();
+}
+
+export const styleTools = {
+  getState: answerEditor,
+  update: updateStyle,
+  reset: () => change(createDefaultProcessingOptions),
+  addLayer: ({ layer }: ToolArguments) =>
+    isRecord(layer)
+      ? change((current) => addBackgroundLayer(current, layer, `webmcp-layer-${Date.now()}`))
+      : invalid('layer is required.'),
+  updateLayer: ({ layerId, patch }: ToolArguments) => {
+    const id = readText(layerId);
+    if (!id || !isRecord(patch)) return invalid('layerId and patch are required.');
+    return change((current) => updateBackgroundLayer(current, id, patch));
+  },
+  reorderLayers: ({ orderedIds }: ToolArguments) => {
+    const ids = Array.isArray(orderedIds) ? orderedIds.filter((id) => typeof id === 'string') : [];
+    if (ids.length === 0) return invalid('orderedIds is required.');
+    return change((current) => reorderBackgroundLayers(current, ids));
+  },
+  deleteLayer: ({ layerId }: ToolArguments) => {
+    const id = readText(layerId);
+    return id ? change((current) => deleteBackgroundLayer(current, id)) : invalid('layerId is required.');
+  },
+};

@@ -1,0 +1,53 @@
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
+import { isRecord } from '@/lib/utils/records';
+import type { CustomSizes } from '@/stores/editor';
+import { captureEditorSnapshot } from '../editor-snapshot';
+import type { ToolArguments } from '../tool-answers';
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+/** The editor's state with what the agent wants otherwise laid over it. */
+export function webToolSnapshot({ snapshot }: ToolArguments): DesktopEditorSnapshot {
+  const current = captureEditorSnapshot();
+  if (!isRecord(snapshot)) return current;
+  const { processingOptions, selectedPresets, selectedSizes, currentSourceImageUrl: url } = snapshot;
+  const readId = (name: 'currentSourceImageId' | 'currentAiImageId') => {
+    const id = snapshot[name];
+    return id === null || isText(id) ? id || null : current[name];
+  };
+  return {
+    processingOptions: isRecord(processingOptions)
+      ? normalizeProcessingOptions(processingOptions)
+      : current.processingOptions,
+    selectedPresets: Array.isArray(selectedPresets) ? selectedPresets.filter(isText) : current.selectedPresets,
+    selectedSizes: isRecord(selectedSizes) ? readLists(selectedSizes) : current.selectedSizes,
+    customSizes: normalizeWebCustomSizes(snapshot.customSizes) ?? current.customSizes,
+    currentSourceImageUrl: isText(url) ? url : current.currentSourceImageUrl,
+    currentSourceImageId: readId('currentSourceImageId'),
+    currentAiImageId: readId('currentAiImageId'),
+  };
+}
+
+const readLists = (lists: Readonly<Record<string, unknown>>) =>
+  Object.fromEntries(
+    Object.entries(lists).flatMap(([name, items]) => (Array.isArray(items) ? [[name, items.filter(isText)]] : [])),
+  );
+
+export function normalizeWebCustomSizes(value: unknown): CustomSizes | undefined {
+  if (!isRecord(value)) return undefined;
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([preset, sizes]) =>
+      Array.isArray(sizes) ? [[preset, sizes.filter(isRecord).map(toSize).filter(isUsable)]] : [],
+    ),
+  );
+}
+
+const toSize = ({ name, width, height }: Readonly<Record<string, unknown>>) => ({
+  name: isText(name) ? name : '',
+  width: Number(width),
+  height: Number(height),
+});
+
+const isUsable = ({ name, width, height }: ReturnType<typeof toSize>): boolean =>
+  name !== '' && Number.isFinite(width) && Number.isFinite(height);

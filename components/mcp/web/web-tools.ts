@@ -1,0 +1,210 @@
+/** The editor's tools for an agent inside the page engine. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { isRecord } from '@/lib/utils/records';
+import { useEditorStore } from '@/stores/editor';
+import { captureEditorSnapshot } from '../editor-snapshot';
+import { readText, type ToolArguments } from '../tool-answers';
+import { type WebAnswer, webFailure } from './answers';
+import { createPackTool, createRenderTool } from './export-tools';
+import { styleTools } from './style-tools';
+
+export interface WebToolDefinition {
+  readonly name: string;
+  readonly description: string;
+  readonly inputSchema: object;
+  readonly annotations: object;
+  readonly run: (args: ToolArguments, signal: AbortSignal) => WebAnswer | Promise<WebAnswer>;
+}
+
+const hints = (readOnlyHint: boolean, destructiveHint: boolean) => ({
+  readOnlyHint,
+  destructiveHint,
+  idempotentHint: readOnlyHint,
+  openWorldHint: false,
+});
+const reads = hints(true, false);
+const changes = hints(false, false);
+
+const text = { type: 'string' };
+const flag = { type: 'boolean' };
+const record = { type: 'object' };
+const texts = { type: 'array', items: text };
+const renderInputs = {
+  size: { type: 'number', minimum: 16, maximum: 4096 },
+  sourceImageUrl: text,
+  suggestedName: text,
+  snapshot: record,
+  download: flag,
+  includeData: flag,
+};
+
+const tool = (
+  name: string,
+  annotations: object,
+  description: string,
+  run: WebToolDefinition['run'],
+  properties: object = {},
+  ...required: readonly string[]
+): WebToolDefinition => ({
+  name: `glimbra_${name}`,
+  description,
+  inputSchema: { type: 'object', properties, ...(required.length > 0 && { required }) },
+  annotations,
+  run,
+});
+
+function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): WebAnswer {
+  const url = readText(imageUrl);
+  if (!url) return webFailure('invalid_request', 'imageUrl is required.');
+  const selected = {
+    id: readText(id) ?? `webmcp-${Date.now()}`,
+    imageUrl: url,
+    type: type === 'ai' ? 'ai' : 'uploaded',
+    displayName: readText(displayName) ?? 'webmcp-image',
+  };
+  const editor = useEditorStore.getState();
+  const { id: imageId, displayName: name } = selected;
+  editor.setUploadedImages([{ id: imageId, file: null, preview: url, sourceUrl: url, displayName: name }]);
+  editor.setCurrentImageIndex(0);
+  editor.setCurrentSourceImageUrl(url);
+  editor.setCurrentSourceImageId(selected.type === 'ai' ? null : imageId);
+  editor.setCurrentAiImageId(selected.type === 'ai' ? imageId : null);
+  editor.setHasUnsavedChanges(false);
+  return { selected, editor: captureEditorSnapshot() };
+}
+
+async function readAnswer(response: Response): Promise<WebAnswer> {
+  const answer: unknown = await response.json().catch(() => null);
+  return isRecord(answer) ? answer : {};
+}
+
+async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
+  const body = { ...args, ...(args.numImages === undefined && typeof count === 'number' && { numImages: count }) };
+  const headers = { 'Content-Type': 'application/json' };
+  return readAnswer(await universalFetch('/api/ai/queue', { method: 'POST', headers, body: JSON.stringify(body) }));
+}
+
+async function getJob({ jobId }: ToolArguments): Promise<WebAnswer> {
+  const id = readText(jobId);
+  if (!id) return webFailure('invalid_request', 'jobId is required.');
+  return readAnswer(await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(id)}`));
+}
+
+const describeStatus = (presets: readonly PlatformPreset[]): WebAnswer => ({
+  app: 'Glimbra Web',
+  capabilities: {
+    webMcp: true,
+    styleEditorMcp: true,
+    previewRender: true,
+    pngExport: true,
+    iconPackExport: true,
+    aiQueue: true,
+    iconsets: true,
+    nativeFileSystem: false,
+    localDesktopMcp: false,
+  },
+  availablePresets: presets.map(({ name, description, sizes, bundledOutputs }) => ({
+    name,
+    description,
+    sizeCount: sizes.filter(({ bundleOnly }) => !bundleOnly).length,
+    hasBundledOutputs: (bundledOutputs?.length ?? 0) > 0,
+  })),
+  editor: captureEditorSnapshot(),
+});
+
+export function createWebTools(presets: readonly PlatformPreset[]): readonly WebToolDefinition[] {
+  const { getState, update, reset, addLayer, updateLayer, reorderLayers, deleteLayer } = styleTools;
+  return [
+    tool('web_status', reads, 'Read what this page can do, the platform presets and the editor state.', () =>
+      describeStatus(presets),
+    ),
+    tool(
+      'material_select',
+      changes,
+      "Make an image the editor's source by its address.",
+      selectMaterial,
+      { imageUrl: text, id: text, type: { type: 'string', enum: ['uploaded', 'ai'] }, displayName: text },
+      'imageUrl',
+    ),
+    tool(
+      'preview_render',
+      changes,
+      'Render a preview PNG of the editor state. Returns base64 PNG data by default and downloads only with download true.',
+      createRenderTool('glimbra_preview_render'),
+      renderInputs,
+    ),
+    tool(
+      'export_png',
+      changes,
+      'Export a PNG of the editor result. Returns base64 PNG data by default and downloads only with download true.',
+      createRenderTool('glimbra_export_png'),
+      renderInputs,
+    ),
+    tool(
+      'export_icon_pack',
+      changes,
+      'Export the selected platform presets as a ZIP. Downloads by default and returns data only with includeData true.',
+      createPackTool(presets),
+      {
+        selectedPresets: texts,
+        sourceImageUrl: text,
+        suggestedName: text,
+        snapshot: record,
+        reactNativeIosAppName: text,
+        download: flag,
+        includeData: flag,
+      },
+    ),
+    tool(
+      'ai_generate',
+      changes,
+      'Queue one AI generation batch; it spends credits. One call is one batch: put counts into parameters, not into the prompt.',
+      generate,
+      {
+        prompt: text,
+        model: text,
+        numImages: { type: 'number', minimum: 1, maximum: 10 },
+        count: { type: 'number', minimum: 1, maximum: 10, description: 'Deprecated alias of numImages.' },
+        size: text,
+      },
+      'prompt',
+    ),
+    tool('ai_get_job', reads, 'Poll an AI job until its status is terminal.', getJob, { jobId: text }, 'jobId'),
+    tool('style_get_state', reads, 'Read the current editor state with its layer ids.', getState),
+    tool(
+      'style_update',
+      changes,
+      'Patch the style, presets, sizes and custom sizes. Omitted fields stay as they are.',
+      update,
+      { processingOptions: record, selectedSizes: record, customSizes: record, selectedPresets: texts },
+    ),
+    tool('style_reset', changes, 'Reset the style to its defaults; image, presets and sizes stay.', reset),
+    tool('style_layer_add', changes, 'Add one background layer in front.', addLayer, { layer: record }, 'layer'),
+    tool(
+      'style_layer_update',
+      changes,
+      'Patch one background layer by id.',
+      updateLayer,
+      { layerId: text, patch: record },
+      'layerId',
+      'patch',
+    ),
+    tool(
+      'style_layer_reorder',
+      changes,
+      'Reorder the background layers by id, back to front.',
+      reorderLayers,
+      { orderedIds: texts },
+      'orderedIds',
+    ),
+    tool(
+      'style_layer_delete',
+      hints(false, true),
+      'Delete one background layer by id.',
+      deleteLayer,
+      { layerId: text },
+      'layerId',
+    ),
+  ];
+}

@@ -1,0 +1,70 @@
+// An agent makes the icons of a project, with nothing but what the discovery file and the tools say.
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import sharp from 'sharp';
+import { afterAll, afterEach, expect, test } from 'vitest';
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import { type App, endApps, eventually, startApp } from './app';
+
+const project = mkdtempSync(join(tmpdir(), 'glimbra-project-'));
+const icons = join(project, 'src-tauri/icons');
+afterEach(endApps);
+afterAll(() => rmSync(project, { recursive: true, force: true }));
+
+async function connect({ folder }: App): Promise<Client> {
+  const { endpoint, token } = await eventually('the tools are there', () =>
+    JSON.parse(readFileSync(join(folder, 'local-mcp-state.json'), 'utf8')),
+  );
+  const client = new Client({ name: 'agent', version: '1' });
+  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
+  await client.connect(new StreamableHTTPClientTransport(new URL(endpoint), { requestInit }));
+  return client;
+}
+
+const use =
+  (client: Client) =>
+  async (name: string, args: Record<string, unknown> = {}) => {
+    const result = await client.callTool({ name: `glimbra_${name}`, arguments: args }, undefined, { timeout: 120_000 });
+    return result as unknown as McpToolResult & { readonly structuredContent: Record<string, unknown> };
+  };
+
+test('from a bare project folder to its icons, without a window, and then beside the user', {
+  timeout: 180_000,
+}, async () => {
+  mkdirSync(icons, { recursive: true });
+  writeFileSync(join(project, 'src-tauri/tauri.conf.json'), '{}');
+  const logo = join(project, 'logo.png');
+  const pixels = sharp({ create: { width: 96, height: 96, channels: 4, background: '#f97316' } });
+  writeFileSync(logo, await pixels.png().toBuffer());
+
+  const app = startApp({ args: ['--background'] });
+  const call = use(await connect(app));
+  const { material } = (await call('material_import', { path: logo })).structuredContent as {
+    material: { id: string };
+  };
+  await call('material_select', { id: material.id });
+  await call('style_update', { processingOptions: { iconScale: 64 }, selectedPresets: ['tauri'] });
+  const preview = await call('preview_render', { size: 128 });
+  const [image] = preview.content;
+  expect(image?.type === 'image' && (await sharp(Buffer.from(image.data, 'base64')).metadata()).width).toBe(128);
+  expect(await call('export_icon_pack', { outputDirectory: project })).toMatchObject({ isError: false });
+  expect(existsSync(join(icons, 'icon.ico'))).toBe(true);
+
+  // A tool of the page: one is made for it that nobody sees.
+  const svgPath = join(project, 'logo.svg');
+  expect(await call('vectorize_local', { outputPath: svgPath })).toMatchObject({ isError: false });
+  expect(readFileSync(svgPath, 'utf8')).toContain('<svg');
+
+  // The user opens the window and finds the agent's work; what either changes, the other sees.
+  await startApp({ folder: app.folder }).exited;
+  const page = await app.page();
+  const readScale = () =>
+    page.evaluate(async () => (await window.glimbra?.editor.getCurrentSnapshot())?.processingOptions.iconScale);
+  await expect.poll(readScale, { timeout: 20_000 }).toBe(64);
+  await call('style_update', { processingOptions: { iconScale: 42 } });
+  await page.waitForTimeout(500);
+  expect(await readScale()).toBe(42);
+});
