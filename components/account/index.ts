@@ -6,12 +6,12 @@ export { formatCreditUnits } from '@/lib/billing/credit-units';
 export { isAgentModeEnabled } from './agent-mode';
 export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPanel';
 export {
-  AuthenticatedSiteNoticeCenter,
   CreditsSuccessDialogMount,
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
 export {
+  AuthenticatedSiteNoticeCenter,
   CreditsDialog,
   CreditTopUpDialog,
   InvitationDialog,
