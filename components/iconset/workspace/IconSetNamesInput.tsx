@@ -80,7 +80,7 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
       >
         {names.length > 0 && (
           <ul ref={list} aria-labelledby={id} className="flex min-h-0 flex-wrap gap-1.5 overflow-y-auto p-1.5">
-            {names.map((name) => (
+            {names.map((name, index) => (
               <li
                 key={name}
                 className={cn(
@@ -94,6 +94,9 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
                 <button
                   type="button"
                   aria-label={`${t.removeIcon}: ${name}`}
+                  // One stop for the Tab key, whatever the number of names; arrows lead on.
+                  tabIndex={index === 0 ? 0 : -1}
+                  onKeyDown={walkAlong}
                   className="absolute inset-y-0 right-0 flex w-6 items-center justify-center rounded-chip bg-[#3a3a3a] text-fg opacity-0 transition-opacity focus-visible:opacity-100 disabled:hidden group-hover:opacity-100"
                   onClick={() => {
                     onNamesChange(names.filter((other) => other !== name));
@@ -127,4 +130,10 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
       )}
     </div>
   );
+}
+
+function walkAlong({ key, currentTarget }: KeyboardEvent<HTMLButtonElement>): void {
+  const chip = currentTarget.parentElement;
+  const next = { ArrowRight: chip?.nextElementSibling, ArrowLeft: chip?.previousElementSibling }[key];
+  next?.querySelector('button')?.focus();
 }
