@@ -1,8 +1,8 @@
-// Runs before each file of tests: `vi.waitFor` has no setting of its own, and gives up after a second.
+// On a busy machine a second is not long. Who waits in vain learns it before the test's own limit.
 import { vi } from 'vitest';
 
-const PATIENCE_MS = 15_000;
+const PATIENCE_MS = 10_000;
+const { waitFor, waitUntil } = vi;
 
-const { waitFor } = vi;
-vi.waitFor = (check, options) =>
-  waitFor(check, typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options });
+vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
+vi.waitUntil = (callback, options = PATIENCE_MS) => waitUntil(callback, options);
