@@ -47,8 +47,17 @@ test('a new name stands everywhere, also in the next window; a slow service keep
   service.delay({ path: '/api/user/preferences', ms: 5000 });
   await openSettings();
   const field = page.getByLabel('Display Name');
-  for (const key of ['Tab', 'ArrowDown', 'ArrowUp', 'Tab']) await page.keyboard.press(key);
-  await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
+  const steps = [
+    ['Tab', 'Profile'],
+    ['ArrowDown', 'Security'],
+    ['ArrowUp', 'Profile'],
+  ] as const;
+  for (const [key, name] of steps) {
+    await page.keyboard.press(key);
+    await page.locator('[role=tab]:focus', { hasText: name }).waitFor();
+  }
+  await page.keyboard.press('Tab');
+  await page.locator('input:focus').waitFor();
   service.answerNext({ path: '/api/user/profile', status: 400, body: { error: 'This name is taken.' } });
   await field.fill('Paper Lantern');
   await page.keyboard.press('Enter');
