@@ -1,4 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '@/client/iconset/generation-handlers';
+import { IconSetGenerationRunner } from '@/client/iconset/generation-runner';
 import { openHostedPage } from '@/client/testing/hosted-page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
@@ -200,6 +202,18 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
+  it('is not taken for lost when the conversation is left and opened again while it is ordered', async () => {
+    service.delay({ path: EXECUTE, ms: 600 });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => store().aiToolExecutions.size, PATIENTLY).toBe(1);
+    const id = store().currentConversationId ?? '';
+    store().resetConversation();
+    await openConversation(id);
+    await settle();
+    expect(images()).toHaveLength(2);
+    expect(lastText()).toBe('The step "generate image" is done.');
+  });
+
   it('that fails leaves the pictures that it was to change', async () => {
     await say('A friendly rocket');
     service.holdJobs({ hold: true });
@@ -211,6 +225,60 @@ describe('a paid picture', () => {
     expect(store()).toMatchObject({ materialGroups: [{ iterations: [{}] }], selectedIterationIndex: 0 });
     expect(lastText()).toBe('The step "edit image" did not work: No power.');
   });
+});
+
+it('says what is missing when the credits run out, and goes on', async () => {
+  service.setCredits({ credits: 10 });
+  await say('A friendly rocket');
+  expect(store().activeCard).toMatchObject({ type: 'payment', metadata: { availableCredits: 0.1 } });
+  expect(store().aiToolExecutions.values().next().value).toMatchObject({ status: 'failed' });
+  expect(lastText()).toBe('The step "generate image" did not work: Insufficient credits.');
+});
+
+it('has an icon set made: its price first, then just that', async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  const userId = getSessionUserId() ?? '';
+  const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
+  registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));
+  await say('Make a set');
+  await expect.poll(() => runner.getState(), PATIENTLY).toMatchObject({ running: false, plan: null });
+  const told = store().messages.flatMap(({ toolResults = [] }) => toolResults.map(({ result }) => result));
+  expect(told).toMatchObject([
+    { success: true, result: { status: 'estimate', iconCount: 20 } },
+    { success: true, result: { totalCredits: expect.any(Number) } },
+  ]);
+  expect(store()).toMatchObject({ workspace: 'iconset', isPreviewCollapsed: false });
+});
+
+it('answers the calls that a closed page has left open, and asks the first question again', async () => {
+  const names = 'iconset_list ask_style ask_question trigger_export magic web_search generate_image'.split(' ');
+  const toolCalls = names.map((name) => ({ id: name, name, arguments: { query: 'icons' } }));
+  store().resetConversation();
+  store().setCurrentConversationId('conv_pro_2');
+  store().setMessages([{ id: '1', role: 'assistant', content: '', toolCalls }]);
+  const isSettled = () => engine.dispatcher.queue.every(({ pendingAsyncToolCallIds: ids }) => ids.size === 0);
+  await expect.poll(() => store().pendingCardToolCall?.name, PATIENTLY).toBe('ask_style');
+  await expect.poll(isSettled, PATIENTLY).toBe(true);
+  const [batch] = engine.dispatcher.queue;
+  const told = batch?.toolResults.map(({ toolCallId, result }) => [toolCallId, (result as { error?: string }).error]);
+  expect(Object.fromEntries(told ?? [])).toEqual({
+    ask_question: 'Only one interactive tool can be handled in a single response.',
+    iconset_list: expect.stringContaining('This iconset action was interrupted.'),
+    trigger_export: 'This tool could not be safely restored. Please ask again.',
+    magic: 'Unsupported tool: magic',
+    web_search: undefined,
+    generate_image: 'The previous async task could not be restored. Please retry it.',
+  });
+  expect(countSent(CHAT)).toBe(0);
+  const card = store().pendingCardToolCall;
+  if (card) await engine.answerToolCard(card, 'flat');
+  await settle();
+  expect(sent(CHAT)).toMatchObject([{ interactionSource: 'card_response', toolResults: { length: 7 } }]);
 });
 
 it('leaves nothing of a conversation in the next one', async () => {

@@ -100,6 +100,7 @@ export class AgentChatEngine {
     this.#needsRestore = this.#conversationId !== null;
     this.dispatcher.reset();
     clearStreamingCalls();
+    useAgentChatState.setState(({ visit }) => ({ visit: visit + 1 }));
   }
 
   /** Takes up what was left open in a conversation, once it has been read. */

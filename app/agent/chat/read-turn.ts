@@ -28,10 +28,15 @@ export async function readTurn(
 ): Promise<readonly AgentToolCall[] | null> {
   const turn = new TurnReader(listener);
   let isDone = false;
-  for await (const data of readAgentEventStream(answer, signal)) {
-    isDone = data === '[DONE]';
-    if (isDone) break; // which frees the stream before any tool runs
-    turn.readEvent(data);
+  try {
+    for await (const data of readAgentEventStream(answer, signal)) {
+      isDone = data === '[DONE]';
+      if (isDone) break; // which frees the stream before any tool runs
+      turn.readEvent(data);
+    }
+    turn.show();
+  } finally {
+    turn.end();
   }
   if (!isDone && !turn.hasFailed) throw new Error('The response was interrupted. Please try again.');
   clearStreamingCalls();
@@ -58,10 +63,17 @@ export function clearStreamingCalls(): void {
 
 type Fields = Readonly<Record<string, unknown>>;
 
+/** Hundreds of events may come at once, and the page is drawn anew for each change. */
+const SHOW_MS = 30;
+
 class TurnReader {
   calls: readonly AgentToolCall[] = [];
   hasFailed = false;
   readonly #listener: TurnListener;
+  /** What isn't shown yet. */
+  #text = '';
+  readonly #streamingCalls = new Map<number, StreamingToolCall>();
+  #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(listener: TurnListener) {
     this.#listener = listener;
@@ -77,6 +89,23 @@ class TurnReader {
     }
   }
 
+  readonly show = (): void => {
+    this.end();
+    if (this.#text) useAgentStore.getState().appendStreamingContent(this.#text);
+    this.#text = '';
+    useAgentChatState.setState({ streamingToolCalls: new Map(this.#streamingCalls) });
+  };
+
+  /** Nothing more is shown. */
+  end(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+  }
+
+  #showSoon(): void {
+    this.#timer ??= setTimeout(this.show, SHOW_MS);
+  }
+
   #takeEvent(event: Fields): void {
     switch (event.type) {
       case 'conversation':
@@ -85,16 +114,14 @@ class TurnReader {
         }
         break;
       case 'content':
-        if (typeof event.content === 'string') useAgentStore.getState().appendStreamingContent(event.content);
+        if (typeof event.content === 'string') this.#text += event.content;
+        this.#showSoon();
         break;
       case 'tool_call_start':
-        startCall(event);
+        this.#startCall(event);
         break;
       case 'tool_call_delta':
-        changeCall(event.index, (call) => ({
-          ...call,
-          partialArguments: applyToolCallDelta(call.partialArguments, event.path, event.value),
-        }));
+        this.#changeCall(event);
         break;
       case 'tool_call':
         this.#collectCall(event.toolCall);
@@ -111,9 +138,25 @@ class TurnReader {
     }
   }
 
+  #startCall({ index, id, name }: Fields): void {
+    if (typeof index !== 'number' || typeof id !== 'string' || typeof name !== 'string') return;
+    this.#streamingCalls.set(index, { id, name, partialArguments: {} });
+    this.#showSoon();
+  }
+
+  #changeCall({ index, path, value }: Fields): void {
+    const call = typeof index === 'number' && this.#streamingCalls.get(index);
+    if (typeof index !== 'number' || !call) return;
+    const partialArguments = applyToolCallDelta(call.partialArguments, path, value);
+    this.#streamingCalls.set(index, { ...call, partialArguments });
+    this.#showSoon();
+  }
+
   #collectCall(given: unknown): void {
     const id = isRecord(given) ? given.id : undefined;
-    removeStreamingCall(id);
+    const streaming = [...this.#streamingCalls].find(([, known]) => known.id === id);
+    if (streaming) this.#streamingCalls.delete(streaming[0]);
+    this.#showSoon();
     const call = normalizeToolCall(given);
     if (this.calls.some((known) => known.id === call.id)) return;
     this.calls = [...this.calls, call];
@@ -123,6 +166,8 @@ class TurnReader {
   /** What comes after the first failure is part of it. */
   #fail(error: unknown, code?: unknown): void {
     this.calls = [];
+    this.#text = '';
+    this.#streamingCalls.clear();
     if (this.hasFailed) return;
     this.hasFailed = true;
     if (code === LOOP_CODE) {
@@ -134,28 +179,4 @@ class TurnReader {
       );
     }
   }
-}
-
-function startCall({ index, id, name }: Fields): void {
-  if (typeof index !== 'number' || typeof id !== 'string' || typeof name !== 'string') return;
-  const { streamingToolCalls } = useAgentChatState.getState();
-  useAgentChatState.setState({
-    streamingToolCalls: new Map(streamingToolCalls).set(index, { id, name, partialArguments: {} }),
-  });
-}
-
-function changeCall(index: unknown, change: (call: StreamingToolCall) => StreamingToolCall): void {
-  const { streamingToolCalls } = useAgentChatState.getState();
-  const call = typeof index === 'number' ? streamingToolCalls.get(index) : undefined;
-  if (typeof index !== 'number' || !call) return;
-  useAgentChatState.setState({ streamingToolCalls: new Map(streamingToolCalls).set(index, change(call)) });
-}
-
-function removeStreamingCall(id: unknown): void {
-  const { streamingToolCalls } = useAgentChatState.getState();
-  const found = [...streamingToolCalls].find(([, call]) => call.id === id);
-  if (!found) return;
-  const calls = new Map(streamingToolCalls);
-  calls.delete(found[0]);
-  useAgentChatState.setState({ streamingToolCalls: calls });
 }

@@ -89,6 +89,7 @@ async function restoreAiTools(
 ): Promise<void> {
   if (calls.length === 0) return;
   for (const call of calls) showProgress(call);
+  await dispatcher.waitForPaidRuns(calls);
   const { expectedNamespace } = dispatcher.options;
   const predictions = await readConversationPredictions(conversationId, expectedNamespace, signal);
   signal.throwIfAborted();

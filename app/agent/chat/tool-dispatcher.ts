@@ -1,4 +1,5 @@
 // Takes the calls of one answer, and sees to it that the agent hears how each of them ended.
+import type { AgentPreviewState } from '@/lib/agent/preview-state';
 import type { AgentToolCall, AgentToolOutcome, AgentToolResult, AiToolExecution } from '@/lib/agent/records';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
@@ -29,6 +30,8 @@ export class ToolDispatcher {
   queue: ResultQueue = [];
   readonly jobs: JobFollower;
   readonly options: ToolDispatcherOptions;
+  /** Paid calls that the service works on, also for a conversation that was left meanwhile. */
+  readonly #paidRuns = new Map<string, Promise<unknown>>();
   /** Of tools that ended before their batch was queued. */
   readonly #earlyResults = new Map<string, AgentToolResult>();
 
@@ -57,10 +60,7 @@ export class ToolDispatcher {
     for (const call of toRun) {
       if (turn.aborted) break;
       if (isAsyncAiTool(call.name)) showProgress(call);
-      const run = await runAgentTool(call, state, isPaidCall(call) ? visit : turn, this.options).catch((error) => {
-        if (turn.aborted || visit.aborted) return null;
-        throw error;
-      });
+      const run = await this.#runTool(call, state, turn, visit);
       if (!run || visit.aborted) break;
       state = run.previewState;
       if (this.trackAsyncToolResult(call, run.outcome, conversationId)) waiting.add(call.id);
@@ -85,6 +85,24 @@ export class ToolDispatcher {
     if (!isWaiting(batch)) return results;
     this.enqueue(batch);
     return [];
+  }
+
+  /** Null when it was stopped. */
+  async #runTool(call: AgentToolCall, state: AgentPreviewState, turn: AbortSignal, visit: AbortSignal) {
+    const isPaid = isPaidCall(call);
+    const signal = isPaid ? visit : turn;
+    const run = runAgentTool(call, state, signal, this.options).catch((error) => {
+      if (signal.aborted) return null;
+      throw error;
+    });
+    if (!isPaid) return run;
+    this.#paidRuns.set(call.id, run);
+    return run.finally(() => this.#paidRuns.delete(call.id));
+  }
+
+  /** Only then the service knows the jobs of these calls. */
+  async waitForPaidRuns(calls: readonly AgentToolCall[]): Promise<void> {
+    await Promise.all(calls.map(({ id }) => this.#paidRuns.get(id)));
   }
 
   enqueue(batch: PendingToolResultBatch): void {

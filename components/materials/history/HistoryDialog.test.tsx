@@ -99,6 +99,21 @@ test('tells why an export of the cloud cannot come back', async () => {
   expect(onRestore).not.toHaveBeenCalled();
 });
 
+test('without its image an export of the cloud does not come back, and the list says so', async () => {
+  const image = { id: 'up_1', imageUrl: '/api/static/image/up_1.png', filename: 'planet.png' };
+  const restorable = { ...outdated, sourceImage: image, processingOptionsVersion: '2025-01-01' };
+  const { onRestore } = await open([], {
+    'api.request': ({ url }) =>
+      url.includes('/static/') ? sampleAnswer('', 500) : sampleAnswer({ generations: [restorable] }),
+    'sync.getMaterialByRemoteId': null,
+    'sync.updateRemoteMaterialMetadata': null,
+  });
+  await row('Old planet').click();
+  await expect.element(page.getByText('Cannot be restored')).toBeVisible();
+  await expect.element(row('Old planet')).toHaveAttribute('aria-disabled', 'false');
+  expect(onRestore).not.toHaveBeenCalled();
+});
+
 test('finds by any word and turns pages, from the first one after each search', async () => {
   await open(Array.from({ length: 41 }, (_, index) => entry(index)));
   await button('Next').click();

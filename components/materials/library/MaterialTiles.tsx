@@ -65,7 +65,7 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
       ref={box}
       onScroll={tiles.onScroll}
       onKeyDown={onKeyDown}
-      className="scroll-knob [overflow-anchor:none] -mt-1 h-[calc(100%+4px)] pt-1 pr-2 pl-6"
+      className="scroll-knob bg-float will-change-scroll [overflow-anchor:none] -mt-1 h-[calc(100%+4px)] pt-1 pr-2 pl-6"
     >
       {/* With reduced motion every element has a transition of a moment, and for a frame the old height would hold. */}
       <div className="relative transition-none" style={{ height: tiles.fullHeight }}>
