@@ -18,6 +18,8 @@ export interface SelectedMaterial {
 export interface DeletedMaterial {
   readonly id: string;
   readonly type: CloudMaterialKind;
+  /** Of its copy on this device, when it was deleted by its cloud id. */
+  readonly localId?: string;
 }
 
 declare global {
@@ -36,6 +38,7 @@ export function dispatchMaterialSelected(material: SelectedMaterial): void {
   window.dispatchEvent(new CustomEvent(MATERIAL_SELECTED_EVENT, { detail: material }));
 }
 
-export function dispatchMaterialDeleted(id: string, type: CloudMaterialKind): void {
-  window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail: { id, type } }));
+export function dispatchMaterialDeleted(id: string, type: CloudMaterialKind, localId: string | null = null): void {
+  const detail = { id, type, ...(localId && localId !== id && { localId }) };
+  window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail }));
 }
