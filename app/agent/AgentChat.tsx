@@ -82,14 +82,15 @@ function MessageArea({ engine }: PartProps) {
         </div>
       </div>
       {isAway && (
-        <IconButton
-          variant="secondary"
-          size="lg"
-          className="absolute bottom-3 left-1/2 -translate-x-1/2 rounded-full shadow-menu"
-          icon={<ArrowDown />}
-          label={t.agent.chat.scrollToLatest}
-          onClick={() => scrollToEnd('smooth')}
-        />
+        <div className="absolute bottom-3 left-1/2 -translate-x-1/2 rounded-full bg-float shadow-menu">
+          <IconButton
+            size="lg"
+            className="rounded-full"
+            icon={<ArrowDown />}
+            label={t.agent.chat.scrollToLatest}
+            onClick={() => scrollToEnd('smooth')}
+          />
+        </div>
       )}
     </div>
   );
@@ -157,7 +158,7 @@ function ChatFoot({ engine }: PartProps) {
   const limit = dailyLimit && describeDailyLimit(dailyLimit, language);
   const { makeSelection, thinking, placeholder } = t.agent.chat;
   return (
-    <div className={`${column} pb-4`}>
+    <div className={`${column} pt-2 pb-4`}>
       {limit && (
         <Notice variant="warning" className="mb-2">
           <strong className="font-semibold">{limit.title}</strong>
