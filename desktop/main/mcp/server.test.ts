@@ -209,6 +209,12 @@ describe('the service', () => {
       imageUrl: `/api/static/image/${image?.id}`,
     });
     expect(selected).toMatchObject({ structuredContent: { selected: true, material: { remoteId: image?.id } } });
+
+    // The editor's dialogs show results by the service's address.
+    const snapshot = host.store?.getCurrentEditorSnapshot();
+    const shown = { currentSourceImageUrl: `/api/static/image/${image?.id}`, currentAiImageId: image?.id ?? null };
+    if (snapshot) host.store?.setCurrentEditorSnapshot({ ...snapshot, ...shown });
+    expect(await call('project_save', { path: join(folder, 'result.glimbra') })).toMatchObject({ isError: false });
   });
 
   test('tells what credits are missing', async () => {

@@ -7,7 +7,7 @@ import { createDesktopExportFilterContext } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
 import { type HostTool, readPath, readText, type ToolContext, ToolFailure } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
-import { fetchOutsideImage, toDataUrl } from './source-image';
+import { fetchSourceImage, toDataUrl } from './source-image';
 import { readSelection } from './style';
 
 const SOURCE = 'persisted-editor-snapshot';
@@ -44,7 +44,7 @@ async function resolveRenderSourceImage(
     currentSourceImageUrl ||
     (currentSourceImageId && context.store.getMaterialById(currentSourceImageId)?.assetUrl);
   if (!url) throw new ToolFailure('no_image', 'No image is selected.');
-  if (/^https?:\/\//.test(url)) return toDataUrl(await fetchOutsideImage(url));
+  if (/^https?:\/\//.test(url)) return toDataUrl(await fetchSourceImage(context, url));
   if (!url.startsWith('blob:')) return url;
   // Only the editor's page can read it.
   const answer = await context.callRendererTool('glimbra_resolve_current_source', {}).catch(() => null);
