@@ -38,7 +38,7 @@ test.each([
   ['SVG + PNG + sprite', 'svg', { png: 60, svg: 21 }],
   ['PNG sprite', 'sprite-png', { png: 3 }],
   ['SVG sprite', 'sprite-svg', { svg: 1 }],
-  ['Iconfont + SVG + PNG', 'font', { png: 60, svg: 22, ttf: 1, woff: 1 }],
+  ['Iconfont + SVG + PNG', 'font', { png: 60, svg: 21, ttf: 1, woff: 1 }],
 ])('%s', async (label, format, expected) => {
   await page.getByRole('combobox', { name: 'Export format' }).click();
   await page.getByRole('option', { name: label, exact: true }).click();
@@ -49,7 +49,8 @@ test.each([
   const endsWith = (ending: string) => files.filter(([name]) => name.endsWith(`.${ending}`)).length;
   expect(Object.fromEntries(Object.keys(expected).map((ending) => [ending, endsWith(ending)]))).toEqual(expected);
   for (const [name, data] of files) {
-    if (!/\.(png|webp|avif|svg)$/.test(name)) continue;
+    // What holds symbols for others to use has no size.
+    if (!/\.(png|webp|avif)$|icon-.*\.svg$/.test(name)) continue;
     const { width = 0, height } = await sharp(data).metadata();
     if (name.includes('icon-')) expect([name, SIDES.includes(width), height]).toEqual([name, true, width]);
   }

@@ -163,11 +163,12 @@ test('traced outlines stay with the pictures they were made from', async () => {
   await expect.element(button('PNG preview')).toHaveAttribute('aria-pressed', 'true');
   const readType = async (index: number) => {
     const image = document.querySelector<HTMLImageElement>(`[data-icon-index="${index}"] img`);
-    return image && (await (await fetch(image.src)).blob()).type;
+    return image?.src && (await (await fetch(image.src)).blob()).type;
   };
   await showSheets([first, second]);
   await expect.element(icon('Pine')).toBeVisible();
-  expect([await readType(0), await readType(3)]).toEqual(['image/svg+xml', 'image/png']);
+  await expect.poll(() => readType(3)).toBe('image/png');
+  expect(await readType(0)).toBe('image/svg+xml');
   await button('PNG preview').click();
   await expect.poll(() => readType(0)).toBe('image/png');
 });
