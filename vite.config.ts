@@ -23,6 +23,9 @@ const copyHostAssets: Plugin = {
 const assetFileNames = ({ names }: { names: string[] }) =>
   /^(ort|vtracer).*\.wasm$/.test(names[0] ?? '') ? 'wasm/[name][extname]' : 'assets/[name]-[hash][extname]';
 
+/** As `components/account/agent-mode.ts` reads it in the pages. Without it, no code of the agent's page is built. */
+const isAgentModeBuilt = process.env.VITE_GLIMBRA_AGENT_MODE?.trim().toLowerCase() === 'true';
+
 // One build makes three outputs: the pages, the host, and the script that gives pages their bridge.
 export default defineConfig({
   root: 'app',
@@ -64,6 +67,7 @@ export default defineConfig({
           input: {
             desktop: from('app/desktop/index.html'),
             'export-worker': from('app/export-worker/index.html'),
+            ...(isAgentModeBuilt && { agent: from('app/agent/index.html') }),
           },
           output: { assetFileNames },
         },

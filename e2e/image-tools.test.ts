@@ -105,3 +105,28 @@ test('an image is taken apart, and some of its layers are saved as a new one', a
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await waitForResult('Sun', 'image/png');
 });
+
+test('an image is enlarged, whether or not one waits', async () => {
+  service.holdJobs({ hold: true });
+  await choose('AI Edit', /^Upscale/);
+  await button('Upscale').click();
+  await eventually('the job runs', () => service.requests({ path: '/api/ai/upscale-queue' }).length === 1);
+  await closeDialog();
+  service.holdJobs({ hold: false });
+  service.endJob({ status: 'completed' });
+  await waitForResult('Sun upscaled', 'image/png');
+});
+
+test('an image is edited in words', async () => {
+  await choose('AI Edit', /^Repaint/);
+  await page.getByPlaceholder('Describe how').fill('Make it glow');
+  await button('Generate').click();
+  await page.getByText('Iterations2', { exact: true }).waitFor();
+  await page.getByText('Creating...').first().waitFor({ state: 'detached' });
+  await closeDialog();
+  await eventually('the result is kept', () =>
+    page.evaluate(async () =>
+      (await window.glimbra?.materials.list())?.some(({ originalName }) => originalName?.startsWith('ai-edit-')),
+    ),
+  );
+});

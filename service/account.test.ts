@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { SERVICE_ORIGIN } from '@/config/deployment';
 import { TestClient } from './testing/client';
 import { useTestService } from './testing/test-service';
 
@@ -27,7 +28,7 @@ describe('credentials', () => {
   });
 
   test('an address changes when the mailed link is opened, and only once', async () => {
-    const change = { newEmail: 'ada@glimbra.example', callbackURL: '/auth/verify-result' };
+    const change = { newEmail: 'ada@glimbra.example', callbackURL: `${SERVICE_ORIGIN}/auth/verify-result` };
     const taken = await at.client.post('/api/auth/change-email', { ...change, newEmail: 'free@glimbra.example' });
     expect(taken).toMatchObject({ status: 409, body: { message: 'This email is already in use' } });
     await at.client.post('/api/auth/change-email', change);

@@ -251,4 +251,8 @@ export const useGeneratorStore = create<GeneratorState & GeneratorActions>()((se
   resetAll: () => set(EMPTY_WORK),
 }));
 
-onSessionUserLeave(() => useGeneratorStore.getState().resetAll());
+onSessionUserLeave(() => {
+  const { resetAll, closeDeleteDialog } = useGeneratorStore.getState();
+  resetAll();
+  closeDeleteDialog();
+});

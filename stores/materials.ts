@@ -213,4 +213,8 @@ export const useMaterialsStore = create<MaterialsState & MaterialsActions>()((se
   };
 });
 
-onSessionUserLeave(() => useMaterialsStore.getState().resetMaterials());
+onSessionUserLeave(() => {
+  const { resetMaterials, closeDeleteDialog } = useMaterialsStore.getState();
+  resetMaterials();
+  closeDeleteDialog();
+});

@@ -1,4 +1,17 @@
+import { ArrowDown } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { Badge, IconButton, Notice, PanelHeader, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { useAgentStore } from '@/stores/agent';
 import type { PageSession } from '@/stores/session';
+import type { AgentChatEngine } from './chat/chat-engine';
+import { useAgentChatState } from './chat/chat-state';
+import { describeDailyLimit } from './chat/daily-limit';
+import { useAgentChat } from './chat/use-agent-chat';
+import { AgentComposer } from './composer/AgentComposer';
+import { AgentEmptyState } from './composer/AgentEmptyState';
+import { AgentConversationView } from './messages/AgentConversationView';
+import { useStickToEnd } from './use-stick-to-end';
 
 export interface AgentChatProps {
   readonly session: PageSession;
@@ -6,6 +19,160 @@ export interface AgentChatProps {
 }
 
 /** The conversation's column, and the engine that drives it. */
-export function AgentChat(_props: AgentChatProps) {
-  return null;
+export function AgentChat({ session, agentAuthToken }: AgentChatProps) {
+  const engine = useAgentChat(session, agentAuthToken);
+  return (
+    <section className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <ChatHeader />
+      <MessageArea engine={engine} />
+      <ChatFoot engine={engine} />
+    </section>
+  );
+}
+
+const column = 'mx-auto w-full max-w-172 px-6';
+
+function ChatHeader() {
+  const { t } = useLanguage();
+  const isStreaming = useAgentStore((state) => state.isStreaming);
+  const title = useAgentStore(
+    ({ conversations, currentConversationId }) => conversations.find(({ id }) => id === currentConversationId)?.title,
+  );
+  return (
+    <PanelHeader
+      className="border-line border-b px-6"
+      title={t.agent.title}
+      badge={
+        <>
+          <Badge variant="outline">{t.agent.beta}</Badge>
+          {title && <span className="min-w-0 shrink-999 truncate text-body text-fg-muted">/ {title}</span>}
+        </>
+      }
+    >
+      <span role="status" aria-live="polite" className="mr-2 flex items-center gap-2 text-fg-muted text-ui">
+        {isStreaming && (
+          <>
+            <Spinner />
+            {t.agent.chat.thinking}
+          </>
+        )}
+      </span>
+    </PanelHeader>
+  );
+}
+
+interface PartProps {
+  readonly engine: AgentChatEngine;
+}
+
+function MessageArea({ engine }: PartProps) {
+  const { t } = useLanguage();
+  const box = useRef<HTMLDivElement>(null);
+  const { isAway, scrollToEnd } = useStickToEnd(box);
+  const visit = useAgentChatState((state) => state.visit);
+  const lastUserMessageId = useAgentStore(({ messages }) => messages.findLast(({ role }) => role === 'user')?.id);
+  // Another conversation, or a word of the user, begins at the end.
+  useEffect(() => scrollToEnd(), [scrollToEnd, visit, lastUserMessageId]);
+  return (
+    <div className="relative min-h-0 flex-1">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
+      <div ref={box} data-agent-messages="" tabIndex={0} className="h-full overflow-y-auto outline-none">
+        <div className={`${column} min-h-full py-5`}>
+          <Messages engine={engine} />
+        </div>
+      </div>
+      {isAway && (
+        <div className="absolute bottom-3 left-1/2 -translate-x-1/2 rounded-full bg-float shadow-menu">
+          <IconButton
+            size="lg"
+            className="rounded-full"
+            icon={<ArrowDown />}
+            label={t.agent.chat.scrollToLatest}
+            onClick={() => scrollToEnd('smooth')}
+          />
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Messages({ engine }: PartProps) {
+  const { t } = useLanguage();
+  const {
+    messages,
+    streamingContent,
+    isStreaming,
+    pendingCardToolCall,
+    activeCard,
+    error,
+    messagesLoading,
+    dismissCard,
+  } = useAgentStore();
+  const streamingToolCalls = useAgentChatState((state) => state.streamingToolCalls);
+  const isLocked = useIsLocked();
+  if (error) return <Notice>{error}</Notice>;
+  if (messagesLoading) {
+    return (
+      <p role="status" className="flex items-center justify-center gap-2 py-6 text-fg-muted text-ui">
+        <Spinner />
+        {t.agent.preview.loading}
+      </p>
+    );
+  }
+  if (messages.length === 0 && !streamingContent) {
+    return <AgentEmptyState onQuickStart={engine.sendAgentMessage} disabled={isLocked || isStreaming} />;
+  }
+  return (
+    <AgentConversationView
+      messages={messages}
+      streamingContent={streamingContent}
+      isStreaming={isStreaming}
+      pendingCardToolCall={pendingCardToolCall}
+      activeCard={activeCard}
+      streamingToolCalls={streamingToolCalls}
+      onCardSelect={engine.answerToolCard}
+      onCardSkip={engine.skipToolCard}
+      onActiveCardSelect={engine.answerInlineCard}
+      onActiveCardSkip={engine.skipInlineCard}
+      onActiveCardDismiss={dismissCard}
+    />
+  );
+}
+
+/** Nothing can be said for now, whether the agent speaks or not. */
+function useIsLocked(): boolean {
+  const hasLimit = useAgentChatState(({ dailyLimit }) => dailyLimit !== null);
+  const isWaiting = useAgentStore(
+    ({ error, messagesLoading, pendingCardToolCall }) =>
+      error !== null || messagesLoading || pendingCardToolCall !== null,
+  );
+  return hasLimit || isWaiting;
+}
+
+function ChatFoot({ engine }: PartProps) {
+  const { language, t } = useLanguage();
+  const { dailyLimit, visit } = useAgentChatState();
+  const isStreaming = useAgentStore((state) => state.isStreaming);
+  const hasCard = useAgentStore((state) => state.pendingCardToolCall !== null);
+  const isLocked = useIsLocked();
+  const limit = dailyLimit && describeDailyLimit(dailyLimit, language);
+  const { makeSelection, thinking, placeholder } = t.agent.chat;
+  return (
+    <div className={`${column} pt-2 pb-4`}>
+      {limit && (
+        <Notice variant="warning" className="mb-2">
+          <strong className="font-semibold">{limit.title}</strong>
+          <p className="text-fg-muted">{limit.description}</p>
+        </Notice>
+      )}
+      <AgentComposer
+        key={visit}
+        onSend={engine.sendAgentMessage}
+        onStop={engine.stopAgentResponse}
+        isLoading={isStreaming}
+        disabled={isLocked}
+        placeholder={limit?.placeholder ?? (hasCard ? makeSelection : isStreaming ? thinking : placeholder)}
+      />
+    </div>
+  );
 }

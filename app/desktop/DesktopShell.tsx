@@ -14,6 +14,7 @@ import type { DesktopStatus } from '@/desktop/shared/status';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { AuthConfig } from '@/stores/auth-config';
 import type { PageSession } from '@/stores/session';
+import { continueFromFormerPage, useDialogFromAddress } from './continue-from-agent';
 import { DesktopPaymentReturnHandler } from './DesktopPaymentReturnHandler';
 import {
   useAuthRevocation,
@@ -94,11 +95,12 @@ interface EditorScreenProps {
 
 function EditorScreen({ status, session, presets, isAboutOpen }: EditorScreenProps) {
   const workspace = new URLSearchParams(location.search).get('workspace');
+  useDialogFromAddress(status.auth.mode === 'signed-in');
   return (
     <AIWebSocketProvider>
       <SubscriptionLoader />
       <ShellStoreLoader />
-      <DesktopMcpBridge />
+      <DesktopMcpBridge onTakenOver={continueFromFormerPage} />
       <DesktopUpdateToast suppressToast={isAboutOpen} />
       {status.auth.mode === 'signed-in' && <DesktopPaymentReturnHandler />}
       <IconGenerator

@@ -13,7 +13,12 @@ export function leaveWorkToOwner(owner: string | null, auth: DesktopAuthState): 
   const next = toStorageNamespace(auth);
   if (owner !== null && owner !== GUEST && owner !== next) {
     useEditorStore.getState().clearCurrentMaterial();
-    useUiStore.getState().closeAllDialogs(); // some show a picture
+    const ui = useUiStore.getState();
+    ui.closeAllDialogs(); // some show a picture
+    // The library may have been choosing references for the former user.
+    ui.setMaterialsLibraryMode('single');
+    ui.setReferenceSelectCallback(null);
+    ui.setInitialSelectedUrls([]);
   }
   return next;
 }

@@ -116,7 +116,8 @@ export class GenerationFollower {
   #complete(prediction: ActiveGenerationPrediction, { imageId, imageUrl }: AiJobUpdate): void {
     this.#forget(prediction.predictionId);
     if (!imageUrl) {
-      this.#reload({ selectImageId: imageId, syncFreeResults: true });
+      const { isCurrent } = captureAccount();
+      retryUntilDone(() => this.#reload({ selectImageId: imageId, syncFreeResults: true }), isCurrent);
       return;
     }
     const { skeletonId, generationMeta } = prediction;

@@ -96,10 +96,18 @@ export class LocalCopies {
 
   async #copy({ record, account }: WantedCopy): Promise<void> {
     const { id } = record;
-    if (!account.isCurrent() || this.#deletedIds.has(id)) return;
-    const material = await keepLocalCopy(record, account);
+    const isWanted = () => account.isCurrent() && !this.#deletedIds.has(id);
+    const material = isWanted() ? await keepLocalCopy(record, account) : null;
     if (!material) this.#begun.delete(id);
-    else if (this.#deletedIds.has(id) && account.isCurrent()) await getDesktopBridge()?.materials.delete(material.id);
+    else if (!isWanted() && account.isCurrent()) await deleteCopy(material);
+  }
+}
+
+async function deleteCopy({ id }: DesktopMaterial): Promise<void> {
+  try {
+    await getDesktopBridge()?.materials.delete(id);
+  } catch (error) {
+    console.error('Failed to delete material:', error);
   }
 }
 

@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { type Service, startService } from '@/service';
 import { TestClient } from '@/service/testing/client';
 import { PATIENTLY } from '@/service/testing/test-service';
@@ -134,6 +136,27 @@ test('a list that is out of date takes nothing back', async () => {
       .toSorted(),
   ).toEqual(['new', second]);
   expect(ids()).toHaveLength(27);
+});
+
+test('a list that is faster than the answer to the request makes no second cards', async () => {
+  service.holdJobs({ hold: true });
+  const bridge = getDesktopBridge();
+  const [model] = getBuiltInAiModelCatalog().generation;
+  if (!bridge || !model) throw new Error('There is no host or no model.');
+  const history = openHistory();
+  const request: typeof bridge.api.request = async (sent) => {
+    const answer = await bridge.api.request(sent);
+    if (sent.url === '/api/ai/queue') await history.reload({});
+    return answer;
+  };
+  vi.stubGlobal('glimbra', { ...bridge, api: { ...bridge.api, request } });
+  const wish = { description: 'A fox', style: 'flat', usage: null, subUsage: null, numImages: 2, references: [] };
+  const follower = new GenerationFollower({ jobs, reloadResults: async () => true });
+  const texts = { concurrentJobLimitMessage: '', network: '' };
+  await follower.queueGeneration({ ...wish, model, realtimeSearching: false }, texts);
+  expect(state().error).toBeNull();
+  expect(state().activePredictions).toHaveLength(2);
+  expect(state().results.filter(({ isPlaceholder }) => isPlaceholder)).toHaveLength(2);
 });
 
 test('what was deleted here stays away, before the cloud knows it', async () => {

@@ -70,8 +70,7 @@ export class ResultsHistory {
     if (!page || !account.isCurrent()) return false;
     const results = await findLocalCopies(page.results);
     if (!account.isCurrent()) return false;
-    // A later reload may have been faster.
-    if (moment.askedAt >= this.#lastAppliedAt) await this.#applyPage(page, results, moment);
+    await this.#applyPage(page, results, moment);
     if (selectImageId) selectCard(selectImageId);
     this.#completeFirstPage(results, account);
     return true;
@@ -135,6 +134,7 @@ export class ResultsHistory {
   }
 
   async #applyPage(page: AiResultsPage, copied: readonly CopiedResult[], moment: Moment): Promise<void> {
+    if (moment.askedAt < this.#lastAppliedAt) return; // a later one was faster
     this.#lastAppliedAt = moment.askedAt;
     const images = copied
       .filter(({ record }) => !this.#copies.isForgotten(record.id))

@@ -4,9 +4,9 @@ import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
-import { isRecord } from '@/lib/utils/records';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
+import { readRenameError } from '../materials/rename-error';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import type { ListedCloudHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
@@ -84,7 +84,7 @@ export async function renameHistoryItem(
         body: { historyId: cloudEntry.id, displayName: name },
         expectedNamespace,
       });
-      if (!response.ok) throw new Error(await readError(response));
+      if (!response.ok) throw new Error(await readRenameError(response));
     }
   } catch (error) {
     console.error('Failed to rename history entry:', error);
@@ -131,9 +131,4 @@ function syncLater(): void {
   desktopCloudSyncManager
     .startFullSync()
     .catch((error) => console.warn('[DesktopSync] Failed to sync a change of the history:', error));
-}
-
-async function readError(response: Response): Promise<string> {
-  const answer: unknown = await response.json().catch(() => null);
-  return isRecord(answer) && typeof answer.error === 'string' && answer.error ? answer.error : 'Failed to rename';
 }

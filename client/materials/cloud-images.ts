@@ -1,6 +1,6 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { getAddressedMaterialId, isDesktopMaterialId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
@@ -23,7 +23,8 @@ export interface CloudImageIds {
 
 /** The image as the service knows it. Images that aren't on this device come back as they are. */
 export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise<AiJobImage> {
-  if (!canSyncToCloud() || !isDesktopMaterialId(image.imageId)) return image;
+  if (!isDesktopMaterialId(image.imageId)) return toCloudAddress(image);
+  if (!canSyncToCloud()) return image;
   const material = await findMaterial(image.imageId);
   if (!material) throw new Error('Desktop material not found');
   return toCloudImage(material, image);
@@ -46,11 +47,14 @@ export function getCurrentImage(): AiJobImage | null {
 /** The editor's image as the service knows it. */
 export async function prepareCurrentMaterialForAiJob(): Promise<AiJobImage | null> {
   const image = getCurrentImage();
-  if (!image || !canSyncToCloud()) return image;
-  const material = await findMaterial(image.imageId);
-  if (material) return toCloudImage(material, image);
-  if (isDesktopMaterialId(image.imageId)) throw new Error('Desktop material not found');
-  return image;
+  return image && prepareDesktopMaterialForAiJob(image);
+}
+
+/** An image of the cloud may be shown from its copy on this device. By that address, it would be uploaded once more. */
+async function toCloudAddress(image: AiJobImage): Promise<AiJobImage> {
+  const copyId = getAddressedMaterialId(image.imageUrl);
+  const remoteUrl = copyId && (await findMaterial(copyId))?.remoteUrl;
+  return remoteUrl ? { ...image, imageUrl: remoteUrl } : image;
 }
 
 /** The cloud ids under which an export of these images is remembered. */

@@ -18,7 +18,8 @@ function open() {
     'api.request': ({ url }) => sampleAnswer({}, url.endsWith('?id=cloud_2') ? 200 : 404),
   });
   const heard: unknown[] = [];
-  const listen = (event: Event) => heard.push(event instanceof CustomEvent ? event.detail.id : 'refresh');
+  const listen = (event: Event) =>
+    heard.push(event instanceof CustomEvent ? [event.detail.id, event.detail.localId].join(' ').trim() : 'refresh');
   for (const name of [MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT]) {
     window.addEventListener(name, listen);
     onTestFinished(() => window.removeEventListener(name, listen));
@@ -29,7 +30,7 @@ function open() {
 
 test.each([
   ['mat_1', { isDeleted: true, heard: ['mat_1', 'refresh'], syncs: 1, requests: 0 }],
-  ['cloud_1', { isDeleted: true, heard: ['cloud_1', 'refresh'], syncs: 1, requests: 0 }],
+  ['cloud_1', { isDeleted: true, heard: ['cloud_1 mat_1', 'refresh'], syncs: 1, requests: 0 }],
   ['cloud_2', { isDeleted: true, heard: ['cloud_2', 'refresh'], syncs: 0, requests: 1 }],
   ['cloud_3', { isDeleted: false, heard: [], syncs: 0, requests: 1 }],
   ['mat_9', { isDeleted: false, heard: [], syncs: 0, requests: 0 }],

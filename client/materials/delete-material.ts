@@ -28,8 +28,9 @@ export async function deleteMaterials(materials: readonly DeletedMaterial[]): Pr
 
 async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> {
   try {
-    const isDeleted = (await deleteFromDevice(id)) || (await deleteFromCloud(id, type));
-    if (isDeleted) dispatchMaterialDeleted(id, type);
+    const localId = await deleteFromDevice(id);
+    const isDeleted = localId !== null || (await deleteFromCloud(id, type));
+    if (isDeleted) dispatchMaterialDeleted(id, type, localId);
     return isDeleted;
   } catch (error) {
     console.error('Failed to delete material:', error);
@@ -37,21 +38,24 @@ async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> 
   }
 }
 
-/** The store remembers what the cloud has to delete, and the sync tells it. */
-async function deleteFromDevice(id: string): Promise<boolean> {
+/** Gives the id that it had here. The store remembers what the cloud has to delete, and the sync tells it. */
+async function deleteFromDevice(id: string): Promise<string | null> {
   const bridge = getDesktopBridge();
-  if (!bridge) return false;
+  if (!bridge) return null;
+  let localId = id;
   let { deleted } = await bridge.materials.delete(id);
   if (!deleted && !isDesktopMaterialId(id)) {
     const copy = await bridge.sync.getMaterialByRemoteId(id);
-    if (copy) ({ deleted } = await bridge.materials.delete(copy.id));
+    if (copy) {
+      localId = copy.id;
+      ({ deleted } = await bridge.materials.delete(localId));
+    }
   }
-  if (deleted) {
-    desktopCloudSyncManager
-      .startFullSync()
-      .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
-  }
-  return deleted;
+  if (!deleted) return null;
+  desktopCloudSyncManager
+    .startFullSync()
+    .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
+  return localId;
 }
 
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {

@@ -2,6 +2,8 @@
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 
 export const RECENT_MATERIALS_UPDATE_EVENT = 'recent-materials-update';
+/** The service has made images: lists that show the cloud's have to ask it again. */
+export const MATERIALS_UPDATED_EVENT = 'materials-updated';
 export const MATERIAL_SELECTED_EVENT = 'material-selected';
 export const MATERIAL_DELETED_EVENT = 'material-deleted';
 
@@ -18,6 +20,8 @@ export interface SelectedMaterial {
 export interface DeletedMaterial {
   readonly id: string;
   readonly type: CloudMaterialKind;
+  /** Of its copy on this device, when it was deleted by its cloud id. */
+  readonly localId?: string;
 }
 
 declare global {
@@ -32,10 +36,15 @@ export function triggerRecentMaterialsUpdate(): void {
   window.dispatchEvent(new Event(RECENT_MATERIALS_UPDATE_EVENT));
 }
 
+export function dispatchMaterialsUpdated(): void {
+  window.dispatchEvent(new Event(MATERIALS_UPDATED_EVENT));
+}
+
 export function dispatchMaterialSelected(material: SelectedMaterial): void {
   window.dispatchEvent(new CustomEvent(MATERIAL_SELECTED_EVENT, { detail: material }));
 }
 
-export function dispatchMaterialDeleted(id: string, type: CloudMaterialKind): void {
-  window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail: { id, type } }));
+export function dispatchMaterialDeleted(id: string, type: CloudMaterialKind, localId: string | null = null): void {
+  const detail = { id, type, ...(localId && localId !== id && { localId }) };
+  window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail }));
 }

@@ -1,6 +1,5 @@
 /** The images that were used or added last, on this device and in the cloud account. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { effectiveLastUsedAt } from '@/lib/materials/desktop-items';
@@ -15,43 +14,75 @@ import { touchMaterialLastUsed } from './touch-material';
 
 type Items = readonly RecentMaterialItem[];
 
-export interface RecentMaterialsRequest {
+export interface RecentMaterialsOwner {
   readonly userId: string | null;
   readonly hasCloudSubscription: boolean;
-  readonly signal: AbortSignal;
-  /** Called for each better list: what is here, then with the cloud's images, then with their copies on this device. */
-  readonly onItems: (items: Items) => void;
 }
 
 /** More than are shown: some of them may be gone from the cloud. */
 const LOCAL_LIMIT = 30;
 
-export async function loadRecentMaterials(request: RecentMaterialsRequest): Promise<void> {
-  const { userId, hasCloudSubscription, signal, onItems } = request;
-  const bridge = getDesktopBridge();
-  if (!bridge) return;
-  const namespace: StorageNamespace = userId ? `user:${userId}` : 'guest';
-  const cloudList = userId && hasCloudSubscription ? readCloudList(namespace, signal) : [];
-  const listed = await bridge.materials.list({ limit: LOCAL_LIMIT });
-  if (signal.aborted) return;
-  const local = listed.filter((material) => material.namespace === namespace);
-  onItems(local.map(toRecentItem));
+const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';
 
-  const records = await cloudList;
-  if (signal.aborted || records.length === 0) return;
-  const found = await Promise.all(records.map((record) => findHere(bridge, record)));
-  if (signal.aborted) return;
-  onItems(join(found, local));
+/** The list of one user. `onItems` is called for each better one. */
+export class RecentMaterials {
+  readonly #namespace: StorageNamespace;
+  readonly #hasCloud: boolean;
+  readonly #onItems: (items: Items) => void;
+  /** As each side has answered last. */
+  #cloudItems: Items = [];
+  #local: readonly DesktopMaterial[] = [];
 
-  const cached = await Promise.all(
-    records.map(async (record, index) => {
-      if (found[index] === null) return null;
-      const material = await cacheCloudMaterial(record, namespace, signal);
-      if (material === 'deleted') return null;
-      return material ? toRecentItem(material) : toCloudItem(record);
-    }),
-  );
-  if (!signal.aborted) onItems(join(cached, local));
+  constructor({ userId, hasCloudSubscription }: RecentMaterialsOwner, onItems: (items: Items) => void) {
+    this.#namespace = userId ? `user:${userId}` : 'guest';
+    this.#hasCloud = userId !== null && hasCloudSubscription;
+    this.#onItems = onItems;
+  }
+
+  /** First what is here, then with the cloud's images, then with their copies on this device. */
+  async load(signal: AbortSignal): Promise<void> {
+    const cloudList = this.#hasCloud ? readCloudList(this.#namespace, signal) : [];
+    await this.loadLocal(signal);
+    const bridge = getDesktopBridge();
+    const records = await cloudList;
+    if (signal.aborted || !bridge || records.length === 0) return;
+
+    const copies = await Promise.all(records.map(({ id }) => bridge.sync.getMaterialByRemoteId(id)));
+    const found = await Promise.all(records.map((record, index) => toKnownItem(record, copies[index])));
+    if (signal.aborted) return;
+    this.#show(found);
+
+    const cached = await Promise.all(
+      records.map(async (record, index) => {
+        if (found[index] === null) return null;
+        // A copy keeps the name of its file.
+        const filename = copies[index]?.originalName ?? record.filename;
+        const material = await cacheCloudMaterial({ ...record, filename }, this.#namespace, signal, CACHE_FAILED);
+        if (material === 'deleted') return null;
+        return material ? toRecentItem(material) : toCloudItem(record);
+      }),
+    );
+    if (!signal.aborted) this.#show(cached);
+  }
+
+  /** Takes no time: for what has just changed on this device. */
+  async loadLocal(signal: AbortSignal): Promise<void> {
+    const listed = (await getDesktopBridge()?.materials.list({ limit: LOCAL_LIMIT })) ?? [];
+    if (signal.aborted) return;
+    this.#local = listed.filter(({ namespace }) => namespace === this.#namespace);
+    this.#show(this.#cloudItems);
+  }
+
+  /** An image that was deleted, by its id here or in the cloud. */
+  forget(deletedId: string): void {
+    this.#cloudItems = this.#cloudItems.filter((item) => item.id !== deletedId && item.desktopRemoteId !== deletedId);
+    this.#local = this.#local.filter(({ id, remoteId }) => id !== deletedId && remoteId !== deletedId);
+  }
+
+  #show(cloud: readonly (RecentMaterialItem | null)[]): void {
+    this.#cloudItems = cloud.filter((item) => item !== null);
+    this.#onItems(join(this.#cloudItems, this.#local));
+  }
 }
 
 /** Tells this device and the cloud that an image is used now. */
@@ -84,9 +115,11 @@ async function readCloudList(
   }
 }
 
-/** The copy on this device, else the cloud's image; null when the user has deleted it here. */
-async function findHere(bridge: DesktopBridge, record: CloudMaterialRecord): Promise<RecentMaterialItem | null> {
-  const copy = await bridge.sync.getMaterialByRemoteId(record.id);
+/** Null for an image that the user has deleted here. */
+async function toKnownItem(
+  record: CloudMaterialRecord,
+  copy: DesktopMaterial | null | undefined,
+): Promise<RecentMaterialItem | null> {
   if (copy) return toRecentItem(copy);
   return (await isDeletedHere(record.id)) ? null : toCloudItem(record);
 }
@@ -101,11 +134,11 @@ function toCloudItem({ details, ...record }: CloudMaterialRecord): RecentMateria
  * Copies that the cloud's list doesn't name are gone there, or older than all it names. Only a use on this device may
  * not have reached the cloud yet.
  */
-function join(cloud: readonly (RecentMaterialItem | null)[], local: readonly DesktopMaterial[]): Items {
-  const named = cloud.filter((item) => item !== null);
-  const oldest = Math.min(...named.map(recentSortTime));
+function join(cloud: Items, local: readonly DesktopMaterial[]): Items {
+  if (cloud.length === 0) return local.map(toRecentItem);
+  const oldest = Math.min(...cloud.map(recentSortTime));
   const others = local.filter(
     (material) => !material.remoteId || (effectiveLastUsedAt(material) ?? Number.NEGATIVE_INFINITY) > oldest,
   );
-  return [...named, ...others.map(toRecentItem)];
+  return [...cloud, ...others.map(toRecentItem)];
 }

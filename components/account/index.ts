@@ -6,12 +6,12 @@ export { formatCreditUnits } from '@/lib/billing/credit-units';
 export { isAgentModeEnabled } from './agent-mode';
 export { DesktopLoginPanel, type DesktopLoginPanelProps } from './DesktopLoginPanel';
 export {
-  AuthenticatedSiteNoticeCenter,
   CreditsSuccessDialogMount,
   ShellStoreLoader,
   SubscriptionLoader,
 } from './loaders';
 export {
+  AuthenticatedSiteNoticeCenter,
   CreditsDialog,
   CreditTopUpDialog,
   InvitationDialog,
@@ -21,4 +21,5 @@ export {
 export { SupportLink } from './SupportLink';
 export type { UserSettingsDialogProps } from './settings/UserSettingsDialog';
 export { UserMenu, type UserMenuProps } from './UserMenu';
+export { useSignOutHere } from './use-sign-out-here';
 export { useSubscription } from './use-subscription';

@@ -57,12 +57,3 @@ export function CreditsSuccessDialogMount() {
 }
 
 const hasPurchase = () => new URLSearchParams(location.search).get(URL_PARAM_KEYS.CREDITS_SUCCESS) === 'true';
-
-export interface AuthenticatedSiteNoticeCenterProps {
-  readonly includeCurrentLegalNotice?: boolean;
-}
-
-/** Will show the signed-in user what the service has to tell. */
-export function AuthenticatedSiteNoticeCenter(_props: AuthenticatedSiteNoticeCenterProps) {
-  return null;
-}

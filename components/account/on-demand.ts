@@ -1,4 +1,4 @@
-/** Dialogs whose code is loaded when they are first opened. */
+/** What is loaded when it is first shown. */
 import { onDemand } from '@/components/ui';
 
 export const SignOutConfirmDialog = onDemand(async () => (await import('./SignOutConfirmDialog')).SignOutConfirmDialog);
@@ -15,4 +15,8 @@ export const CreditTopUpDialog = onDemand(async () => (await import('./credits/C
 
 export const CreditsSuccessDialog = onDemand(
   async () => (await import('./credits/CreditsSuccessDialog')).CreditsSuccessDialog,
+);
+
+export const AuthenticatedSiteNoticeCenter = onDemand(
+  async () => (await import('./notices/AuthenticatedSiteNoticeCenter')).AuthenticatedSiteNoticeCenter,
 );

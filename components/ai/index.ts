@@ -7,4 +7,4 @@ export { DesignBriefRewriteButton, type DesignBriefRewriteButtonProps } from './
 export { ImageToolMenuItems, type ImageToolMenuItemsProps } from './tools/ImageToolMenuItems';
 export { imageTools } from './tools/image-tools';
 export type { ToolImage } from './tools/open-image-tool';
-export { type OfferedImageTool, type OfferedImageTools, useImageTools } from './tools/use-image-tools';
+export { useImageTools } from './tools/use-image-tools';

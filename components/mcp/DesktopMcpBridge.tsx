@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useStableCallback } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { EditorFollower } from './follow-editor';
 import { runPageTool } from './tools/run-page-tool';
@@ -6,10 +7,13 @@ import { runPageTool } from './tools/run-page-tool';
 export interface DesktopMcpBridgeProps {
   /** Off where no editor is shown. */
   readonly syncEditorState?: boolean;
+  /** The editor holds the work that was there before this page. */
+  readonly onTakenOver?: () => void;
 }
 
 /** Answers what agents ask of this page, and tells the host what the editor holds. */
-export function DesktopMcpBridge({ syncEditorState = true }: DesktopMcpBridgeProps): null {
+export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: DesktopMcpBridgeProps): null {
+  const tellTakenOver = useStableCallback(() => onTakenOver?.());
   useEffect(() => {
     const bridge = getDesktopBridge();
     if (!bridge) return;
@@ -18,8 +22,10 @@ export function DesktopMcpBridge({ syncEditorState = true }: DesktopMcpBridgePro
     const stopAnswering = bridge.mcp.onToolCall((call) => runPageTool(call, controller.signal));
     const begin = async () => {
       await follower?.start();
+      if (controller.signal.aborted) return;
+      if (follower) tellTakenOver();
       // Only now: a tool is to find the work that was there.
-      if (!controller.signal.aborted) await bridge.mcp.markReady();
+      await bridge.mcp.markReady();
     };
     begin().catch((error) => console.error('[Desktop] Failed to mark MCP renderer ready:', error));
     return () => {
@@ -27,6 +33,6 @@ export function DesktopMcpBridge({ syncEditorState = true }: DesktopMcpBridgePro
       follower?.stop();
       stopAnswering();
     };
-  }, [syncEditorState]);
+  }, [syncEditorState, tellTakenOver]);
   return null;
 }

@@ -43,6 +43,7 @@ export * from './Tooltip';
 export * from './use-client-size';
 export * from './use-file-drop';
 export * from './use-is-compact-height';
+export * from './use-kept-place';
 export * from './use-pointer-drag';
 export * from './use-reorder';
 export * from './use-stable-callback';

@@ -18,8 +18,8 @@ describe('the channel table', () => {
       message: count('message'),
       event: count('event'),
       request: count('request'),
-    }).toEqual({ call: 70, message: 1, event: 12, request: 3 });
-    expect(new Set(channels).size).toBe(89);
+    }).toEqual({ call: 72, message: 1, event: 12, request: 3 });
+    expect(new Set(channels).size).toBe(91);
   });
 
   test('names channels after their operation, where no older name stands', () => {

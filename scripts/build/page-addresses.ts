@@ -2,6 +2,9 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
+/** Stands for the agent's page in builds without it. */
+const TO_FIRST_PAGE = '<!doctype html><title>Glimbra</title><meta http-equiv="refresh" content="0; url=/">\n';
+
 /**
  * Each page has its folder in `app`, and is served under the folder's name. The editor's page is also the first page:
  * built pages have it at the top, and the development server has the others below it, too.
@@ -15,6 +18,9 @@ export function pageAddressesPlugin(): Plugin {
       if (first?.type !== 'asset') return;
       this.emitFile({ type: 'asset', fileName: 'index.html', source: first.source });
       delete bundle['desktop/index.html'];
+      if (!bundle['agent/index.html']) {
+        this.emitFile({ type: 'asset', fileName: 'agent/index.html', source: TO_FIRST_PAGE });
+      }
     },
     configureServer({ config, middlewares }) {
       middlewares.use((request, _, next) => {

@@ -15,9 +15,9 @@ export const agentRoutes: readonly Route[] = [
     const { entries, hasMore } = cutPage(query, all, 50);
     return { conversations: entries.map(describeConversation), pagination: { hasMore } };
   }),
-  signedIn('GET', '/api/agent/conversations/:id', (call) =>
-    describeConversation(requireConversation(call, call.places.id)),
-  ),
+  signedIn('GET', '/api/agent/conversations/:id', (call) => ({
+    conversation: describeConversation(requireConversation(call, call.places.id)),
+  })),
   signedIn('DELETE', '/api/agent/conversations/:id', (call) => {
     call.account.conversations.delete(requireConversation(call, call.places.id).id);
     return OK;

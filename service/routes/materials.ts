@@ -171,8 +171,11 @@ async function sendImage({ account, places, query }: SignedInCall): Promise<Repl
   const { bytes, mimeType } = image.picture;
   const isThumbnail = query.optionalText('thumb') === '1' && mimeType !== 'image/svg+xml';
   const resizing = { width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE, fit: 'inside', withoutEnlargement: true } as const;
-  return new Reply(isThumbnail ? await sharp(bytes).resize(resizing).png().toBuffer() : bytes, {
-    'Content-Type': isThumbnail ? 'image/png' : mimeType,
-    'Cache-Control': 'private, max-age=31536000, immutable',
-  });
+  return new Reply(
+    isThumbnail ? await sharp(bytes, { limitInputPixels: false }).resize(resizing).png().toBuffer() : bytes,
+    {
+      'Content-Type': isThumbnail ? 'image/png' : mimeType,
+      'Cache-Control': 'private, max-age=31536000, immutable',
+    },
+  );
 }

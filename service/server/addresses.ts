@@ -1,4 +1,5 @@
 // Addresses on this machine: who may ask, and where a page of the service may lead.
+import { SERVICE_ORIGIN } from '@/config/deployment';
 import type { Call } from './call';
 
 export function isLocal(address: string): boolean {
@@ -10,6 +11,8 @@ export function isLocal(address: string): boolean {
 export function toSiteAddress({ headers }: Pick<Call, 'headers'>, address: string): URL | null {
   const origin = `http://${headers.host}`;
   if (!URL.canParse(address, origin)) return null;
-  const target = new URL(address, origin);
+  const named = new URL(address, origin);
+  // The application knows the public site, for which this one stands.
+  const target = named.origin === SERVICE_ORIGIN ? new URL(named.pathname + named.search + named.hash, origin) : named;
   return /^https?:$/.test(target.protocol) && isLocal(target.href) ? target : null;
 }

@@ -1,3 +1,13 @@
+import { ArrowUp, Square } from 'lucide-react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { IconButton, TextBox, useStableCallback } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { listConversationImages } from '@/lib/agent/conversation-images';
+import { useAgentStore } from '@/stores/agent';
+import { ReferenceChips } from './ReferenceChips';
+import { ReferencePicker } from './ReferencePicker';
+import { type Draft, useDraft } from './use-draft';
+
 export interface AgentComposerProps {
   /** False means that the message was refused: the composer keeps it. */
   readonly onSend: (text: string, imageIds: readonly string[]) => Promise<boolean>;
@@ -8,6 +18,111 @@ export interface AgentComposerProps {
   readonly isLoading?: boolean;
 }
 
-export function AgentComposer(_props: AgentComposerProps) {
-  return null;
+const MAX_LENGTH = 10_000;
+const MIN_HEIGHT = 80;
+const MAX_HEIGHT = 176;
+
+/** Where the user writes to the agent. */
+export function AgentComposer({
+  onSend,
+  onStop,
+  disabled = false,
+  placeholder,
+  isLoading = false,
+}: AgentComposerProps) {
+  const { chat: texts } = useLanguage().t.agent;
+  const draft = useDraft();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const isComposing = useRef(false);
+  const isLocked = disabled || isLoading;
+  const materialGroups = useAgentStore((state) => state.materialGroups);
+  const images = useMemo(() => listConversationImages(materialGroups), [materialGroups]);
+  useFittingHeight(field, draft.text);
+  useComposerRequests(draft, isLocked, field);
+
+  const send = () => {
+    if (!isLocked && !isComposing.current) void draft.send(onSend);
+  };
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey) return;
+    // An input method takes the key to finish a word.
+    if (event.nativeEvent.isComposing || event.keyCode === 229 || isComposing.current) return;
+    event.preventDefault();
+    send();
+  };
+  const click = ({ detail }: MouseEvent) => {
+    if (detail > 1) return;
+    if (isLoading) onStop?.();
+    else send();
+  };
+  return (
+    <div className="[&>div]:rounded-float">
+      <ReferenceChips draft={draft} images={images} disabled={isLocked} />
+      <TextBox
+        ref={field}
+        aria-label={texts.placeholder}
+        placeholder={placeholder ?? texts.placeholder}
+        value={draft.text}
+        maxLength={MAX_LENGTH}
+        disabled={isLocked}
+        onChange={({ target }) => draft.setText(target.value)}
+        onKeyDown={press}
+        onCompositionStart={() => {
+          isComposing.current = true;
+        }}
+        onCompositionEnd={() => {
+          isComposing.current = false;
+        }}
+        className="px-3.5 pt-3 text-body"
+        foot={
+          <>
+            <ReferencePicker
+              draft={draft}
+              images={images}
+              disabled={isLocked}
+              onPicked={() => field.current?.focus()}
+            />
+            <span className="min-w-0 flex-1 truncate text-fg-faint text-meta max-sm:invisible">
+              {!isLocked && texts.keyboardHint}
+            </span>
+            <IconButton
+              size="lg"
+              variant={isLoading ? 'secondary' : 'tonal'}
+              className="rounded-full"
+              icon={isLoading ? <Square className="size-3! fill-current" /> : <ArrowUp />}
+              label={isLoading ? texts.stop : texts.send}
+              disabled={isLoading ? !onStop : disabled || !draft.text.trim()}
+              onClick={click}
+            />
+          </>
+        }
+      />
+    </div>
+  );
+}
+
+/** The field grows with its text, and scrolls from some height on. */
+function useFittingHeight(field: React.RefObject<HTMLTextAreaElement | null>, text: string): void {
+  useLayoutEffect(() => {
+    const element = field.current;
+    if (!element) return;
+    element.style.height = '0';
+    const height = Math.min(MAX_HEIGHT, Math.max(MIN_HEIGHT, element.scrollHeight));
+    element.style.height = `${height}px`;
+    element.style.overflowY = element.scrollHeight > height ? 'auto' : 'hidden';
+  }, [field, text]);
+}
+
+/** The preview asks for an image to be talked about, maybe with words for it. */
+function useComposerRequests(draft: Draft, isLocked: boolean, field: React.RefObject<HTMLTextAreaElement | null>) {
+  const request = useAgentStore((state) => state.composerRequest);
+  const take = useStableCallback(({ imageId, prompt }: NonNullable<typeof request>) => {
+    if (prompt) draft.replace(prompt, [imageId]);
+    else draft.addReference(imageId);
+    useAgentStore.getState().clearComposerRequest();
+    field.current?.focus();
+  });
+  useEffect(() => {
+    if (request && !isLocked) take(request);
+  }, [request, isLocked, take]);
 }

@@ -1,5 +1,13 @@
+import { useDeferredValue, useMemo } from 'react';
+import { useLanguage } from '@/i18n';
 import type { AgentCard, CardChoice } from '@/lib/agent/cards';
 import type { AgentMessage, AgentToolCall, StreamingToolCalls } from '@/lib/agent/records';
+import { ActiveCardView } from '../cards/ActiveCardView';
+import { ToolCardView } from '../cards/ToolCardView';
+import { AgentMessageList } from './AgentMessageList';
+import { AgentRow, WaitingDots } from './MessageRow';
+import { StreamingAssistantBubble } from './StreamingAssistantBubble';
+import { StreamingToolCallPreview } from './StreamingToolCallPreview';
 
 export interface AgentConversationViewProps {
   readonly messages: readonly AgentMessage[];
@@ -15,6 +23,64 @@ export interface AgentConversationViewProps {
   readonly onActiveCardDismiss: () => void;
 }
 
-export function AgentConversationView({ messages }: AgentConversationViewProps) {
-  return messages.map(({ id, content }) => <p key={id}>{content}</p>);
+interface SaidSoFar {
+  readonly messages: readonly AgentMessage[];
+  readonly streamed: string;
+}
+
+const NOTHING_YET: SaidSoFar = { messages: [], streamed: '' };
+
+/** All that was said, what is being said, and the question that waits. */
+export function AgentConversationView(props: AgentConversationViewProps) {
+  const { isStreaming, streamingContent, pendingCardToolCall, activeCard, streamingToolCalls } = props;
+  const { t } = useLanguage();
+  const isThinking = isStreaming && !streamingContent && !pendingCardToolCall && streamingToolCalls.size === 0;
+  return (
+    <div className="flex flex-col gap-4">
+      <Said messages={props.messages} streamed={isStreaming ? streamingContent : ''} />
+      {[...streamingToolCalls].map(([place, call]) => (
+        <StreamingToolCallPreview key={place} toolCall={call} />
+      ))}
+      {isThinking && (
+        <AgentRow>
+          <WaitingDots>{t.agent.chat.thinking}</WaitingDots>
+        </AgentRow>
+      )}
+      {pendingCardToolCall && (
+        <AgentRow>
+          <ToolCardView
+            key={pendingCardToolCall.id}
+            toolCall={pendingCardToolCall}
+            onSelect={(choice) => props.onCardSelect(pendingCardToolCall, choice)}
+            onSkip={() => props.onCardSkip(pendingCardToolCall)}
+            disabled={isStreaming}
+          />
+        </AgentRow>
+      )}
+      {!pendingCardToolCall && activeCard && (
+        <AgentRow>
+          <ActiveCardView
+            key={activeCard.id}
+            card={activeCard}
+            onSelect={props.onActiveCardSelect}
+            onSkip={props.onActiveCardSkip}
+            onDismiss={props.onActiveCardDismiss}
+            disabled={isStreaming}
+          />
+        </AgentRow>
+      )}
+    </div>
+  );
+}
+
+/** Long texts take a while to draw: the page stays responsive meanwhile, and draws what is newest then. */
+function Said({ messages, streamed }: SaidSoFar) {
+  const newest = useMemo(() => ({ messages, streamed }), [messages, streamed]);
+  const shown = useDeferredValue(newest, NOTHING_YET);
+  return (
+    <>
+      <AgentMessageList messages={shown.messages} />
+      {shown.streamed && <StreamingAssistantBubble content={shown.streamed} />}
+    </>
+  );
 }

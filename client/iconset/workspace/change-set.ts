@@ -14,7 +14,7 @@ import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
 import { toNamespace } from '../tools/context';
 import { editIconSetCell, syncInBackground } from '../tools/edit-cell';
 import { loadIconSetLibrary } from './load-library';
-import { changeStored, closeIconSetTab, mapSheets, type WorkspaceSession } from './session';
+import { changeStored, closeIconSetTab, mapSheets, showSheet, type WorkspaceSession } from './session';
 
 /** What the user is told when a set or one of its sheets is gone. The words are those of the screen's language. */
 export interface SetTexts {
@@ -108,28 +108,33 @@ export async function saveIconSetItemEdit(
 
 /** What was deleted before a failure stays deleted. */
 export async function deleteIconSet(session: WorkspaceSession, sheet: IconSetSheet): Promise<void> {
-  const { userId, store, removedIds, lifetime } = session;
+  const { userId, store, lifetime } = session;
   const { signal } = lifetime;
   if (signal.aborted || session.isDeleting) return;
   session.isDeleting = true;
   const id = getIconSetCollectionId(sheet);
+  const deletedIds: string[] = [];
   try {
     // Else its other sheets would still be made, and paid.
     if (userId) abandonIconSetGeneration(userId, id);
     const options = { includeReplacedSheets: true, allowOffline: false };
     for (const one of await loadIconSetSheets(sheet, userId, signal, options)) {
       await changeStored(session, () => deleteSheet(session, one));
+      deletedIds.push(one.id);
       signal.throwIfAborted();
-      removedIds.add(one.id);
-      store.setState(({ sheets }) => ({ sheets: sheets.filter((known) => known.id !== one.id) }));
-      dispatchMaterialDeleted(one.id, 'ai');
     }
     forgetGroups(userId, id);
+    const { selected } = store.getState();
+    if (selected && getIconSetCollectionId(selected) === id) showSheet(session, null);
     closeIconSetTab(session, id);
   } catch (error) {
     if (!signal.aborted) store.setState({ message: describeError(error) });
   } finally {
     session.isDeleting = false;
+    // All at once: the shown set isn't put together anew for each of them.
+    for (const deletedId of deletedIds) session.removedIds.add(deletedId);
+    store.setState(({ sheets }) => ({ sheets: sheets.filter((one) => !deletedIds.includes(one.id)) }));
+    for (const deletedId of deletedIds) dispatchMaterialDeleted(deletedId, 'ai');
   }
   await loadIconSetLibrary(session, { reset: true });
 }

@@ -15,6 +15,7 @@ export async function cacheCloudMaterial(
   record: CloudMaterialRecord,
   expectedNamespace: StorageNamespace,
   signal: AbortSignal,
+  failure = '[Desktop] Failed to cache remote material search result:',
 ): Promise<DesktopMaterial | 'deleted' | null> {
   const { id, type, imageUrl, generationMeta, prompt, filename, ...described } = record;
   try {
@@ -24,14 +25,14 @@ export async function cacheCloudMaterial(
       remoteId: id,
       remoteKind: type,
       remoteUrl: imageUrl,
-      fileName: type === 'ai' ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
+      fileName: filename || `${type === 'ai' ? 'ai-generated' : 'material'}-${id}.png`,
       nameWhenNew: generationMeta?.userDescription || prompt,
       expectedNamespace,
     });
   } catch (error) {
     if (signal.aborted) return null;
     if (await isDeletedHere(id).catch(() => false)) return 'deleted';
-    console.warn('[Desktop] Failed to cache remote material search result:', error);
+    console.warn(failure, error);
     return null;
   }
 }

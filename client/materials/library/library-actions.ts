@@ -1,13 +1,17 @@
 /** What the user does with the library's images. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getCloudId, isAiMaterialItem } from '@/lib/materials/library-merge';
 import { getMaterialName } from '@/lib/materials/library-texts';
+import { isDesktopMaterialId } from '@/lib/materials/material-address';
 import { useMaterialsStore } from '@/stores/materials';
+import { captureAccount } from '../../account/account-scope';
 import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
 import { copyToCloud } from '../copy-to-cloud';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '../material-events';
+import { readRenameError } from '../rename-error';
 import { touchMaterialLastUsed } from '../touch-material';
 
 export const getMaterialKind = (item: LibraryMaterialItem): CloudMaterialKind =>
@@ -28,7 +32,9 @@ export function markMaterialUsed(item: LibraryMaterialItem): void {
 /** Fails with what the user is told. */
 export async function renameLibraryMaterial(id: string, type: CloudMaterialKind, name: string): Promise<void> {
   try {
-    await getDesktopBridge()?.materials.rename(id, name);
+    const localId = await findLocalId(id);
+    if (localId) await getDesktopBridge()?.materials.rename(localId, name);
+    else await renameInCloud(id, type, name);
   } catch (error) {
     console.error('Failed to rename material:', error);
     throw error;
@@ -36,6 +42,22 @@ export async function renameLibraryMaterial(id: string, type: CloudMaterialKind,
   desktopCloudSyncManager.startFullSync().catch((error) => console.warn('[DesktopSync] Failed to sync a name:', error));
   useMaterialsStore.getState().updateMaterialDisplayName(id, type, name);
   triggerRecentMaterialsUpdate();
+}
+
+/** An image that was listed by its cloud id may have come to this device while its new name was typed. */
+async function findLocalId(id: string): Promise<string | undefined> {
+  if (isDesktopMaterialId(id)) return id;
+  return (await getDesktopBridge()?.sync.getMaterialByRemoteId(id))?.id;
+}
+
+async function renameInCloud(materialId: string, materialType: CloudMaterialKind, displayName: string): Promise<void> {
+  const response = await universalFetch('/api/materials/rename', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ materialId, materialType, displayName }),
+    expectedNamespace: captureAccount().expectedNamespace,
+  });
+  if (!response.ok) throw new Error(await readRenameError(response));
 }
 
 /** Lets the user choose files; true when there are new images. Their copies in the cloud follow later. */

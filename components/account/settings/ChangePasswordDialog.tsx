@@ -95,7 +95,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
           }}
         />
         {/* Room for all rules: the next field stays where it is. */}
-        <div className="min-h-24 pt-2">{isStrengthShown && next !== '' && <PasswordStrength {...rules} />}</div>
+        <div className="min-h-26 pt-2">{isStrengthShown && next !== '' && <PasswordStrength {...rules} />}</div>
         <Field
           label={texts.confirmPassword}
           type="password"

@@ -35,8 +35,8 @@ export function FormDialogHead({
   description,
 }: FormDialogHeadProps) {
   return (
-    <DialogHeader className="pr-8">
-      <DialogTitle className="flex items-center gap-2">
+    <DialogHeader>
+      <DialogTitle className="flex items-center gap-2 pr-8">
         <Icon className={`size-4.5 shrink-0 ${iconClassName}`} />
         {title}
       </DialogTitle>

@@ -9,12 +9,13 @@ import {
   AlertDialogTitle,
   Notice,
 } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useMaterialTexts } from '@/i18n';
 import { useGeneratorStore } from '@/stores/generator';
 import { deleteResult } from './result-actions';
 
 export function DeleteResultDialog() {
-  const { deleteDialog: t, deleteFailed } = useLanguage().t.materials.library;
+  const { deleteDialog: t } = useLanguage().t.materials.library;
+  const { deleteFailed } = useMaterialTexts();
   const { deleteDialogOpen, deleting, closeDeleteDialog } = useGeneratorStore();
   return (
     <AlertDialog open={deleteDialogOpen} onOpenChange={(open) => !open && !deleting && closeDeleteDialog()}>

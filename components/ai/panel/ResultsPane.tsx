@@ -7,16 +7,18 @@ import {
   EmptyState,
   Skeleton,
   useClientSize,
+  useKeptPlace,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
-import { getMaterialGridLayout, MATERIAL_GRID_GAP } from '../result-grid';
+import { getMaterialGridLayout } from '../result-grid';
 import { DeleteResultDialog } from './DeleteResultDialog';
 import { HistoryEnd } from './HistoryEnd';
 import { ResultCard } from './ResultCard';
 import { ResultMenuItems } from './ResultMenu';
 import { selectResult } from './result-actions';
+import { getPitch, useCardsInView } from './use-cards-in-view';
 import { useShownWidth } from './use-shown-width';
 
 export interface ResultsPaneProps {
@@ -27,6 +29,7 @@ export interface ResultsPaneProps {
 }
 
 const PADDING = 32;
+const getCardId = ({ id }: AiGeneratorResult) => id;
 
 /** The generated images. In a narrow dock it is a tab, which is hidden (and 0 px wide) while another is shown. */
 export function ResultsPane({
@@ -39,6 +42,14 @@ export function ResultsPane({
   const area = useRef<HTMLDivElement>(null);
   const layout = getMaterialGridLayout(useShownWidth(area) - PADDING);
   const eagerCount = Math.min(Math.max(2 * layout.columns, 8), 16);
+  const { start, end, onScroll, style } = useCardsInView(area, cards.length, layout);
+  useKeptPlace(area, {
+    listKey: '',
+    items: cards,
+    getKey: getCardId,
+    columns: layout.columns,
+    pitch: getPitch(layout),
+  });
   useTopWhileGenerating(area);
   const select = useCallback(
     (card: AiGeneratorResult) => {
@@ -57,24 +68,22 @@ export function ResultsPane({
     else event.preventDefault();
   };
   return (
-    <div ref={area} className="-mt-1 min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-3">
+    <div
+      ref={area}
+      onScroll={onScroll}
+      className="-mt-1 min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-3 [overflow-anchor:none]"
+    >
       {cards.length === 0 && !isFirstLoad && <NothingYet area={area} />}
       <ContextMenu>
         <ContextMenuTrigger asChild onContextMenu={chooseMenu}>
-          <div
-            className="grid justify-start"
-            style={{
-              gridTemplateColumns: `repeat(${layout.columns}, ${layout.columnWidth}px)`,
-              gap: MATERIAL_GRID_GAP,
-            }}
-          >
+          <div className="grid justify-start" style={style}>
             {cards.length === 0 && isFirstLoad && <WaitingTiles count={eagerCount} />}
-            {cards.map((card, index) => (
+            {cards.slice(start, end).map((card, index) => (
               <ResultCard
                 key={card.id}
                 card={card}
                 isSelected={card.id === selectedId}
-                isEager={index < eagerCount}
+                isEager={start + index < eagerCount}
                 onSelect={select}
                 onDismiss={dismiss}
               />

@@ -17,23 +17,20 @@ export function ImageToolMenuItems({ image, zIndex }: ImageToolMenuItemsProps) {
   const { edit, ai } = useImageTools();
   return (
     <>
-      {edit && (
-        <ContextMenuItem icon={<edit.icon />} onSelect={() => edit.open(image)}>
-          {image ? edit.label : edit.shortLabel}
-        </ContextMenuItem>
-      )}
-      {ai.length > 0 && (
-        <ContextMenuSub>
-          <ContextMenuSubTrigger icon={<WandSparkles />}>{contextMenu.aiEditMenu}</ContextMenuSubTrigger>
-          <ContextMenuSubContent zIndex={zIndex}>
-            {ai.map(({ id, icon: Icon, label, open }) => (
-              <ContextMenuItem key={id} icon={<Icon />} onSelect={() => open(image)}>
-                {label}
-              </ContextMenuItem>
-            ))}
-          </ContextMenuSubContent>
-        </ContextMenuSub>
-      )}
+      <ContextMenuItem icon={<edit.icon />} onSelect={() => edit.open(image)}>
+        {image ? edit.label : edit.shortLabel}
+      </ContextMenuItem>
+
+      <ContextMenuSub>
+        <ContextMenuSubTrigger icon={<WandSparkles />}>{contextMenu.aiEditMenu}</ContextMenuSubTrigger>
+        <ContextMenuSubContent zIndex={zIndex}>
+          {ai.map(({ id, icon: Icon, label, open }) => (
+            <ContextMenuItem key={id} icon={<Icon />} onSelect={() => open(image)}>
+              {label}
+            </ContextMenuItem>
+          ))}
+        </ContextMenuSubContent>
+      </ContextMenuSub>
     </>
   );
 }

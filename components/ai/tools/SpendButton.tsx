@@ -1,5 +1,5 @@
 import { Wallet } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import {
   Button,
   type ButtonSize,
@@ -17,6 +17,8 @@ export interface SpendButtonProps {
   readonly cost: number;
   /** What the price is made of; it opens above the button. */
   readonly costCard: ReactNode;
+  /** Something else is said above the button: the card would cover it. */
+  readonly hidesCost?: boolean;
   readonly variant?: ButtonVariant;
   readonly size: ButtonSize;
   readonly icon?: ReactNode;
@@ -32,6 +34,7 @@ export interface SpendButtonProps {
 export function SpendButton({
   cost,
   costCard,
+  hidesCost = false,
   variant = 'tonal',
   size,
   icon,
@@ -43,8 +46,9 @@ export function SpendButton({
 }: SpendButtonProps) {
   const { topUpButton } = useLanguage().t.credits.dialog;
   const isBroke = useCreditsStore(({ balance }) => balance !== null && balance < cost) && !busy;
+  const [isHovered, setIsHovered] = useState(false);
   return (
-    <HoverCard openDelay={200} closeDelay={0}>
+    <HoverCard openDelay={200} closeDelay={0} open={isHovered && !hidesCost} onOpenChange={setIsHovered}>
       <HoverCardTrigger asChild>
         <Button
           variant={isBroke ? 'secondary' : variant}

@@ -60,6 +60,11 @@ test.each<[ImageToolId, ToolImage | undefined, object]>([
   ['edit', listed, { name: 'basicEditDialog', imageId: 'cloud-9', displayName: 'Kite' }],
   ['vectorize', undefined, { name: 'vectorizeDialog', imageUrl: 'a.png', imageId: 'mat_1' }],
   ['repaint', { ...listed, id: 'mat_1' }, { name: 'aiEditDialog', imageId: 'cloud-1', setId: null }],
+  [
+    'repaint',
+    { ...listed, imageUrl: inCloud.assetUrl },
+    { name: 'aiEditDialog', imageId: 'cloud-9', imageUrl: '/api/static/image/1' },
+  ],
   ['segment', listed, { name: 'segmentDialog', imageId: 'cloud-9', sourceType: 'ai_generated' }],
   ['segment', undefined, { name: 'segmentDialog', imageId: 'cloud-1', sourceType: 'uploaded' }],
   ['upscale', listed, { name: 'upscaleDialog', displayName: 'Kite' }],

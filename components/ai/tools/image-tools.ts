@@ -1,10 +1,6 @@
 /**
- * The tools that act on one image. Every menu that offers them draws from this table.
- *
- * To bring in a dialog, change one line: its row's `dialog: null` becomes
- * `dialog: onDemand(async () => (await import('./vectorize/VectorizeDialog')).VectorizeDialog)`. The menus then show the
- * tool, and the editor's `ImageDialogs` shows the dialog with the props of `dialog-props.ts`. A row without a dialog stays
- * hidden.
+ * The tools that act on one image. Every menu that offers them draws from this table, and the editor's `ImageDialogs`
+ * shows their dialogs with the props of `dialog-props.ts`.
  *
  * Menus get the rows from `useImageTools`, context menus whole entries from `ImageToolMenuItems`.
  */
@@ -35,7 +31,7 @@ export interface ImageTool<Props = never> {
   readonly needs: 'nothing' | 'account' | 'credits';
   /** Words for messages, when the service has to have a copy of the image first. */
   readonly cloudCopyFor?: { readonly user: string; readonly log: string };
-  readonly dialog: ComponentType<Props> | null;
+  readonly dialog: ComponentType<Props>;
   readonly open: (image: OpenedImage) => void;
 }
 

@@ -14,28 +14,25 @@ export interface OfferedImageTool {
 }
 
 export interface OfferedImageTools {
-  readonly edit: OfferedImageTool | null;
-  readonly vectorize: OfferedImageTool | null;
+  readonly edit: OfferedImageTool;
+  readonly vectorize: OfferedImageTool;
   /** Those that stand together under "AI Edit". */
   readonly ai: readonly OfferedImageTool[];
 }
 
-/** The tools whose dialogs this build has, in the user's language. */
+/** In the user's language. */
 export function useImageTools(): OfferedImageTools {
   const { t } = useLanguage();
   return useMemo(() => {
-    const offer = (...ids: readonly ImageToolId[]) =>
-      ids
-        .filter((id) => imageTools[id].dialog)
-        .map((id): OfferedImageTool => {
-          const { icon, label, shortLabel } = imageTools[id];
-          const open = (image?: ToolImage) => void openImageTool(id, t, image);
-          return { id, icon, label: label(t), shortLabel: shortLabel(t), open };
-        });
+    const offer = (id: ImageToolId): OfferedImageTool => {
+      const { icon, label, shortLabel } = imageTools[id];
+      const open = (image?: ToolImage) => void openImageTool(id, t, image);
+      return { id, icon, label: label(t), shortLabel: shortLabel(t), open };
+    };
     return {
-      edit: offer('edit')[0] ?? null,
-      vectorize: offer('vectorize')[0] ?? null,
-      ai: offer('repaint', 'segment', 'upscale'),
+      edit: offer('edit'),
+      vectorize: offer('vectorize'),
+      ai: [offer('repaint'), offer('segment'), offer('upscale')],
     };
   }, [t]);
 }

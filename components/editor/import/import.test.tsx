@@ -206,7 +206,7 @@ test.each([
   ['the cloud copy of a local one', 'mat_1', rocket.assetUrl, true],
   ['another image', 'mat_2', 'other.png', false],
 ])('an enlarged image replaces %s?', async (_, id, url, replaces) => {
-  installHost({ 'sync.getMaterialByRemoteId': rocket });
+  installHost({ 'sync.getMaterialByRemoteId': (remoteId) => (remoteId === 'up_1' ? rocket : null) });
   selectEditorMaterial(url, id, 'uploaded');
   await showUpscaledImage(upscaled, 'large.png', 'ai_9');
   expect(editor().currentAiImageId).toBe(replaces ? 'ai_9' : null);

@@ -6,18 +6,25 @@ import { selectEditorMaterial } from './current-image';
 type UpscaledImage = Pick<UpscaleDialogTarget, 'imageUrl' | 'imageId' | 'sourceType' | 'displayName'>;
 
 /** The larger version that stands in the editor, and of what. Another one of the same image may take its place. */
-let lastShown: { readonly originalUrl: string | null; readonly url: string } | null = null;
+let lastShown: { readonly originalUrl: string | null; readonly id: string } | null = null;
 
 /** Puts the larger version of an image into the editor, unless the user has gone on to another image meanwhile. */
 export async function showUpscaledImage(original: UpscaledImage, url: string, id: string): Promise<void> {
+  // The copy on this device is there without a connection, too.
+  const copy = await findCopy(id);
   if (isCurrent(original) || isShownLarger(original) || (await isCloudCopyOfCurrent(original))) {
-    selectEditorMaterial(url, id, 'ai', original.displayName);
-    lastShown = { originalUrl: original.imageUrl, url };
+    selectEditorMaterial(copy?.assetUrl ?? url, id, 'ai', original.displayName);
+    lastShown = { originalUrl: original.imageUrl, id };
   }
 }
 
+const findCopy = async (id: string) =>
+  getDesktopBridge()
+    ?.sync.getMaterialByRemoteId(id)
+    .catch(() => null);
+
 const isShownLarger = ({ imageUrl }: UpscaledImage): boolean =>
-  lastShown?.originalUrl === imageUrl && lastShown.url === useEditorStore.getState().currentSourceImageUrl;
+  lastShown?.originalUrl === imageUrl && lastShown.id === useEditorStore.getState().currentAiImageId;
 
 function isCurrent({ imageUrl, imageId, sourceType }: UpscaledImage): boolean {
   const { currentSourceImageUrl, currentSourceImageId, currentAiImageId } = useEditorStore.getState();
@@ -28,9 +35,7 @@ function isCurrent({ imageUrl, imageId, sourceType }: UpscaledImage): boolean {
 /** The service worked with the cloud copy of a material that the editor knows by its local id. */
 async function isCloudCopyOfCurrent({ imageId }: UpscaledImage): Promise<boolean> {
   if (!imageId) return false;
-  const material = await getDesktopBridge()
-    ?.sync.getMaterialByRemoteId(imageId)
-    .catch(() => null);
+  const material = await findCopy(imageId);
   const { currentSourceImageId, currentAiImageId } = useEditorStore.getState();
   return material ? material.id === currentSourceImageId || material.id === currentAiImageId : false;
 }

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { createIconScene } from '@/lib/generator/scene/icon-scene';
 import { LongShadow } from './LongShadow';
@@ -7,15 +7,17 @@ import { SceneClipPaths, SceneElements } from './SceneElements';
 import { STAGE_SIDE } from './stage-size';
 import { useGlassImages } from './use-glass-images';
 
-interface LiveIconProps {
+export interface LiveIconProps {
   /** Null until it has loaded, and when it can't be: the layers show without it. */
   readonly picture: LivePicture | null;
   readonly options: ProcessingOptions;
   readonly density: number;
+  /** Stands among the icon's layers, by its stacking index. */
+  readonly children?: ReactNode;
 }
 
 /** The icon's scene as page elements: it follows every change at once. */
-export function LiveIcon({ picture, options, density }: LiveIconProps) {
+export function LiveIcon({ picture, options, density, children }: LiveIconProps) {
   const glass = useGlassImages(options, picture);
   const scene = useMemo(() => createIconScene(options, STAGE_SIDE, glass !== null), [options, glass]);
   return (
@@ -27,6 +29,7 @@ export function LiveIcon({ picture, options, density }: LiveIconProps) {
         glass={glass}
         shadow={picture && <LongShadow picture={picture.element} options={options} density={density} />}
       />
+      {children}
     </div>
   );
 }

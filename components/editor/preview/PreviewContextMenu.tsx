@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ImageToolMenuItems, useImageTools } from '@/components/ai';
+import { ImageToolMenuItems } from '@/components/ai';
 import {
   ContextMenu,
   ContextMenuContent,
@@ -18,12 +18,10 @@ interface PreviewContextMenuProps {
 }
 
 export function PreviewContextMenu({ fileActions, isEditable, children }: PreviewContextMenuProps) {
-  const { edit, ai } = useImageTools();
   const hasFileActions = fileActions.length > 0;
-  const hasEdits = isEditable && (edit !== null || ai.length > 0);
   return (
     <ContextMenu>
-      <ContextMenuTrigger asChild disabled={!hasFileActions && !hasEdits}>
+      <ContextMenuTrigger asChild disabled={!hasFileActions && !isEditable}>
         {children}
       </ContextMenuTrigger>
       <ContextMenuContent zIndex={layers.menuOverDialog}>
@@ -32,8 +30,8 @@ export function PreviewContextMenu({ fileActions, isEditable, children }: Previe
             {label}
           </ContextMenuItem>
         ))}
-        {hasFileActions && hasEdits && <ContextMenuSeparator />}
-        {hasEdits && <ImageToolMenuItems zIndex={layers.menuOverDialog} />}
+        {hasFileActions && isEditable && <ContextMenuSeparator />}
+        {isEditable && <ImageToolMenuItems zIndex={layers.menuOverDialog} />}
       </ContextMenuContent>
     </ContextMenu>
   );

@@ -1,6 +1,6 @@
 import { ChevronDown, Image, Minus, MousePointer2, Plus, WandSparkles } from 'lucide-react';
 import { memo } from 'react';
-import { type OfferedImageTools, useImageTools } from '@/components/ai';
+import { useImageTools } from '@/components/ai';
 import {
   Button,
   DropdownMenu,
@@ -44,8 +44,6 @@ const wideOnly = 'hidden @xl:inline';
 
 /** Rests while the style changes: its properties must stay the same then. */
 export const PreviewToolbar = memo(function PreviewToolbar(props: PreviewToolbarProps) {
-  const { edit, ai } = useImageTools();
-  const hasEdits = props.isEditable && (edit !== null || ai.length > 0);
   return (
     <div className="@container h-14 shrink-0 pb-2">
       <div className="flex h-full items-center justify-between gap-3 px-4">
@@ -61,9 +59,9 @@ export const PreviewToolbar = memo(function PreviewToolbar(props: PreviewToolbar
           <BackgroundChooser ground={props.ground} onChange={props.onBackgroundChange} />
         </div>
         <div className="-mr-2 flex items-center gap-3">
-          {hasEdits && (
+          {props.isEditable && (
             <>
-              <Edits edit={edit} ai={ai} />
+              <Edits />
               {line}
             </>
           )}
@@ -107,37 +105,35 @@ function ModeSwitch({ mode, onModeChange }: Pick<PreviewToolbarProps, 'mode' | '
   );
 }
 
-function Edits({ edit, ai }: Pick<OfferedImageTools, 'edit' | 'ai'>) {
+function Edits() {
+  const { edit, ai } = useImageTools();
   const { t } = useLanguage();
   const { title, tooltip } = t.iconGenerator.preview.aiEdit;
   return (
     <div className="flex gap-1">
-      {edit && (
-        <Tooltip content={t.basicEdit.description}>
-          <Button variant="ghost" icon={<edit.icon />} aria-label={edit.shortLabel} onClick={() => edit.open()}>
-            <span className={wideOnly}>{edit.shortLabel}</span>
-          </Button>
+      <Tooltip content={t.basicEdit.description}>
+        <Button variant="ghost" icon={<edit.icon />} aria-label={edit.shortLabel} onClick={() => edit.open()}>
+          <span className={wideOnly}>{edit.shortLabel}</span>
+        </Button>
+      </Tooltip>
+
+      <DropdownMenu>
+        <Tooltip content={tooltip}>
+          <DropdownMenuTrigger asChild>
+            <Button variant="ghost" icon={<WandSparkles />} aria-label={title}>
+              <span className={wideOnly}>{title}</span>
+              <ChevronDown className={wideOnly} />
+            </Button>
+          </DropdownMenuTrigger>
         </Tooltip>
-      )}
-      {ai.length > 0 && (
-        <DropdownMenu>
-          <Tooltip content={tooltip}>
-            <DropdownMenuTrigger asChild>
-              <Button variant="ghost" icon={<WandSparkles />} aria-label={title}>
-                <span className={wideOnly}>{title}</span>
-                <ChevronDown className={wideOnly} />
-              </Button>
-            </DropdownMenuTrigger>
-          </Tooltip>
-          <DropdownMenuContent align="end">
-            {ai.map(({ id, icon: Icon, shortLabel, open }) => (
-              <DropdownMenuItem key={id} icon={<Icon />} onSelect={() => open()}>
-                {shortLabel}
-              </DropdownMenuItem>
-            ))}
-          </DropdownMenuContent>
-        </DropdownMenu>
-      )}
+        <DropdownMenuContent align="end">
+          {ai.map(({ id, icon: Icon, shortLabel, open }) => (
+            <DropdownMenuItem key={id} icon={<Icon />} onSelect={() => open()}>
+              {shortLabel}
+            </DropdownMenuItem>
+          ))}
+        </DropdownMenuContent>
+      </DropdownMenu>
     </div>
   );
 }

@@ -30,7 +30,7 @@ export function useFileActions({ onOpenEdit, onSaveEdit, onExportPng }: FileActi
       open && { id: 'open', icon: <FolderOpen />, label: texts.openEdit, run: open },
       save && { id: 'save', icon: <Save />, label: texts.saveEdit, run: save },
       exportPng && { id: 'export', icon: <ImageDown />, label: texts.exportPng, run: exportPng },
-      vectorize && {
+      {
         id: 'vectorize',
         icon: <vectorize.icon />,
         label: vectorize.label,

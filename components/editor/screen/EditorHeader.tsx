@@ -72,7 +72,7 @@ function FileMenu({ isAppIcon }: { readonly isAppIcon: boolean }) {
     onOpenEdit: openEditFile,
     onSaveEdit: saveEditFile,
     onExportPng: exportEditAsPng,
-    onOpenVectorize: vectorize ? () => vectorize.open() : undefined,
+    onOpenVectorize: () => vectorize.open(),
   };
   return (
     <EditorFileMenu

@@ -27,7 +27,7 @@ export function ImageDialogs({ account: { user, canSyncToCloud }, onOpenTopup }:
   const { aiEditDialog: aiEdit, basicEditDialog: basicEdit, segmentDialog: segment, upscaleDialog: upscale } = ui;
   return (
     <>
-      {AIEditDialog && aiEdit.imageUrl && (
+      {aiEdit.imageUrl && (
         <AIEditDialog
           open={aiEdit.open}
           onOpenChange={whenClosed(ui.closeAIEditDialog)}
@@ -40,7 +40,7 @@ export function ImageDialogs({ account: { user, canSyncToCloud }, onOpenTopup }:
           isEmailVerified={user?.emailVerified ?? false}
         />
       )}
-      {BasicEditDialog && basicEdit.imageUrl && (
+      {basicEdit.imageUrl && (
         <BasicEditDialog
           open={basicEdit.open}
           onOpenChange={whenClosed(ui.closeBasicEditDialog)}
@@ -51,8 +51,8 @@ export function ImageDialogs({ account: { user, canSyncToCloud }, onOpenTopup }:
           onSaveComplete={(url, id) => selectEditorMaterial(url, id, 'uploaded', basicEdit.displayName)}
         />
       )}
-      {VectorizeDialog && ui.vectorizeDialog.imageUrl && <Vectorize onOpenTopup={onOpenTopup} />}
-      {SegmentDialog && segment.imageUrl && (
+      {ui.vectorizeDialog.imageUrl && <Vectorize onOpenTopup={onOpenTopup} />}
+      {segment.imageUrl && (
         <SegmentDialog
           open={segment.open}
           onOpenChange={whenClosed(ui.closeSegmentDialog)}
@@ -65,7 +65,7 @@ export function ImageDialogs({ account: { user, canSyncToCloud }, onOpenTopup }:
           onSaveComplete={showSegmentedImage}
         />
       )}
-      {UpscaleDialog && upscale.imageUrl && upscale.imageId && (
+      {upscale.imageUrl && upscale.imageId && (
         <UpscaleDialog
           open={upscale.open}
           onOpenChange={whenClosed(ui.closeUpscaleDialog)}
@@ -84,7 +84,7 @@ export function ImageDialogs({ account: { user, canSyncToCloud }, onOpenTopup }:
 function Vectorize({ onOpenTopup }: Pick<ImageDialogsProps, 'onOpenTopup'>) {
   const { vectorizeDialog: target, closeVectorizeDialog } = useUiStore();
   const processingOptions = useEditorStore((editor) => editor.processingOptions);
-  if (!VectorizeDialog || !target.imageUrl) return null;
+  if (!target.imageUrl) return null;
   return (
     <VectorizeDialog
       open={target.open}

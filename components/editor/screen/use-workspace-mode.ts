@@ -3,6 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { OPEN_ICONSET_EVENT } from '@/components/iconset';
 import { useUiStore } from '@/stores/ui';
 import type { EditorMode } from './EditorModeSwitcher';
+import { openAgentPage } from './open-agent-page';
 
 export type WorkspaceMode = Exclude<EditorMode, 'agent'>;
 
@@ -39,7 +40,7 @@ export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
 
   const changeMode = useCallback(
     (next: EditorMode) => {
-      if (next === 'agent') return location.assign(mode === 'iconset' ? '/agent?workspace=iconset' : '/agent');
+      if (next === 'agent') return void openAgentPage(mode);
       setMode(next);
       useUiStore.getState().closeAllDialogs();
       history.pushState(null, '', toAddress(next));

@@ -106,6 +106,19 @@ test('a deleted image leaves the editor and never comes back by undo', async () 
   expect(result.current.toasts).toMatchObject([{ title: 'Image deleted', duration: 3000 }]);
 });
 
+test.each([
+  ['by its cloud id, shown by its own', 'mat_1', 'cloud_1'],
+  ['by its own id, shown by that of the cloud', 'cloud_1', 'mat_1'],
+])('an image leaves the editor that was deleted %s', async (_, shownId, deletedId) => {
+  await show();
+  await change(() => selectEditorMaterial(sampleMaterial({ id: 'mat_1' }).assetUrl, shownId, 'ai'));
+  await change(() => editor().updateIconScale(80));
+  await change(() => dispatchMaterialDeleted(deletedId, 'ai', 'mat_1'));
+  expect(editor().uploadedImages).toEqual([]);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([scale(), editor().uploadedImages]).toEqual([100, []]);
+});
+
 test("nobody undoes into another's work", async () => {
   await show();
   await change(() => editor().updateIconScale(80));

@@ -4,7 +4,7 @@ import { MATERIAL_DELETED_EVENT } from '@/client/materials/material-events';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import { useImagesOfGuest } from '../import/guest-images';
-import { EditorHistory, replaceImage } from './editor-history';
+import { EditorHistory, replaceImage, showsMaterial } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
 
@@ -76,11 +76,11 @@ function useImageReplacer(history: EditorHistory) {
 
 function useDeletedMaterials(history: EditorHistory): void {
   useEffect(() => {
-    const forget = ({ detail: { id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
-      history.unlinkMaterial(id);
-      const { currentAiImageId, currentSourceImageId, clearCurrentMaterial } = useEditorStore.getState();
-      if (id !== currentAiImageId && id !== currentSourceImageId) return;
-      clearCurrentMaterial();
+    const forget = ({ detail: { id, localId = id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
+      for (const known of [id, localId]) history.unlinkMaterial(known);
+      const editor = useEditorStore.getState();
+      if (!showsMaterial(editor, id) && !showsMaterial(editor, localId)) return;
+      editor.clearCurrentMaterial();
       toast({
         title: 'Image deleted',
         description: 'The image has been removed',

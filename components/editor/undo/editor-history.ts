@@ -89,8 +89,7 @@ export class EditorHistory {
 
   /** Takes a deleted material out of every state that shows it. Tells whether there was one. */
   unlinkMaterial(materialId: string): boolean {
-    const showsIt = ({ currentSourceImageId, currentAiImageId }: EditorHistorySnapshot) =>
-      currentSourceImageId === materialId || currentAiImageId === materialId;
+    const showsIt = (entry: EditorHistorySnapshot) => showsMaterial(entry, materialId);
     const isKnown = this.entries.some(showsIt);
     this.entries = this.entries.map((entry) => (showsIt(entry) ? { ...entry, ...NO_IMAGES } : entry));
     return isKnown;
@@ -107,6 +106,15 @@ export class EditorHistory {
     this.entries.splice(0, surplus);
     this.currentIndex = Math.max(0, this.currentIndex - surplus);
   }
+}
+
+/** The state may know a stored image by its cloud id alone; the address still says which one it is. */
+export function showsMaterial(
+  { currentSourceImageId, currentAiImageId, currentSourceImageUrl }: Omit<ImageState, 'uploadedImages'>,
+  materialId: string,
+): boolean {
+  const addressedId = currentSourceImageUrl && getAddressedMaterialId(currentSourceImageUrl);
+  return [currentSourceImageId, currentAiImageId, addressedId].includes(materialId);
 }
 
 /** The state with a copy in the place of a stored image. */

@@ -153,7 +153,7 @@ function QuickRename({ title, onRename }: QuickRenameProps) {
         variant="ghost"
         aria-label={`${t.quickRename}: ${title}`}
         title={t.quickRename}
-        className="-ml-2 min-w-0 shrink px-2 font-semibold text-body text-fg"
+        className="-ml-2 px-2 font-semibold text-body text-fg"
         onClick={() => setText(title)}
       >
         <span className="max-w-40 truncate">{title}</span>

@@ -1,32 +1,26 @@
-import { LayoutGrid } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
-import { loadIconSetSheets } from '@/client/iconset/load-sheets';
 import { getIconSetCollectionId, groupIconSetSheets, type IconSetSheet } from '@/client/iconset/sheets';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
-import { renameIconSet, saveIconSetItemEdit } from '@/client/iconset/workspace/change-set';
+import { renameIconSet } from '@/client/iconset/workspace/change-set';
 import { dismissIconSetJob, loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
-import { handleIconSetQueueReply, loadIconSetBalance } from '@/client/iconset/workspace/queue-replies';
+import { loadIconSetBalance } from '@/client/iconset/workspace/queue-replies';
 import { closeIconSetTab, getSetName, selectIconSet, type WorkspaceState } from '@/client/iconset/workspace/session';
 import { RenameMaterialDialog } from '@/components/materials';
-import { EmptyState, Spinner, useStableCallback } from '@/components/ui';
+import { useStableCallback } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
-import { isIconSetModel, pickIconSetModel } from '@/lib/icon-set/icon-set-models';
-import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
 import { IconSetSidebar } from '../library/IconSetSidebar';
-import { ComingIconCells } from '../preview/ComingIconCells';
-import { SetPreview } from '../preview/SetPreview';
 import { useIconSetTexts } from '../use-icon-set-texts';
-import { calculatePrice, clearBrief, createBrief, createBriefSpec, getModelPrice, reuseBrief } from './brief';
 import { DeleteSetDialog } from './DeleteSetDialog';
 import { GenerationFooter } from './GenerationFooter';
 import { GeneratorForm } from './GeneratorForm';
 import { IconSetTabs } from './IconSetTabs';
 import { RegenerateIconDialog } from './RegenerateIconDialog';
-import { useComingIcons } from './use-coming-icons';
+import { ShownSet } from './ShownSet';
+import { useSetGenerator } from './use-set-generator';
 import { useWorkspaceSession } from './use-workspace-session';
 
 export interface IconSetWorkspaceProps {
@@ -61,78 +55,19 @@ export function IconSetWorkspace({
   const t = useIconSetTexts();
   const runner = useIconSetGenerationRunner(userId);
   const session = useWorkspaceSession(userId, active, runner);
+  const generator = useSetGenerator(session, runner, { onSignIn, onCredits });
   const state = useStore(session.store);
-  const { selected, openSet, tabs, models, areModelsLoading } = state;
-  const { plan } = runner;
-
-  const [brief, setBrief] = useState(() => createBrief(plan));
+  const { error: balanceError, isLoading: isBalanceLoading } = useCreditsStore();
   const [exportSlot, setExportSlot] = useState<HTMLElement | null>(null);
   const [regenerated, setRegenerated] = useState<IconSetCrop | null>(null);
   const [renamed, setRenamed] = useState<IconSetSheet | null>(null);
   const [deleted, setDeleted] = useState<IconSetSheet | null>(null);
-  const coming = useComingIcons(runner, state);
 
-  const credits = useCreditsStore();
-  const balance = userId && state.isBalanceFresh ? credits.balance : null;
-  const model = pickIconSetModel(
-    models.map(({ id }) => id),
-    brief.outputFormat,
-    brief.model,
-  );
-  const spec = createBriefSpec(brief, model);
-  const sheetPrice = getModelPrice(models, model);
-  const price = calculatePrice({ plan, spec, sheetPrice, balance });
-  const setMessage = (message: string | null) => session.store.setState({ message });
-
-  const startIconSetGeneration = () => {
-    if (!userId) return onSignIn();
-    if (areModelsLoading || runner.running || balance === null || sheetPrice === null) return;
-    if (price.shortfall > 0) return onCredits();
-    const wanted = plan?.spec ?? spec;
-    const description = brief.direction.trim();
-    if (!wanted || (!plan && !description) || !isIconSetModel(model)) return setMessage(t.validation);
-    setMessage(null);
-    const made = plan && state.sheets.find((sheet) => getIconSetCollectionId(sheet) === plan.id);
-    if (made) selectIconSet(session, made);
-    const { reference } = brief;
-    const sentModel = plan?.model ?? model;
-    void runner.run({
-      spec: wanted,
-      description,
-      model,
-      cost: sheetPrice,
-      ...(reference && wanted.outputFormat !== 'svg' && { referenceImageData: [reference] }),
-      onReply: (response, answer) => handleIconSetQueueReply(session, { response, answer, model: sentModel, texts: t }),
-      onCompleted: () => {
-        void loadIconSetLibrary(session);
-        void loadIconSetBalance(session);
-      },
-    });
-  };
-  const beginNewSet = () => {
-    setBrief(clearBrief);
-    setMessage(null);
-    selectIconSet(session, null);
-  };
-  const reuseIconSetBrief = async (sheet: IconSetSheet) => {
-    const { signal } = session.lifetime;
-    try {
-      const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
-      signal.throwIfAborted();
-      setBrief((current) => reuseBrief(current, sheet, sheets));
-      setMessage(null);
-    } catch (error) {
-      if (!signal.aborted) setMessage(describeError(error));
-    }
-  };
-  const renameShown = async (name: string) => {
-    if (selected) await renameIconSet(session, name, selected, t);
-    else setBrief((current) => ({ ...current, name }));
-  };
-
+  const { selected } = state;
+  const { brief, changeBrief, beginNewSet, model, balance } = generator;
   const entries = useLibraryEntries(state, session.removedIds);
   const open = useStableCallback((set: IconSetSheet) => selectIconSet(session, set));
-  const reuse = useStableCallback((set: IconSetSheet) => void reuseIconSetBrief(set));
+  const reuse = useStableCallback((set: IconSetSheet) => void generator.reuseIconSetBrief(set));
   const actions = useMemo(
     () => ({ onSelect: open, onReuse: reuse, onRename: setRenamed, onDelete: setDeleted }),
     [open, reuse],
@@ -140,22 +75,20 @@ export function IconSetWorkspace({
 
   const tabBar = (
     <IconSetTabs
-      tabs={tabs}
+      tabs={state.tabs}
       draftTitle={brief.name}
       selected={selected}
-      onSelect={(sheet) => selectIconSet(session, sheet)}
+      onSelect={open}
       onClose={(id) => closeIconSetTab(session, id)}
       onNew={beginNewSet}
-      onRename={renameShown}
+      onRename={async (name) => (selected ? renameIconSet(session, name, selected, t) : changeBrief({ name }))}
       showTitleDivider={!tabsInPreview}
     />
   );
-  const selectedId = selected && getIconSetCollectionId(selected);
-  const shown = selected && openSet?.id === selectedId ? openSet : null;
   const sidebar = (
     <IconSetSidebar
       entries={entries}
-      selectedId={selectedId}
+      selectedId={selected && getIconSetCollectionId(selected)}
       loading={state.isLoading}
       hasMore={state.hasMore}
       error={state.hasLoadError}
@@ -178,60 +111,40 @@ export function IconSetWorkspace({
       <div className="flex min-h-0 flex-1 max-[900px]:flex-col max-[900px]:overflow-y-auto">
         <GeneratorForm
           brief={brief}
-          onChange={(part) => setBrief((current) => ({ ...current, ...part }))}
+          onChange={changeBrief}
           onNew={beginNewSet}
-          models={models}
+          models={generator.models}
           model={model}
-          isLocked={plan !== null}
+          isLocked={runner.plan !== null}
           isRunning={runner.running}
           userId={userId}
           onSignIn={onSignIn}
         >
           <GenerationFooter
-            {...price}
+            {...generator.price}
             isSignedIn={userId !== null}
             balance={balance}
-            hasBalanceError={credits.error !== null}
-            isBalanceLoading={credits.isLoading}
+            hasBalanceError={balanceError !== null}
+            isBalanceLoading={isBalanceLoading}
             onRetryBalance={() => void loadIconSetBalance(session)}
             message={state.message ?? runner.error}
-            plan={plan}
+            plan={runner.plan}
             isRunning={runner.running}
-            areModelsLoading={areModelsLoading}
+            areModelsLoading={generator.areModelsLoading}
             onPause={runner.stop}
             onDiscard={runner.discard}
-            onStart={startIconSetGeneration}
+            onStart={generator.startIconSetGeneration}
           />
         </GeneratorForm>
         <div className="flex min-w-0 flex-1 flex-col max-[900px]:min-h-120">
           {tabsInPreview && <TabHeader>{tabBar}</TabHeader>}
-          {selected && shown ? (
-            <SetPreview
-              key={shown.id}
-              url={selected.url}
-              spec={shown.spec}
-              materialId={shown.id}
-              userId={userId}
-              sheets={shown.sheets}
-              memory={session.memory}
-              exportTarget={exportSlot}
-              hideTitle={tabsInPreview || Boolean(headerTarget)}
-              onItemEdit={(icon, edit) => saveIconSetItemEdit(session, icon, edit, t)}
-              onRegenerate={setRegenerated}
-              comingIcons={coming?.collectionId === shown.id ? coming.list(shown.sheets) : undefined}
-              replacedIcons={state.replacementJobs}
-            />
-          ) : selected ? (
-            <EmptyState className="flex-1" media={<Spinner />} title={t.loading} />
-          ) : coming && !state.sheets.some((sheet) => getIconSetCollectionId(sheet) === coming.collectionId) ? (
-            <div className="min-h-0 flex-1 overflow-y-auto p-4">
-              <div className="grid grid-cols-[repeat(auto-fill,minmax(112px,1fr))] gap-3">
-                <ComingIconCells icons={coming.list([])} />
-              </div>
-            </div>
-          ) : (
-            <EmptyState className="flex-1" icon={<LayoutGrid />} title={t.empty} />
-          )}
+          <ShownSet
+            session={session}
+            runner={runner}
+            exportTarget={exportSlot}
+            hideTitle={tabsInPreview || Boolean(headerTarget)}
+            onRegenerate={setRegenerated}
+          />
         </div>
         {!sidebarTarget && sidebar}
       </div>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { AI_RESULTS_UPDATED_EVENT } from '@/client/ai/result-events';
 import { OPEN_ICONSET_EVENT } from '@/client/iconset/iconset-events';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { dropDeletedSheet, loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
@@ -14,7 +15,7 @@ import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '@/client/
 
 const POLL_MS = 6000;
 /** After these, other sheets may lie on this device. */
-const UPDATE_EVENTS = ['focus', RECENT_MATERIALS_UPDATE_EVENT, 'ai-results-updated'];
+const UPDATE_EVENTS = ['focus', RECENT_MATERIALS_UPDATE_EVENT, AI_RESULTS_UPDATED_EVENT];
 
 /** What the workspace of one user knows. It is kept up to date while the workspace is shown. */
 export function useWorkspaceSession(

@@ -6,7 +6,7 @@ import { deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from '@/cl
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { type HistoryListItem, mergeHistoryLists } from '@/client/history/history-rows';
 import { loadCloudHistory, loadLocalHistory } from '@/client/history/load-history';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useMaterialTexts } from '@/i18n';
 import { toast } from '@/stores/toast';
 
 interface Lists {
@@ -26,6 +26,7 @@ export type History = ReturnType<typeof useHistory>;
  */
 export function useHistory(onRestore: (record: HistoryGenerationRecord) => void) {
   const { t } = useLanguage();
+  const words = useMaterialTexts();
   const { untitled } = t.history.card;
   const { aiGenerated, title } = t.history.cloudCard;
   const [scope] = useState<AccountScope>(captureAccount);
@@ -124,7 +125,7 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
       const gone = await deleteHistoryItems(chosen, scope);
       remove(gone);
       if (gone.length === chosen.length) return;
-      complain(t.materials.library.deleteFailed);
+      complain(words.deleteFailed);
       void load();
     },
   };

@@ -4,7 +4,7 @@ import type { OpenLibrary } from '@/client/materials/library/open-library';
 import type { ImageToolMenuItemsProps } from '@/components/ai';
 import { Dialog, DialogContent, Spinner, Tabs, TabsContent } from '@/components/ui';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useMaterialTexts } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import { type MaterialsTab, useMaterialsStore } from '@/stores/materials';
@@ -184,7 +184,8 @@ function LibraryBody({ shown, library, actions, isForOthers, isSignedIn, onChoos
 }
 
 function ListEnd({ shown: { words, isSettled, hasMore } }: Pick<LibraryBodyProps, 'shown'>) {
-  const { searchNoMore, noMore } = useLanguage().t.materials.library;
+  const { searchNoMore } = useLanguage().t.materials.library;
+  const { noMore } = useMaterialTexts();
   return (
     <p className="flex h-14 items-center justify-center text-fg-faint text-ui">
       {isSettled && !hasMore ? words.length > 0 ? searchNoMore : noMore : <Spinner />}

@@ -7,7 +7,7 @@ import {
   renameLibraryMaterial,
 } from '@/client/materials/library/library-actions';
 import type { DeletedMaterial } from '@/client/materials/material-events';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useMaterialTexts } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import { useMaterialsStore } from '@/stores/materials';
@@ -20,6 +20,7 @@ const store = () => useMaterialsStore.getState();
 /** What is done with images without leaving the library. */
 export function useLibraryActions() {
   const { t } = useLanguage();
+  const words = useMaterialTexts();
   const [isImporting, setIsImporting] = useState(false);
   const [isBatchAsked, setIsBatchAsked] = useState(false);
   const [renamed, setRenamed] = useState<LibraryMaterialItem | null>(null);
@@ -34,7 +35,7 @@ export function useLibraryActions() {
         await importMaterialsFromDialog();
       } catch (error) {
         console.error('Failed to upload:', error);
-        complain(t.materials.library.importFailed);
+        complain(words.importFailed);
       } finally {
         setIsImporting(false);
       }
@@ -57,7 +58,7 @@ export function useLibraryActions() {
       const isDeleted = await deleteMaterial(itemToDelete.id, itemToDelete.type);
       setIsDeleting(false);
       closeDeleteDialog();
-      if (!isDeleted) complain(t.materials.library.deleteFailed);
+      if (!isDeleted) complain(words.deleteFailed);
     },
     isBatchAsked,
     askToDeleteSelected: () => setIsBatchAsked(true),
@@ -70,7 +71,7 @@ export function useLibraryActions() {
       store().setIsDeleting(false);
       setIsBatchAsked(false);
       if (deleted.length === chosen.length) store().setMultiSelectMode(false);
-      else complain(t.materials.library.deleteFailed);
+      else complain(words.deleteFailed);
     },
 
     renamed,

@@ -8,7 +8,7 @@ const LIST_ROW = 44;
 const MARGINS = 24 + 8;
 const SMALL_SCREEN = 640;
 /** Rows beyond the visible ones that are drawn as well. */
-const SPARE_ROWS = { grid: 2, list: 8 } as const;
+const SPARE_ROWS = { grid: 1, list: 6 } as const;
 /** Pixels in a millisecond. Nobody sees single pictures at this speed. */
 const HURRY = 4;
 const HURRY_PAUSE_MS = 100;

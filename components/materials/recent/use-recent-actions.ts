@@ -3,13 +3,14 @@ import { copyToCloud } from '@/client/materials/copy-to-cloud';
 import { deleteMaterial } from '@/client/materials/delete-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useMaterialTexts } from '@/i18n';
 import { type RecentMaterialItem, toRecentItem } from '@/lib/materials/recent-items';
 import { toast } from '@/stores/toast';
 
 /** What is done with images without leaving the strip. */
 export function useRecentActions(onSelect: (item: RecentMaterialItem) => void) {
   const { t } = useLanguage();
+  const words = useMaterialTexts();
   const [doomed, setDoomed] = useState<RecentMaterialItem | null>(null);
   const [isDeleteAsked, setIsDeleteAsked] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
@@ -27,7 +28,7 @@ export function useRecentActions(onSelect: (item: RecentMaterialItem) => void) {
         void copyToCloud(materials);
       } catch (error) {
         console.error('Failed to import images:', error);
-        complain(t.materials.library.importFailed);
+        complain(words.importFailed);
       }
     },
     download: async ({ id, type, imageUrl }: RecentMaterialItem) => {
@@ -53,7 +54,7 @@ export function useRecentActions(onSelect: (item: RecentMaterialItem) => void) {
         const isDeleted = await deleteMaterial(doomed.id, doomed.type);
         setIsDeleting(false);
         setIsDeleteAsked(false);
-        if (!isDeleted) complain(t.materials.library.deleteFailed);
+        if (!isDeleted) complain(words.deleteFailed);
       },
     },
   };

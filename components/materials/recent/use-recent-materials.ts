@@ -5,21 +5,23 @@ import {
   MATERIAL_SELECTED_EVENT,
   RECENT_MATERIALS_UPDATE_EVENT,
 } from '@/client/materials/material-events';
-import { loadRecentMaterials, markRecentMaterialUsed } from '@/client/materials/recent-materials';
+import {
+  markRecentMaterialUsed,
+  RecentMaterials,
+  type RecentMaterialsOwner,
+} from '@/client/materials/recent-materials';
 import { scheduleAfterPageSettled } from '@/client/page/settled';
 import { keepNewerUses, mergeRecentMaterials, type RecentMaterialItem } from '@/lib/materials/recent-items';
 
 type Items = readonly RecentMaterialItem[];
 
-export interface RecentMaterialsOwner {
-  readonly userId: string | null;
-  readonly hasCloudSubscription: boolean;
+export interface RecentMaterialsProps extends RecentMaterialsOwner {
   /** Shown until the lists are read. */
   readonly initialMaterials: Items;
 }
 
 /** The images that were used or added last. Each user has their own. */
-export function useRecentMaterials({ userId, hasCloudSubscription, initialMaterials }: RecentMaterialsOwner) {
+export function useRecentMaterials({ userId, hasCloudSubscription, initialMaterials }: RecentMaterialsProps) {
   const [state, setState] = useState({ userId, items: mergeRecentMaterials(initialMaterials), isLoading: true });
   if (state.userId !== userId) setState({ userId, items: [], isLoading: true });
 
@@ -33,23 +35,22 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
     let run = new AbortController();
     let cancelRefresh = () => {};
 
+    const recent = new RecentMaterials({ userId, hasCloudSubscription }, (items) =>
+      change((shown) => keepNewerUses(items, shown)),
+    );
+
+    const report = (signal: AbortSignal) => (error: unknown) => {
+      if (!signal.aborted) console.error('Failed to load recent materials:', error);
+    };
     const load = async () => {
       run.abort();
       run = new AbortController();
       const { signal } = run;
-      try {
-        await loadRecentMaterials({
-          userId,
-          hasCloudSubscription,
-          signal,
-          onItems: (items) => change((shown) => keepNewerUses(items, shown)),
-        });
-      } catch (error) {
-        if (!signal.aborted) console.error('Failed to load recent materials:', error);
-      }
+      await recent.load(signal).catch(report(signal));
       if (!signal.aborted) setState((shown) => ({ ...shown, isLoading: false }));
     };
     const refresh = () => {
+      recent.loadLocal(end.signal).catch(report(end.signal));
       cancelRefresh();
       cancelRefresh = scheduleAfterPageSettled(load, { idleTimeoutMs: 1000 });
     };
@@ -70,6 +71,7 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
       ({ detail }) => {
         // What is being read may still name it.
         run.abort();
+        recent.forget(detail.id);
         change((items) => items.filter(({ id, desktopRemoteId }) => id !== detail.id && desktopRemoteId !== detail.id));
         refresh();
       },

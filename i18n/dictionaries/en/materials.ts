@@ -3,9 +3,6 @@ export const materials = {
     title: 'Materials Library',
     searchPlaceholder: 'Search...',
     searchNoMore: 'No more results',
-    noMore: 'No more materials',
-    deleteFailed: 'Failed to delete',
-    importFailed: 'Failed to import images',
     tabs: {
       all: 'All',
       uploaded: 'Uploaded',

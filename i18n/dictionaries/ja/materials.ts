@@ -5,9 +5,6 @@ export const materials: UiDictionary['materials'] = {
     title: '素材ライブラリ',
     searchPlaceholder: '検索…',
     searchNoMore: '結果は以上です',
-    noMore: 'これ以上素材はありません',
-    deleteFailed: '削除できませんでした',
-    importFailed: '画像を読み込めませんでした',
     tabs: {
       all: 'すべて',
       uploaded: '追加した画像',

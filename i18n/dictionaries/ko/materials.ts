@@ -5,9 +5,6 @@ export const materials: UiDictionary['materials'] = {
     title: '에셋 라이브러리',
     searchPlaceholder: '검색…',
     searchNoMore: '결과가 더 없습니다',
-    noMore: '더 이상 에셋이 없습니다',
-    deleteFailed: '삭제하지 못했습니다',
-    importFailed: '이미지를 가져오지 못했습니다',
     tabs: {
       all: '전체',
       uploaded: '업로드',

@@ -5,9 +5,6 @@ export const materials: UiDictionary['materials'] = {
     title: '素材库',
     searchPlaceholder: '搜索…',
     searchNoMore: '没有更多结果',
-    noMore: '没有更多素材',
-    deleteFailed: '删除失败',
-    importFailed: '导入图片失败',
     tabs: {
       all: '全部',
       uploaded: '上传',

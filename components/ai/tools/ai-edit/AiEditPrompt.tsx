@@ -56,7 +56,7 @@ function GenerateButton({
   onSubmit,
 }: GenerateButtonProps) {
   const t = useLanguage().t.aiEdit;
-  const { iterations, selectedId, isSubmitting, isUploading, isOnCooldown } = useStore(edit.store);
+  const { iterations, selectedId, error, isSubmitting, isUploading, isOnCooldown } = useStore(edit.store);
   const selected = findIteration(iterations, selectedId);
   const isLocked = areModelsLoading || isOnCooldown || isPromptBlank || selected?.isPlaceholder;
   const trigger = useRef<HTMLSpanElement>(null);
@@ -73,9 +73,9 @@ function GenerateButton({
         <Coins className="size-3.5" />
         {model?.costMultiplier.toFixed(2)}
       </span>
-      <HoverCard openDelay={200} closeDelay={0} open={isHovered} onOpenChange={hover}>
+      <HoverCard openDelay={200} closeDelay={0} open={isHovered && error === null} onOpenChange={hover}>
         <HoverCardTrigger asChild>
-          <span ref={trigger}>
+          <span ref={trigger} className="shrink-0">
             <Button
               variant="tonal"
               size="lg"

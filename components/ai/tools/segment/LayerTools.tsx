@@ -5,6 +5,7 @@ import { useLanguage } from '@/i18n';
 import { EditTools } from '../EditFrame';
 import type { SegmentToolsProps } from './ConfigTools';
 import { LayerCount } from './LayerCount';
+import { sortByDisplayOrder } from './layer-stack';
 import { SegmentButton } from './SegmentButton';
 import { SegmentLayerRow } from './SegmentLayerRow';
 import type { Segmentation } from './segmentation';
@@ -35,6 +36,7 @@ export function LayerTools({
             <SegmentButton
               model={model}
               numLayers={numLayers}
+              hidesCost={error !== null}
               size="md"
               busy={isSubmitting}
               onClick={onSubmit}
@@ -75,20 +77,18 @@ function LayerList({ segmentation }: { readonly segmentation: Segmentation }) {
   useSlidingRows(list);
   return (
     <div ref={list} className="flex flex-col gap-1.5">
-      {layers
-        .toSorted((a, b) => a.displayOrder - b.displayOrder)
-        .map((layer, index) => (
-          <SegmentLayerRow
-            key={layer.id}
-            layer={layer}
-            isSelected={layer.id === selectedLayerId}
-            isDragged={layer.id === dragged}
-            onSelect={() => !clickEndsDrag.current && segmentation.selectLayer(layer.id)}
-            onToggle={() => segmentation.toggleLayer(layer.id)}
-            onPress={(event) => pressRow(event, layer.id, index)}
-            onKey={(event) => pressKey(event, layer.id, index)}
-          />
-        ))}
+      {sortByDisplayOrder(layers).map((layer, index) => (
+        <SegmentLayerRow
+          key={layer.id}
+          layer={layer}
+          isSelected={layer.id === selectedLayerId}
+          isDragged={layer.id === dragged}
+          onSelect={() => !clickEndsDrag.current && segmentation.selectLayer(layer.id)}
+          onToggle={() => segmentation.toggleLayer(layer.id)}
+          onPress={(event) => pressRow(event, layer.id, index)}
+          onKey={(event) => pressKey(event, layer.id, index)}
+        />
+      ))}
     </div>
   );
 }

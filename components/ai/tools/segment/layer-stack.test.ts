@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { stepThrough } from '../basic-edit/edit-history';
-import { type LayerHistory, recordLayers } from './layer-stack';
+import { type LayerHistory, moveSegmentLayer, recordLayers, sortByDisplayOrder } from './layer-stack';
 import type { SegmentLayers } from './segment-service';
 
 test('the last 20 changes can be undone, and a new one ends the way forward', () => {
@@ -10,4 +10,16 @@ test('the last 20 changes can be undone, and a new one ends the way forward', ()
   const undone = stepThrough(history, -1);
   const changed = undone && recordLayers(undone, []);
   expect([changed?.entries.length, changed && stepThrough(changed, 1)]).toEqual([20, null]);
+});
+
+test('a layer takes the place where it is dropped, whatever the order in which the service lists them', () => {
+  const layer = (id: string, displayOrder: number) => {
+    return { id, displayOrder, layerIdx: 0, imageUrl: '', imageR2Key: '', isDeleted: false };
+  };
+  const listed = [layer('top', 2), layer('bottom', 0), layer('middle', 1)];
+  const move = (id: string, to: number) =>
+    sortByDisplayOrder(moveSegmentLayer(listed, id, to)).map((one) => [one.id, one.displayOrder].join(' '));
+  expect(move('top', 0)).toEqual(['top 0', 'bottom 1', 'middle 2']);
+  expect(move('bottom', 1)).toEqual(['middle 0', 'bottom 1', 'top 2']);
+  expect(moveSegmentLayer(listed, 'top', 2)).toBe(listed);
 });

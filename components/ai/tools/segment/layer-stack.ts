@@ -10,12 +10,17 @@ export function recordLayers({ entries, index }: LayerHistory, layers: SegmentLa
   return { entries: kept, index: kept.length - 1 };
 }
 
-/** The layer takes the place of the one that is there. All are numbered anew. */
+export const sortByDisplayOrder = (layers: SegmentLayers): SegmentLayers =>
+  layers.toSorted((a, b) => a.displayOrder - b.displayOrder);
+
+/** The layer takes the place of the one that is there, counted from the bottom up. All are numbered anew. */
 export function moveSegmentLayer(layers: SegmentLayers, id: string, to: number): SegmentLayers {
-  const from = layers.findIndex((layer) => layer.id === id);
-  const layer = layers[from];
-  if (!layer || !layers[to] || from === to) return layers;
-  return layers
+  // The service lists them as the model has made them, which isn't how they lie on each other.
+  const stack = sortByDisplayOrder(layers);
+  const from = stack.findIndex((layer) => layer.id === id);
+  const layer = stack[from];
+  if (!layer || !stack[to] || from === to) return layers;
+  return stack
     .toSpliced(from, 1)
     .toSpliced(to, 0, layer)
     .map((one, displayOrder) => ({ ...one, displayOrder }));
@@ -23,4 +28,4 @@ export function moveSegmentLayer(layers: SegmentLayers, id: string, to: number):
 
 /** What is drawn, from the bottom up. */
 export const listVisibleLayers = (layers: SegmentLayers): SegmentLayers =>
-  layers.filter(({ isDeleted }) => !isDeleted).sort((a, b) => a.displayOrder - b.displayOrder);
+  sortByDisplayOrder(layers.filter(({ isDeleted }) => !isDeleted));

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { loadImage } from '@/client/materials/fetch-image';
 import { MaterialImage } from '@/components/materials';
-import type { AreaSize } from '@/components/ui';
+import { type AreaSize, Skeleton } from '@/components/ui';
 
 /** Enough for its frame on a dense screen. */
 const SIDE = 1000;
@@ -19,6 +19,7 @@ interface ReducedPictureProps {
  */
 export function ReducedPicture({ src, alt, size }: ReducedPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
+  const [drawnSrc, setDrawnSrc] = useState<string | null>(null);
   const [failedSrc, setFailedSrc] = useState<string | null>(null);
   const isWide = size.width >= size.height;
 
@@ -31,6 +32,7 @@ export function ReducedPicture({ src, alt, size }: ReducedPictureProps) {
         canvas.current.width = bitmap.width;
         canvas.current.height = bitmap.height;
         canvas.current.getContext('2d')?.drawImage(bitmap, 0, 0);
+        setDrawnSrc(src);
       }
       bitmap.close();
     };
@@ -44,6 +46,9 @@ export function ReducedPicture({ src, alt, size }: ReducedPictureProps) {
   return failedSrc === src ? (
     <MaterialImage src={src} alt={alt} loading="eager" objectFit="contain" containerClassName="size-full" />
   ) : (
-    <canvas ref={canvas} role="img" aria-label={alt} className="size-full" />
+    <>
+      <canvas ref={canvas} role="img" aria-label={alt} className="size-full" />
+      {drawnSrc !== src && <Skeleton className="absolute inset-0 rounded-none" />}
+    </>
   );
 }

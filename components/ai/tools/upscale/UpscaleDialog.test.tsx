@@ -128,6 +128,18 @@ test('a result is kept although the dialog was closed', async () => {
   expect(spies.onUpscaleComplete).toHaveBeenCalledExactlyOnceWith(large, 'ai_2');
 });
 
+test('who opens the dialog again sees the result of a job that still ran', async () => {
+  const jobPage = openService();
+  const { rerender } = await openDialog();
+  await start(jobPage);
+  await rerender(<p>Closed</p>);
+  await openDialog();
+  await expect.element(button('Upscale')).toBeEnabled();
+  jobPage.routes.set(HISTORY, sampleAnswer({ upscales: [{ ...entry, scaleFactor: '2' }] }));
+  jobPage.sayEnd('mine', { status: 'completed', imageId: 'ai_2', imageUrl: large });
+  await shown('Already Upscaled');
+});
+
 test('without a socket the service is asked', async () => {
   const jobPage = openService(false);
   const record = { predictionId: 'mine', jobId: 'job', status: 'completed' };

@@ -52,6 +52,7 @@ export function UpscaleFoot({
         <SpendButton
           cost={costMultiplierToCreditUnits(model.costMultiplier)}
           costCard={<UpscaleCost model={model} scaleFactor={scaleFactor} />}
+          hidesCost={error !== null}
           variant={result ? 'secondary' : 'tonal'}
           size="action"
           icon={<ImageUpscale />}

@@ -2,6 +2,7 @@
 import { ICON_STYLES } from '@/config/ai/icon-styles';
 import { USAGE_CATEGORIES } from '@/config/ai/usages';
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
+import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
 
 export const MCP_ICON_STYLE_IDS: readonly string[] = ICON_STYLES.map(({ id }) => id);
 export const MCP_USAGE_IDS: readonly string[] = USAGE_CATEGORIES.map(({ id }) => id);
@@ -11,30 +12,6 @@ export const MCP_SUB_USAGE_IDS: readonly string[] = USAGE_CATEGORIES.flatMap(({ 
 
 export const colorDescription =
   'Color in #RRGGBBAA format, for example #00000000 for transparent or #FF7A00FF for opaque orange.';
-
-export const text = (description?: string): ToolSchema => ({ type: 'string', ...(description && { description }) });
-export const flag = (description?: string): ToolSchema => ({ type: 'boolean', ...(description && { description }) });
-export const number = (minimum?: number, maximum?: number, description?: string): ToolSchema => ({
-  type: 'number',
-  ...(minimum !== undefined && { minimum }),
-  ...(maximum !== undefined && { maximum }),
-  ...(description && { description }),
-});
-export const oneOf = (values: readonly string[], description?: string): ToolSchema => ({
-  type: 'string',
-  enum: values,
-  ...(description && { description }),
-});
-export const list = (items: ToolSchema, description?: string): ToolSchema => ({
-  type: 'array',
-  items,
-  ...(description && { description }),
-});
-export const record = (
-  properties: Readonly<Record<string, ToolSchema>>,
-  description?: string,
-  required?: readonly string[],
-): ToolSchema => ({ type: 'object', properties, ...(required && { required }), ...(description && { description }) });
 
 const SHAPES = ['square', 'rounded', 'circle', 'squircle'];
 

@@ -1,24 +1,20 @@
 // The tools that agents see. What each does lies in `../tools` or in the editor's page.
 import { getAllPresets } from '@/lib/generator/presets';
 import { ICONSET_TOOLS, type McpToolDefinition, type ToolSchema } from '@/lib/icon-set/tool-definitions';
+import { flag, list, number, oneOf, text } from '@/lib/utils/tool-schema';
 import {
   backgroundLayerSchema,
   customSizesSchema,
   editQueueProperties,
-  flag,
   imageEditBasicSchema,
-  list,
   MCP_ICON_STYLE_IDS,
   MCP_SUB_USAGE_IDS,
   MCP_USAGE_IDS,
-  number,
-  oneOf,
   processingOptionsSchema,
   renderProperties,
   segmentLayerUpdateSchema,
   selectedSizesSchema,
   snapshotSchema,
-  text,
   vectorizeLocalSchema,
 } from './schemas';
 

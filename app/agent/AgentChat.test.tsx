@@ -1,0 +1,70 @@
+import { beforeEach, expect, it } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import type { AgentMessage } from '@/lib/agent/records';
+import { useAgentStore } from '@/stores/agent';
+import { sampleSession } from '@/stores/testing/test-session';
+import { AgentChat } from './AgentChat';
+import { useAgentChatState } from './chat/chat-state';
+
+const store = useAgentStore.getState;
+const say = (role: AgentMessage['role'], index: number): AgentMessage => ({
+  id: String(index),
+  role,
+  content: `${role} ${index}. One clear shape, few colours, and enough contrast.`,
+});
+
+beforeEach(async () => {
+  store().resetAgent();
+  const closed = { phase: 'closed', updatedAt: 1 } as const;
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': sampleAnswer({}),
+    'aiJobs.getState': closed,
+  });
+  await render(
+    <TestLanguage>
+      <AIWebSocketProvider>
+        <div className="flex h-150 w-160">
+          <AgentChat session={sampleSession('ada')} agentAuthToken="token" />
+        </div>
+      </AIWebSocketProvider>
+    </TestLanguage>,
+  );
+});
+
+it('keeps the end in view until one reads further up', async () => {
+  const box = () => document.querySelector('[data-agent-messages]') as HTMLElement;
+  const getRest = () => box().scrollHeight - box().clientHeight - box().scrollTop;
+  store().setMessages(Array.from({ length: 60 }, (_, index) => say(index % 2 ? 'assistant' : 'user', index)));
+  await expect.element(page.getByText(/^assistant 59/)).toBeInViewport();
+  store().setIsStreaming(true);
+  store().appendStreamingContent('More and more. '.repeat(200));
+  await expect.poll(() => box().textContent).toContain('More and more');
+  await expect.poll(getRest).toBeLessThan(2);
+
+  const toEnd = page.getByRole('button', { name: 'Scroll to latest message' });
+  expect(toEnd.query()).toBeNull();
+  box().scrollTop = 300;
+  await expect.element(toEnd).toBeVisible();
+  store().appendStreamingContent('And on. '.repeat(200));
+  await expect.poll(() => box().textContent).toContain('And on');
+  expect(box().scrollTop).toBe(300);
+  await toEnd.click();
+  await expect.poll(getRest).toBeLessThan(2);
+  expect(toEnd.query()).toBeNull();
+});
+
+it('says when one can write again', async () => {
+  const text = page.getByRole('textbox');
+  await expect.element(text).toBeEnabled();
+  const resetAt = Date.UTC(2027, 0, 1);
+  useAgentChatState.setState({ dailyLimit: { limit: 50, count: 50, remaining: 0, resetAt, timeZone: 'Nowhere/Land' } });
+  await expect.element(page.getByText("You've used all 50 AI interactions for today.")).toBeVisible();
+  await expect.element(text).toBeDisabled();
+  expect(text.element().getAttribute('placeholder')).toContain('limit has been reached');
+});

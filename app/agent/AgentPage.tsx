@@ -1,0 +1,84 @@
+import { useEffect, useState } from 'react';
+import { DesktopPaymentReturnHandler } from '@/app/desktop/DesktopPaymentReturnHandler';
+import { useAuthRevocation, useDesktopDocument } from '@/app/desktop/shell-services';
+import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
+import {
+  CreditsSuccessDialogMount,
+  isAgentModeEnabled,
+  ShellStoreLoader,
+  SubscriptionLoader,
+} from '@/components/account';
+import { DesktopMcpBridge } from '@/components/mcp';
+import { Button, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { AgentLayout, type AgentLayoutProps } from './page/AgentLayout';
+import { type AgentStart, AgentStarter } from './page/start-agent';
+
+const openEditor = () => location.replace('/');
+
+/** The page on which an agent makes icons by conversation. It is for who is signed in. */
+export function AgentPage() {
+  const [start, setStart] = useState<AgentStart>({ phase: 'loading' });
+  const [starter] = useState(() => new AgentStarter(setStart, openEditor));
+  const isEnabled = isAgentModeEnabled('desktop');
+  useDesktopDocument();
+  useAuthRevocation();
+  useEffect(() => {
+    if (!isEnabled) return openEditor();
+    starter.open();
+    return () => starter.close();
+  }, [isEnabled, starter]);
+
+  if (!isEnabled) return null;
+  if (start.phase === 'loading') {
+    return (
+      <main className="fixed inset-0 flex items-center justify-center">
+        <p role="status" className="flex items-center gap-2 text-body text-fg-muted">
+          <Spinner />
+          Starting Agent...
+        </p>
+      </main>
+    );
+  }
+  if (start.phase === 'error') return <AgentUnavailable message={start.message} onRetry={() => starter.start()} />;
+  return (
+    <AIWebSocketProvider>
+      <DesktopMcpBridge syncEditorState={false} />
+      <SubscriptionLoader />
+      <ShellStoreLoader />
+      <DesktopPaymentReturnHandler />
+      <AgentSessionView session={start.session} agentAuthToken={start.agentAuthToken} />
+      <CreditsSuccessDialogMount />
+    </AIWebSocketProvider>
+  );
+}
+
+/** Nothing of one user's page reaches the next one's. */
+const AgentSessionView = (props: AgentLayoutProps) => (
+  <AgentLayout key={props.session?.user.id ?? 'guest'} {...props} />
+);
+
+interface AgentUnavailableProps {
+  readonly message: string;
+  readonly onRetry: () => void;
+}
+
+function AgentUnavailable({ message, onRetry }: AgentUnavailableProps) {
+  const { chat, header } = useLanguage().t.agent;
+  return (
+    <main className="fixed inset-0 flex flex-col items-center justify-center gap-1 p-8 text-center">
+      <h1 className="font-semibold text-fg text-title">Agent unavailable</h1>
+      <p role="alert" className="max-w-110 select-text text-body text-fg-muted">
+        {message}
+      </p>
+      <div className="mt-4 flex gap-2">
+        <Button size="lg" onClick={openEditor}>
+          {header.editor}
+        </Button>
+        <Button size="lg" variant="primary" onClick={onRetry}>
+          {chat.retry}
+        </Button>
+      </div>
+    </main>
+  );
+}

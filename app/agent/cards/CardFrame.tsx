@@ -1,0 +1,76 @@
+/** What all cards look like: the question, the ways to answer it, and a foot that never scrolls away. */
+import type { ReactNode } from 'react';
+import { Button } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
+
+export interface CardFrameProps {
+  readonly title?: ReactNode;
+  readonly description?: ReactNode;
+  /** At the right of the description. */
+  readonly count?: ReactNode;
+  /** Longer content scrolls. */
+  readonly maxHeight?: number;
+  readonly foot?: ReactNode;
+  readonly children?: ReactNode;
+}
+
+export function CardFrame({ title, description, count, maxHeight, foot, children }: CardFrameProps) {
+  return (
+    <section
+      aria-label={typeof title === 'string' ? title : undefined}
+      className="@container flex w-full flex-col rounded-float border border-line-strong bg-panel text-ui"
+    >
+      {title && <h3 className="select-text break-words px-4 pt-3.5 font-semibold text-body text-fg">{title}</h3>}
+      {(description || count) && (
+        <div className="flex items-baseline justify-between gap-3 px-4 text-fg-muted">
+          <p className="min-w-0">{description}</p>
+          {count && <span className="shrink-0 text-fg tabular-nums">{count}</span>}
+        </div>
+      )}
+      {children && (
+        <div className={cn('px-4 pt-3', maxHeight && 'overflow-y-auto overscroll-contain')} style={{ maxHeight }}>
+          {children}
+        </div>
+      )}
+      <div
+        className={cn(
+          'flex min-h-control items-center justify-between gap-2 px-4 pt-3 pb-3.5',
+          !foot && 'min-h-0 pt-0',
+        )}
+      >
+        {foot}
+      </div>
+    </section>
+  );
+}
+
+/** Stands at the lower left of every card that can be passed by. */
+export function SkipButton({
+  label,
+  onSkip,
+  disabled,
+}: {
+  readonly label?: string;
+  readonly onSkip: () => void;
+  readonly disabled: boolean;
+}) {
+  const { t } = useLanguage();
+  return (
+    <Button variant="ghost" className="-ml-2.5" onClick={onSkip} disabled={disabled}>
+      {label ?? t.agent.cards.skip}
+    </Button>
+  );
+}
+
+export const optionRow =
+  'flex min-h-11 w-full items-center gap-3 rounded-control bg-control px-3 py-2 text-left text-ui';
+
+export function OptionRowText({ label, description }: { readonly label: string; readonly description?: string }) {
+  return (
+    <span className="min-w-0 flex-1">
+      <span className="block break-words font-medium text-fg">{label}</span>
+      {description && <span className="block break-words text-fg-muted">{description}</span>}
+    </span>
+  );
+}

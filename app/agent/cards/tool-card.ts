@@ -1,0 +1,53 @@
+/** Makes a card of a call whose tool asks the user. */
+import type { AgentCard, AgentCardOption, AgentColorField } from '@/lib/agent/cards';
+import type { AgentToolCall } from '@/lib/agent/records';
+import { isRecord } from '@/lib/utils/records';
+import { getCardType } from '../tools/tool-kinds';
+
+export function toAgentCard({ id, name, arguments: args }: AgentToolCall): AgentCard {
+  const type = getCardType(name);
+  const question = readText(args.question) || (type === 'payment' && readText(args.reason)) || '';
+  return {
+    type,
+    id,
+    question,
+    options: readEach(args.options, readOption),
+    selectionMode: args.selectionMode === 'multiple' ? 'multiple' : 'single',
+    minSelections: readNumber(args.minSelections),
+    maxSelections: readNumber(args.maxSelections),
+    allowSkip: typeof args.allowSkip === 'boolean' ? args.allowSkip : true,
+    layout: args.layout === 'grid' ? 'grid' : 'list',
+    colorFields: readEach(args.fields, readColorField),
+  };
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const readEach = <Entry>(list: unknown, read: (fields: Fields) => Entry | null): readonly Entry[] =>
+  Array.isArray(list) ? list.flatMap((entry) => (isRecord(entry) ? (read(entry) ?? []) : [])) : [];
+
+function readOption({ id, label, description, preview, colors, metadata }: Fields): AgentCardOption | null {
+  if (typeof id !== 'string' || !id) return null;
+  return {
+    id,
+    label: readText(label) ?? '',
+    description: readText(description),
+    preview: readText(preview),
+    colors: Array.isArray(colors) ? colors.filter((color) => typeof color === 'string') : [],
+    metadata: isRecord(metadata) ? metadata : undefined,
+  };
+}
+
+function readColorField({ key, label, description, defaultColor, allowAlpha }: Fields): AgentColorField | null {
+  if (typeof key !== 'string' || !key) return null;
+  return {
+    key,
+    label: readText(label) || key,
+    description: readText(description),
+    defaultColor: readText(defaultColor) ?? '',
+    allowAlpha: allowAlpha === true,
+  };
+}
+
+const readText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const readNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);

@@ -1,0 +1,309 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '@/client/iconset/generation-handlers';
+import { IconSetGenerationRunner } from '@/client/iconset/generation-runner';
+import { openHostedPage } from '@/client/testing/hosted-page';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { DEFAULT_AGENT_PREVIEW_STATE } from '@/lib/agent/preview-state';
+import type { AgentMessage } from '@/lib/agent/records';
+import { type Service, startService } from '@/service';
+import { useAgentStore } from '@/stores/agent';
+import { getSessionUserId } from '@/stores/session';
+import { AgentChatEngine } from './chat-engine';
+import { useAgentChatState } from './chat-state';
+import { startAgentChat } from './start-chat';
+
+const PATIENTLY = { timeout: 15_000, interval: 20 };
+const EXECUTE = '/api/agent/tools/execute';
+const CHAT = '/api/agent/chat';
+const store = useAgentStore.getState;
+
+let service: Service;
+let engine: AgentChatEngine;
+let close: () => void;
+
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+
+beforeEach(async () => {
+  service.reset();
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  await openHostedPage(service);
+  await openPage();
+});
+afterEach(async () => {
+  close();
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+async function openPage() {
+  const { token } = await (await universalFetch('/api/agent/auth-token')).json();
+  engine = new AgentChatEngine({
+    userId: getSessionUserId() ?? '',
+    agentAuthToken: token,
+    registry: { registerPrediction: () => {}, unregisterPrediction: () => {} },
+    getTexts: () => ({ language: 'en', imageUnavailable: 'No such image', sendFailed: 'Not sent' }),
+  });
+  const endChat = startAgentChat(engine);
+  const endPolling = engine.dispatcher.jobs.startPolling(30);
+  close = () => {
+    endPolling();
+    endChat();
+    store().resetAgent();
+  };
+}
+
+/** As the list of conversations does it. */
+async function openConversation(id: string) {
+  store().resetConversation();
+  store().setCurrentConversationId(id);
+  store().setMessagesLoading(true);
+  const read = async (path: string) => (await universalFetch(path)).json();
+  const { messages } = await read(`/api/agent/conversations/${id}/messages?limit=100`);
+  const { materialGroups } = await read(`/api/agent/materials?conversationId=${id}`);
+  store().setMessages(messages);
+  store().setMaterialGroups(materialGroups);
+  store().setMessagesLoading(false);
+}
+
+const isQuiet = () => !store().isStreaming && engine.dispatcher.queue.length === 0;
+const settle = () => expect.poll(isQuiet, PATIENTLY).toBe(true);
+const say = async (text: string) => {
+  expect(await engine.sendAgentMessage(text)).toBe(true);
+  await settle();
+};
+const lastText = () => store().messages.findLast(({ content }: AgentMessage) => content)?.content;
+const images = () => store().materialGroups.flatMap(({ iterations }) => iterations.flatMap((one) => one.images));
+const sent = (path: string) => service.requests({ path }).map(({ body }) => body as Record<string, unknown>);
+const countSent = (path: string) => service.requests({ path }).length;
+
+it('draws what is asked for, and tells the agent when it is done', async () => {
+  await say('A friendly rocket');
+  expect(images()).toHaveLength(2);
+  expect(lastText()).toBe('The step "generate image" is done.');
+  expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'completed', completedCount: 2 }]);
+  await expect.poll(() => store().conversations, PATIENTLY).toMatchObject([{ title: 'A friendly rocket' }]);
+});
+
+it('goes on turn after turn, more often than a page may hold streams', async () => {
+  await say('#chain');
+  expect(store().messages.filter(({ role }) => role === 'tool')).toHaveLength(6);
+});
+
+it.each([
+  ['#error', 'The model could not be reached. Please try again.', undefined],
+  ['#loop', expect.stringContaining('the model got stuck'), 'model_loop_detected'],
+  ['#blocked', 'This request is against the content policy.', undefined],
+  ['#cut', 'The response was interrupted. Please try again.', undefined],
+])('says once why a turn failed, and is free again: %s', async (text, shown, errorCode) => {
+  await say(text);
+  const errors = store().messages.filter(({ metadata }) => metadata?.uiVariant === 'error');
+  expect(errors.map(({ content, metadata }) => [content, metadata?.errorCode])).toEqual([[shown, errorCode]]);
+  expect(store()).toMatchObject({ streamingContent: '', isStreaming: false });
+});
+
+describe('a question', () => {
+  const ask = async () => {
+    await engine.sendAgentMessage('ask me');
+    await expect.poll(() => store().pendingCardToolCall?.name, PATIENTLY).toBe('ask_question');
+    await expect.poll(() => store().isStreaming, PATIENTLY).toBe(false);
+    const call = store().pendingCardToolCall;
+    if (!call) throw new Error('Nothing was asked.');
+    return call;
+  };
+
+  it('waits for the answer, which goes back as its result', async () => {
+    await engine.answerToolCard(await ask(), 'safe');
+    await settle();
+    expect(lastText()).toBe('The step "ask question" is done.');
+    expect(sent(CHAT).at(-1)).toMatchObject({
+      interactionSource: 'card_response',
+      toolResults: [{ result: { type: 'single', selected: 'safe', label: 'It is safe' } }],
+    });
+  });
+
+  it('is there again when the answer was refused', async () => {
+    const call = await ask();
+    const { messages } = store();
+    service.answerNext({ path: CHAT, status: 500, body: { error: 'Busy' } });
+    await engine.skipToolCard(call);
+    expect(store().pendingCardToolCall).toBe(call);
+    expect(store().messages.map(({ content }) => content)).toEqual([...messages.map((one) => one.content), 'Busy']);
+    await engine.skipToolCard(call);
+    await settle();
+    expect(store().pendingCardToolCall).toBeNull();
+  });
+
+  it('out of the text is open until the user says something', async () => {
+    await say('card');
+    const card = store().activeCard;
+    expect(card).toMatchObject({ question: 'Which direction do you like?' });
+    if (card) await engine.answerInlineCard(card, 'bold');
+    await settle();
+    expect(store().activeCard).toBeNull();
+    expect(store().messages.at(-2)?.content).toMatch(/^Card response \[.+\]: I selected: Bold \(bold\)$/);
+  });
+});
+
+describe('a paid picture', () => {
+  it('is not ordered twice when the answer was lost', async () => {
+    service.answerNext({ path: EXECUTE, status: 0 });
+    await say('A friendly rocket');
+    const ids = sent(EXECUTE).map(({ toolCall }) => (toolCall as { id: string }).id);
+    expect(ids.length).toBeGreaterThan(1);
+    expect(new Set(ids).size).toBe(1);
+    expect(images()).toHaveLength(2);
+  });
+
+  it('comes in spite of a stop, and the agent hears of it with the next message', async () => {
+    service.delay({ path: EXECUTE, ms: 300 });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
+    engine.stopAgentResponse();
+    expect(store().isStreaming).toBe(false);
+    await expect.poll(() => images().length, PATIENTLY).toBe(2);
+    expect(countSent(CHAT)).toBe(1);
+    await say('background');
+    const told = sent(CHAT).flatMap(({ toolResults }) => (toolResults ?? []) as { result: { result?: object } }[]);
+    expect(told.filter(({ result }) => result.result && 'imageIds' in result.result)).toHaveLength(1);
+  });
+
+  it('is told again when the results were refused', async () => {
+    service.holdJobs({ hold: true });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
+    service.answerNext({ path: CHAT, status: 500 });
+    service.holdJobs({ hold: false });
+    await expect.poll(() => lastText(), PATIENTLY).toBe('HTTP 500');
+    await say('#error');
+    expect(lastText()).toBe('The step "generate image" is done.');
+  });
+
+  it('is taken up when the conversation is opened again, also when the service is slow to say what ran', async () => {
+    service.holdJobs({ hold: true });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
+    const id = store().currentConversationId ?? '';
+    close();
+    await openPage();
+    service.answerNext({ path: '/api/ai/predictions', method: 'GET', status: 500 });
+    await openConversation(id);
+    await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
+    service.holdJobs({ hold: false });
+    await settle();
+    expect(images()).toHaveLength(2);
+    expect(countSent(EXECUTE)).toBe(1);
+    expect(lastText()).toBe('The step "generate image" is done.');
+  });
+
+  it('is not taken for lost when the conversation is left and opened again while it is ordered', async () => {
+    service.delay({ path: EXECUTE, ms: 600 });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => store().aiToolExecutions.size, PATIENTLY).toBe(1);
+    const id = store().currentConversationId ?? '';
+    store().resetConversation();
+    await openConversation(id);
+    await settle();
+    expect(images()).toHaveLength(2);
+    expect(lastText()).toBe('The step "generate image" is done.');
+  });
+
+  it('that fails leaves the pictures that it was to change', async () => {
+    await say('A friendly rocket');
+    service.holdJobs({ hold: true });
+    await engine.sendAgentMessage('edit it');
+    await expect.poll(() => store().materialGroups[0]?.iterations.length, PATIENTLY).toBe(2);
+    await service.endJob({ status: 'failed', lastError: 'No power' });
+    await settle();
+    expect(images()).toHaveLength(2);
+    expect(store()).toMatchObject({ materialGroups: [{ iterations: [{}] }], selectedIterationIndex: 0 });
+    expect(lastText()).toBe('The step "edit image" did not work: No power.');
+  });
+});
+
+it('says what is missing when the credits run out, and goes on', async () => {
+  service.setCredits({ credits: 10 });
+  await say('A friendly rocket');
+  expect(store().activeCard).toMatchObject({ type: 'payment', metadata: { availableCredits: 0.1 } });
+  expect(store().aiToolExecutions.values().next().value).toMatchObject({ status: 'failed' });
+  expect(lastText()).toBe('The step "generate image" did not work: Insufficient credits.');
+});
+
+it('has an icon set made: its price first, then just that', async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  const userId = getSessionUserId() ?? '';
+  const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
+  registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));
+  await say('Make a set');
+  await expect.poll(() => runner.getState(), PATIENTLY).toMatchObject({ running: false, plan: null });
+  const told = store().messages.flatMap(({ toolResults = [] }) => toolResults.map(({ result }) => result));
+  expect(told).toMatchObject([
+    { success: true, result: { status: 'estimate', iconCount: 20 } },
+    { success: true, result: { totalCredits: expect.any(Number) } },
+  ]);
+  expect(store()).toMatchObject({ workspace: 'iconset', isPreviewCollapsed: false });
+});
+
+it('answers the calls that a closed page has left open, and asks the first question again', async () => {
+  const names = 'iconset_list ask_style ask_question trigger_export magic web_search generate_image'.split(' ');
+  const toolCalls = names.map((name) => ({ id: name, name, arguments: { query: 'icons' } }));
+  store().resetConversation();
+  store().setCurrentConversationId('conv_pro_2');
+  store().setMessages([{ id: '1', role: 'assistant', content: '', toolCalls }]);
+  const isSettled = () => engine.dispatcher.queue.every(({ pendingAsyncToolCallIds: ids }) => ids.size === 0);
+  await expect.poll(() => store().pendingCardToolCall?.name, PATIENTLY).toBe('ask_style');
+  await expect.poll(isSettled, PATIENTLY).toBe(true);
+  const [batch] = engine.dispatcher.queue;
+  const told = batch?.toolResults.map(({ toolCallId, result }) => [toolCallId, (result as { error?: string }).error]);
+  expect(Object.fromEntries(told ?? [])).toEqual({
+    ask_question: 'Only one interactive tool can be handled in a single response.',
+    iconset_list: expect.stringContaining('This iconset action was interrupted.'),
+    trigger_export: 'This tool could not be safely restored. Please ask again.',
+    magic: 'Unsupported tool: magic',
+    web_search: undefined,
+    generate_image: 'The previous async task could not be restored. Please retry it.',
+  });
+  expect(countSent(CHAT)).toBe(0);
+  const card = store().pendingCardToolCall;
+  if (card) await engine.answerToolCard(card, 'flat');
+  await settle();
+  expect(sent(CHAT)).toMatchObject([{ interactionSource: 'card_response', toolResults: { length: 7 } }]);
+});
+
+it('leaves nothing of a conversation in the next one', async () => {
+  await engine.sendAgentMessage('#long');
+  await expect.poll(() => store().streamingContent.length, PATIENTLY).toBeGreaterThan(50);
+  await openConversation('conv_pro_2');
+  expect(engine.dispatcher.queue).toEqual([]);
+  await say('background');
+  expect(store().currentConversationId).toBe('conv_pro_2');
+  expect(store().messages.some(({ content }) => content.includes('How to choose'))).toBe(false);
+});
+
+it('renews the token once, and says when the day is used up', async () => {
+  service.expireAgentToken();
+  await say('background');
+  expect(countSent('/api/agent/auth-token')).toBe(2);
+  service.setDailyLimit({ remaining: 0 });
+  expect(await engine.sendAgentMessage('more')).toBe(false);
+  expect(useAgentChatState.getState().dailyLimit).toMatchObject({ remaining: 0 });
+  expect(store().messages.at(-1)?.content).not.toBe('more');
+  expect(store().previewState.iconScale).toBe(DEFAULT_AGENT_PREVIEW_STATE.iconScale);
+});
+
+it('refuses images that the conversation does not have', async () => {
+  expect(await engine.sendAgentMessage('this', ['stranger'])).toBe(false);
+  expect(lastText()).toBe('No such image');
+  expect(countSent(CHAT)).toBe(0);
+});

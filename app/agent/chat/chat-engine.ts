@@ -1,0 +1,374 @@
+// Talks with the agent: sends what the user says, reads the answers, has their tools run, and sends the results back
+// until the agent has nothing more to do.
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { AgentCard, CardChoice } from '@/lib/agent/cards';
+import type {
+  AgentConversation,
+  AgentMessage,
+  AgentToolCall,
+  AgentToolResult,
+  DailyInteractionLimit,
+} from '@/lib/agent/records';
+import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
+import { createUniqueId } from '@/lib/utils/random-token';
+import { isRecord } from '@/lib/utils/records';
+import { useAgentStore } from '@/stores/agent';
+import { SKIPPED_ANSWER } from '../cards/card-answer';
+import { formatCardResponseText, formatCardSkipText } from '../cards/inline-card';
+import { type AgentFetch, createAgentFetch } from './agent-fetch';
+import { useAgentChatState } from './chat-state';
+import { fetchDailyLimit, readDailyLimitRefusal } from './daily-limit';
+import { readRefusal, toErrorText } from './error-text';
+import { findReferencedImages } from './image-references';
+import type { JobRegistry } from './job-follower';
+import { clearStream, clearStreamingCalls, readTurn } from './read-turn';
+import { restoreConversationToolCalls } from './restore-tool-calls';
+import {
+  answerCard,
+  createBatch,
+  findReadyBatch,
+  isReady,
+  type PendingToolResultBatch,
+  replaceBatch,
+} from './result-queue';
+import { toCardAnswer } from './tool-card-answer';
+import { ToolDispatcher } from './tool-dispatcher';
+
+export interface AgentChatTexts {
+  readonly language: string;
+  readonly imageUnavailable: string;
+  readonly sendFailed: string;
+}
+
+export interface AgentChatEngineOptions {
+  readonly userId: string;
+  readonly agentAuthToken: string;
+  readonly registry: JobRegistry;
+  /** Of the language that is shown now. */
+  readonly getTexts: () => AgentChatTexts;
+}
+
+type InteractionSource = 'message' | PendingToolResultBatch['interactionSource'];
+export type FlushOutcome = 'accepted' | 'deferred' | 'rejected';
+
+const store = useAgentStore.getState;
+
+export class AgentChatEngine {
+  readonly dispatcher: ToolDispatcher;
+  readonly expectedNamespace: StorageNamespace;
+  readonly #options: AgentChatEngineOptions;
+  readonly #agentFetch: AgentFetch;
+  #conversationId: string | null = null;
+  /** Ends when the conversation is left. */
+  #visit = new AbortController();
+  /** What the agent does now. A stop ends it. */
+  #turn: AbortController | null = null;
+  /** After a stop the agent doesn't go on by itself: what is left to tell goes with the user's next word. */
+  #isStopped = false;
+  #needsRestore = false;
+
+  constructor(options: AgentChatEngineOptions) {
+    const { userId, agentAuthToken, registry } = options;
+    this.#options = options;
+    this.expectedNamespace = `user:${userId}`;
+    this.#agentFetch = createAgentFetch(agentAuthToken, this.expectedNamespace);
+    this.dispatcher = new ToolDispatcher({
+      userId,
+      registry,
+      agentFetch: this.#agentFetch,
+      expectedNamespace: this.expectedNamespace,
+      onReady: () => void this.flushPendingToolResults(),
+    });
+  }
+
+  // ------------------------------------------------------------------ conversations
+
+  /** To be called whenever another conversation may be shown. */
+  followConversation(): void {
+    const { currentConversationId } = store();
+    if (currentConversationId === null || currentConversationId !== this.#conversationId) this.leaveConversation();
+  }
+
+  leaveConversation(): void {
+    this.#visit.abort();
+    this.#visit = new AbortController();
+    this.#turn?.abort();
+    this.#turn = null;
+    this.#isStopped = false;
+    this.#conversationId = store().currentConversationId;
+    this.#needsRestore = this.#conversationId !== null;
+    this.dispatcher.reset();
+    clearStreamingCalls();
+    useAgentChatState.setState(({ visit }) => ({ visit: visit + 1 }));
+  }
+
+  /** Takes up what was left open in a conversation, once it has been read. */
+  async restoreToolCalls(): Promise<void> {
+    const { messagesLoading, error: loadError } = store();
+    const conversationId = this.#conversationId;
+    if (!this.#needsRestore || !conversationId || messagesLoading || loadError) return;
+    this.#needsRestore = false;
+    const { signal } = this.#visit;
+    try {
+      const restored = restoreConversationToolCalls(conversationId, this.dispatcher, signal);
+      void this.flushPendingToolResults();
+      await restored;
+    } catch (error) {
+      if (!signal.aborted) throw error;
+    }
+  }
+
+  readonly #enterNewConversation = (id: string): void => {
+    this.#conversationId = id;
+    store().setCurrentConversationId(id);
+    void this.#syncConversationRecord(id);
+  };
+
+  async #syncConversationRecord(id: string): Promise<void> {
+    const { signal } = this.#visit;
+    try {
+      const response = await universalFetch(`/api/agent/conversations/${encodeURIComponent(id)}`, {
+        cache: 'no-store',
+        expectedNamespace: this.expectedNamespace,
+        signal,
+      });
+      const conversation = response.ok ? parseConversation(await response.json()) : null;
+      if (conversation && !signal.aborted) store().addConversation(conversation);
+    } catch (error) {
+      if (!signal.aborted) console.error('[Agent] Failed to sync conversation record:', error);
+    }
+  }
+
+  // ------------------------------------------------------------------ what the user says
+
+  /** False when the message wasn't taken. The answer comes later. */
+  readonly sendAgentMessage = async (text: string, referencedImageIds: readonly string[] = []): Promise<boolean> => {
+    const { isStreaming, messagesLoading, pendingCardToolCall, error, materialGroups } = store();
+    const content = text.trim();
+    const isLocked = isStreaming || messagesLoading || pendingCardToolCall !== null || error !== null;
+    if (!content || isLocked || useAgentChatState.getState().dailyLimit) return false;
+    const images = findReferencedImages(referencedImageIds, materialGroups);
+    if (!images) {
+      this.showAgentError(this.#options.getTexts().imageUnavailable);
+      return false;
+    }
+    const message: AgentMessage = {
+      id: createUniqueId(),
+      role: 'user',
+      content,
+      ...(images.length > 0 && { metadata: { imageReferences: images } }),
+    };
+    store().addMessage(message);
+    store().dismissCard();
+    const referenceImageIds = images.map(({ aiImageId }) => aiImageId);
+    const outcome = await this.#converse({ message: content, referenceImageIds }, 'message');
+    if (outcome === 'rejected') removeMessage(message.id);
+    return outcome !== 'rejected';
+  };
+
+  readonly stopAgentResponse = (): void => {
+    this.#turn?.abort();
+    this.#turn = null;
+    this.#isStopped = true;
+    this.dispatcher.keepPaidResults();
+    store().clearStreamingToolCalls();
+    store().finalizeStreamingMessage();
+    clearStreamingCalls();
+    store().setIsStreaming(false);
+  };
+
+  readonly answerToolCard = async (call: AgentToolCall, choice: CardChoice): Promise<void> => {
+    const result = toCardAnswer(call, choice);
+    const conversationId = this.#conversationId ?? '';
+    const toolResult = { toolCallId: call.id, result };
+    const message: AgentMessage = {
+      id: createUniqueId(),
+      role: 'tool',
+      content: JSON.stringify(result),
+      toolResults: [toolResult],
+    };
+    store().addMessage(message);
+    store().clearPendingCardToolCall();
+    const { queue, batch, before } = answerCard(this.dispatcher.queue, conversationId, toolResult);
+    this.dispatcher.queue = queue;
+    if ((await this.flushPendingToolResults(batch)) !== 'rejected') return;
+    removeMessage(message.id);
+    this.dispatcher.queue = replaceBatch(this.dispatcher.queue, batch, before);
+    store().setPendingCardToolCall(call);
+  };
+
+  readonly skipToolCard = (call: AgentToolCall): Promise<void> => this.answerToolCard(call, SKIPPED_ANSWER);
+
+  readonly answerInlineCard = (card: AgentCard, choice: CardChoice): Promise<void> =>
+    this.#closeInlineCard(card, formatCardResponseText(card, choice));
+
+  readonly skipInlineCard = (card: AgentCard): Promise<void> => this.#closeInlineCard(card, formatCardSkipText(card));
+
+  async #closeInlineCard(card: AgentCard, text: string): Promise<void> {
+    const { signal } = this.#visit;
+    store().dismissCard();
+    if (!(await this.sendAgentMessage(text)) && !signal.aborted) store().setActiveCard(card);
+  }
+
+  // ------------------------------------------------------------------ results that had to wait
+
+  /** Sends what is ready: of an answer that the user has just given, or the oldest. */
+  readonly flushPendingToolResults = async (answered?: PendingToolResultBatch): Promise<FlushOutcome> => {
+    const { isStreaming, pendingCardToolCall } = store();
+    if (isStreaming || pendingCardToolCall || (this.#isStopped && !answered)) return 'deferred';
+    const batch = answered ?? findReadyBatch(this.dispatcher.queue, this.#conversationId ?? '');
+    if (!batch || !isReady(batch)) return 'deferred';
+    return this.#converse({ toolResults: batch.toolResults }, batch.interactionSource, () => {
+      this.dispatcher.queue = replaceBatch(this.dispatcher.queue, batch, null);
+      addToolMessage(batch.toolResults);
+    });
+  };
+
+  // ------------------------------------------------------------------ turns
+
+  /** Sends something, and lets the agent go on in the background once the service has taken it. */
+  async #converse(body: object, source: InteractionSource, onAccepted?: () => void): Promise<FlushOutcome> {
+    this.#turn?.abort();
+    const turn = new AbortController();
+    this.#turn = turn;
+    clearStream();
+    store().setIsStreaming(true);
+    const answer = await this.#post(body, source, turn.signal);
+    if (turn.signal.aborted) return 'deferred';
+    if (!answer) {
+      this.#endTurn(turn);
+      return 'rejected';
+    }
+    onAccepted?.();
+    if (source !== 'automatic') {
+      this.#isStopped = false;
+      useAgentChatState.setState({ dailyLimit: null });
+    }
+    void this.#followTurns(answer, turn);
+    return 'accepted';
+  }
+
+  async #followTurns(first: Response, turn: AbortController): Promise<void> {
+    const { signal } = turn;
+    let wasRefused = false;
+    try {
+      let answer: Response | null = first;
+      while (answer) {
+        const results = await this.#takeTurn(answer, signal);
+        if (results.length === 0) break;
+        answer = await this.#post({ toolResults: results }, 'automatic', signal);
+        signal.throwIfAborted();
+        if (answer) addToolMessage(results);
+        else wasRefused = true;
+        if (wasRefused) this.#keepResults(results);
+      }
+    } catch (error) {
+      if (!signal.aborted) {
+        console.error('[Agent] Chat error:', error);
+        this.showAgentError(describeError(error));
+      }
+    }
+    if (signal.aborted) return;
+    this.#endTurn(turn);
+    if (!wasRefused) void this.flushPendingToolResults();
+  }
+
+  /** Reads one answer and runs its tools. Gives the results to send. */
+  async #takeTurn(answer: Response, signal: AbortSignal): Promise<readonly AgentToolResult[]> {
+    const calls = await readTurn(answer, signal, {
+      onConversation: this.#enterNewConversation,
+      onError: this.showAgentError,
+      getLanguage: () => this.#options.getTexts().language,
+    });
+    if (!calls) return [];
+    const results = calls.length > 0 ? await this.dispatcher.dispatchToolCalls(calls, signal, this.#visit.signal) : [];
+    signal.throwIfAborted();
+    if (this.#conversationId) void this.#syncConversationRecord(this.#conversationId);
+    return results;
+  }
+
+  /** They go with the next message: the agent must not order again what is there. */
+  #keepResults(toolResults: readonly AgentToolResult[]): void {
+    this.dispatcher.enqueue(createBatch(this.#conversationId ?? '', { toolResults }));
+  }
+
+  #endTurn(turn: AbortController): void {
+    if (this.#turn !== turn) return;
+    this.#turn = null;
+    store().setIsStreaming(false);
+  }
+
+  /** The answer, or null when there is none. The user knows why. */
+  async #post(body: object, source: InteractionSource, signal: AbortSignal): Promise<Response | null> {
+    const { language, sendFailed } = this.#options.getTexts();
+    try {
+      const answer = await this.#agentFetch('/api/agent/chat', {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({
+          conversationId: this.#conversationId,
+          workspace: store().workspace,
+          language,
+          interactionSource: source,
+          ...body,
+        }),
+        signal,
+      });
+      if (answer.ok || signal.aborted) return answer;
+      const refusal = await readRefusal(answer);
+      const dailyLimit = readDailyLimitRefusal(answer.status, refusal.body);
+      if (dailyLimit) this.setDailyLimit(dailyLimit);
+      else if (!signal.aborted) this.showAgentError(refusal.text, refusal.code);
+    } catch (error) {
+      if (signal.aborted) return null;
+      console.error('[Agent] Chat error:', error);
+      const failed = source === 'message' ? sendFailed : 'Failed to continue conversation';
+      this.showAgentError(isConnectionLoss(error) ? failed : describeError(error) || failed);
+    }
+    return null;
+  }
+
+  async refreshDailyUsage(signal: AbortSignal): Promise<void> {
+    try {
+      const dailyLimit = await fetchDailyLimit(this.expectedNamespace, signal);
+      if (dailyLimit !== undefined && !signal.aborted) this.setDailyLimit(dailyLimit);
+    } catch (error) {
+      if (!signal.aborted) console.error('[Agent] Failed to refresh daily interaction usage:', error);
+    }
+  }
+
+  setDailyLimit(dailyLimit: DailyInteractionLimit | null): void {
+    if (dailyLimit) store().clearError();
+    useAgentChatState.setState({ dailyLimit });
+  }
+
+  readonly showAgentError = (text: string, errorCode?: string): void => {
+    clearStream();
+    store().addMessage({
+      id: createUniqueId(),
+      role: 'assistant',
+      content: toErrorText(text),
+      metadata: { uiVariant: 'error', transient: true, ...(errorCode && { errorCode }) },
+    });
+  };
+}
+
+function removeMessage(id: string): void {
+  store().setMessages(store().messages.filter((message) => message.id !== id));
+}
+
+/** Without those that a message shows already, as answers to cards. */
+function addToolMessage(results: readonly AgentToolResult[]): void {
+  const shown = new Set(store().messages.flatMap(({ toolResults = [] }) => toolResults.map((one) => one.toolCallId)));
+  const toolResults = results.filter(({ toolCallId }) => !shown.has(toolCallId));
+  if (toolResults.length > 0) store().addMessage({ id: createUniqueId(), role: 'tool', content: '', toolResults });
+}
+
+function parseConversation(answer: unknown): AgentConversation | null {
+  const conversation = isRecord(answer) ? answer.conversation : null;
+  if (!isRecord(conversation)) return null;
+  const { id, title, updatedAt } = conversation;
+  if (typeof id !== 'string' || typeof updatedAt !== 'string') return null;
+  return { id, title: typeof title === 'string' ? title : '', updatedAt };
+}

@@ -1,0 +1,107 @@
+// What the service knows of the AI jobs that a conversation has ordered.
+import { parsePredictions } from '@/client/ai/prediction-records';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { AgentToolCall } from '@/lib/agent/records';
+import { isRecord } from '@/lib/utils/records';
+import { pause } from './backend-tool';
+import { type FollowedTool, toUpdate } from './job-follower';
+import { describeWork } from './started-tool';
+
+const RETRY_DELAYS_MS = [1000, 5000, 15_000] as const;
+
+export interface ConversationPrediction {
+  readonly record: ReturnType<typeof parsePredictions>[number];
+  readonly toolCallId: string;
+  readonly materialGroupId?: string;
+  readonly iterationIndex?: number;
+  readonly gridPosition: number;
+  readonly prompt?: string;
+  readonly model?: string;
+}
+
+/** Asks until it knows: without the answer, paid jobs would be taken for lost. */
+export async function readConversationPredictions(
+  conversationId: string,
+  expectedNamespace: StorageNamespace,
+  signal: AbortSignal,
+): Promise<readonly ConversationPrediction[]> {
+  const url = `/api/ai/predictions?conversationId=${encodeURIComponent(conversationId)}&includeTerminal=true`;
+  for (let attempt = 0; ; attempt++) {
+    try {
+      const response = await universalFetch(url, { cache: 'no-store', expectedNamespace, signal });
+      if (!response.ok) throw new Error(`HTTP ${response.status}`);
+      return parseConversationPredictions(await response.json());
+    } catch (error) {
+      signal.throwIfAborted();
+      console.error('[Agent] Failed to restore conversation predictions:', error);
+    }
+    await pause(RETRY_DELAYS_MS[attempt] ?? 60_000, signal);
+  }
+}
+
+/** Oldest first. Those of no tool call are left out. */
+function parseConversationPredictions(answer: unknown): readonly ConversationPrediction[] {
+  const entries = isRecord(answer) && Array.isArray(answer.predictions) ? answer.predictions : [];
+  return entries
+    .flatMap((entry: unknown) => {
+      const [record] = parsePredictions({ predictions: [entry] });
+      if (!record || !isRecord(entry) || !isRecord(entry.predictionMetadata)) return [];
+      const { toolCallId, materialGroupId, iterationIndex, gridPosition } = entry.predictionMetadata;
+      if (typeof toolCallId !== 'string' || !toolCallId) return [];
+      return {
+        record,
+        toolCallId,
+        materialGroupId: readText(materialGroupId),
+        iterationIndex: typeof iterationIndex === 'number' ? iterationIndex : undefined,
+        gridPosition: typeof gridPosition === 'number' ? gridPosition : 0,
+        prompt: readText(entry.prompt),
+        model: readText(entry.model),
+      };
+    })
+    .sort((a, b) => (a.record.createdAt ?? 0) - (b.record.createdAt ?? 0));
+}
+
+const readText = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);
+
+/** The call as if it had just been started. Null without any prediction. */
+export function toRestoredTool(
+  call: AgentToolCall,
+  conversationId: string,
+  predictions: readonly ConversationPrediction[],
+  findGroupIndex: (materialGroupId: string) => number,
+): FollowedTool | null {
+  const [first] = predictions;
+  if (!first) return null;
+  const { materialGroupId, model, record } = first;
+  const iterationIndex = first.iterationIndex ?? (call.name === 'generate_image' ? 0 : 1);
+  const groupIndex = materialGroupId ? findGroupIndex(materialGroupId) : 0;
+  const work = describeWork(call);
+  const prompt = first.prompt ?? work.prompt;
+  const predictionIds = predictions.map((one) => one.record.predictionId);
+  const hasPlace = materialGroupId && call.name !== 'segment_image';
+  return {
+    toolCallId: call.id,
+    toolName: call.name,
+    conversationId,
+    initialToolResult: {
+      success: true,
+      result: {
+        jobId: record.jobId,
+        predictionIds,
+        predictionId: record.predictionId,
+        materialGroupId,
+        iterationIndex,
+        groupIndex,
+        model,
+        prompt,
+      },
+    },
+    place: hasPlace ? { ...work, materialGroupId, iterationIndex, groupIndex, model, prompt } : null,
+    isOwnIteration: first.iterationIndex !== undefined,
+    predictions: predictions.map(({ record: { predictionId, jobId, ...state }, gridPosition }) => {
+      const update = toUpdate({ predictionId, jobId, ...state });
+      return { predictionId, jobId, gridPosition, ...(update.type !== 'prediction_processing' && { end: update }) };
+    }),
+  };
+}

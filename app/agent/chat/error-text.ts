@@ -1,0 +1,40 @@
+import { isRecord } from '@/lib/utils/records';
+
+export const GENERAL_ERROR = 'An error occurred';
+
+/** What the user reads of an error that comes from the agent's side. */
+export function toErrorText(error: string): string {
+  const text = error.trim();
+  if (!text) return GENERAL_ERROR;
+  const told = /^OpenRouter API error: \d+ - (.*)$/s.exec(text)?.[1] ?? text;
+  return extractErrorMessage(told) ?? text;
+}
+
+/** Errors may carry the answer of another service, as JSON. */
+function extractErrorMessage(value: unknown): string | null {
+  if (typeof value === 'string') {
+    const text = value.trim();
+    try {
+      return extractErrorMessage(JSON.parse(text));
+    } catch {
+      return text || null;
+    }
+  }
+  if (!isRecord(value)) return null;
+  const { message, error } = value;
+  if (isFilledText(message)) return message;
+  return isFilledText(error) ? error : isRecord(error) ? extractErrorMessage(error) : null;
+}
+
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** What an answer that isn't OK says. */
+export async function readRefusal(answer: Response) {
+  const body: unknown = await answer.json().catch(() => null);
+  const { error, code } = isRecord(body) ? body : {};
+  return {
+    body,
+    text: isFilledText(error) ? error : `HTTP ${answer.status}`,
+    code: typeof code === 'string' ? code : undefined,
+  };
+}

@@ -1,0 +1,37 @@
+/** The data of each event of a streamed answer. Whoever stops reading ends the stream. */
+export async function* readAgentEventStream(answer: Response, signal: AbortSignal): AsyncGenerator<string> {
+  if (!answer.body) throw new Error('No response body');
+  const reader = answer.body.getReader();
+  const cancel = () => {
+    reader.cancel().catch(() => {}); // it ends either way
+  };
+  signal.addEventListener('abort', cancel, { once: true });
+  try {
+    const decoder = new TextDecoder();
+    let data: string[] = [];
+    let rest = '';
+    let isDone = false;
+    while (!isDone) {
+      signal.throwIfAborted();
+      const piece = await reader.read();
+      signal.throwIfAborted();
+      isDone = piece.done;
+      rest += piece.done ? decoder.decode() : decoder.decode(piece.value, { stream: true });
+      const lines = rest.split(/\r?\n/);
+      rest = isDone ? '' : (lines.pop() ?? '');
+      for (const line of lines) {
+        if (line.startsWith('data:')) {
+          data.push(line.slice(line[5] === ' ' ? 6 : 5));
+        } else if (line === '' && data.length > 0) {
+          const event = data.join('\n');
+          data = [];
+          yield event;
+        }
+      }
+    }
+    if (data.length > 0) yield data.join('\n');
+  } finally {
+    signal.removeEventListener('abort', cancel);
+    cancel();
+  }
+}

@@ -1,0 +1,172 @@
+// Follows the jobs of the agent's AI tools, puts their images into the conversation, and tells when a tool has ended.
+import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
+import type { AiJobUpdate } from '@/client/ai/job-updates';
+import { type AiPredictionRecord, parsePredictions } from '@/client/ai/prediction-records';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import type { AgentToolOutcome, AgentToolResult } from '@/lib/agent/records';
+import { useAgentStore } from '@/stores/agent';
+import { isAsyncAiTool } from '../tools/tool-kinds';
+import {
+  type AsyncToolTracker,
+  buildAsyncToolResult,
+  countCompletion,
+  describeFailure,
+  type EndedPrediction,
+  hasEnded,
+} from './async-tool-result';
+import { type IterationPlace, placeGeneratedImage, removeEmptyIteration } from './material-groups';
+import { JOB_SOURCES, toMaterialImage } from './started-tool';
+
+export type JobRegistry = Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
+
+export interface FollowedTool {
+  readonly toolCallId: string;
+  readonly toolName: string;
+  readonly conversationId: string;
+  readonly initialToolResult: AgentToolOutcome;
+  readonly predictions: readonly FollowedPrediction[];
+  /** Null when its images have no place in the conversation. */
+  readonly place: IterationPlace | null;
+  readonly isOwnIteration: boolean;
+}
+
+export interface FollowedPrediction {
+  readonly predictionId: string;
+  readonly jobId: string;
+  readonly gridPosition: number;
+  /** Set when it is over already. */
+  readonly end?: AiJobUpdate;
+}
+
+interface TrackedPrediction extends FollowedPrediction {
+  readonly tool: FollowedTool;
+}
+
+export interface JobFollowerOptions {
+  readonly registry: JobRegistry;
+  readonly expectedNamespace: StorageNamespace;
+  readonly onToolEnd: (conversationId: string, result: AgentToolResult) => void;
+}
+
+export class JobFollower {
+  readonly #options: JobFollowerOptions;
+  readonly #predictions = new Map<string, TrackedPrediction>();
+  readonly #trackers = new Map<string, AsyncToolTracker>();
+
+  constructor(options: JobFollowerOptions) {
+    this.#options = options;
+  }
+
+  follow(tool: FollowedTool): void {
+    const { predictions, place: _, isOwnIteration: __, ...call } = tool;
+    const predictionIds = predictions.map(({ predictionId }) => predictionId);
+    this.#trackers.set(tool.toolCallId, { ...call, predictionIds, terminalPredictions: new Map() });
+    const source = isAsyncAiTool(tool.toolName) ? JOB_SOURCES[tool.toolName] : 'generator';
+    for (const prediction of predictions) {
+      const { predictionId, jobId, end } = prediction;
+      this.#predictions.set(predictionId, { ...prediction, tool });
+      const onUpdate = this.handlePredictionUpdate;
+      if (!end) this.#options.registry.registerPrediction({ predictionId, jobId, source, onUpdate });
+    }
+    for (const { end } of predictions) if (end) this.handlePredictionUpdate(end);
+  }
+
+  readonly handlePredictionUpdate = (update: AiJobUpdate): void => {
+    const { predictionId, imageId, imageUrl } = update;
+    const tracked = this.#predictions.get(predictionId);
+    const ended = readEnd(update);
+    if (!tracked || !ended) return;
+    this.#options.registry.unregisterPrediction(predictionId);
+    this.#predictions.delete(predictionId);
+    const { tool, gridPosition } = tracked;
+    const { aiToolExecutions, setAIToolExecution, updateAIToolExecution } = useAgentStore.getState();
+    if (ended.status === 'completed') {
+      console.log(`[Agent] Prediction ${predictionId} completed with image ${imageId}`);
+      if (tool.place && imageId) placeGeneratedImage(tool.place, toMaterialImage(imageId, imageUrl, gridPosition));
+      const execution = aiToolExecutions.get(tool.toolCallId);
+      if (execution) setAIToolExecution(tool.toolCallId, countCompletion(execution));
+    } else {
+      console.log(`[Agent] Prediction ${predictionId} ${ended.status}: ${ended.lastError}`);
+      const error = describeFailure(ended);
+      updateAIToolExecution(tool.toolCallId, { status: 'failed', error, completedAt: Date.now() });
+    }
+    this.#recordEnd(tool, ended);
+  };
+
+  #recordEnd(tool: FollowedTool, ended: EndedPrediction): void {
+    const known = this.#trackers.get(tool.toolCallId);
+    if (!known) return;
+    const terminalPredictions = new Map(known.terminalPredictions).set(ended.predictionId, ended);
+    const tracker = { ...known, terminalPredictions };
+    this.#trackers.set(tool.toolCallId, tracker);
+    if (!hasEnded(tracker)) return;
+    this.#trackers.delete(tool.toolCallId);
+    const result = buildAsyncToolResult(tracker);
+    if (!result.success && tool.place && tool.isOwnIteration) removeEmptyIteration(tool.place);
+    this.#options.onToolEnd(tool.conversationId, { toolCallId: tool.toolCallId, result });
+  }
+
+  /** Asks the service at once and then regularly. Gives what ends it. */
+  startPolling(intervalMs: number): () => void {
+    const life = new AbortController();
+    let isAsking = false;
+    const poll = async () => {
+      if (isAsking || this.#predictions.size === 0) return;
+      isAsking = true;
+      try {
+        const records = await this.#fetchPredictions(life.signal);
+        if (!life.signal.aborted) for (const record of records) this.handlePredictionUpdate(toUpdate(record));
+      } catch (error) {
+        if (!life.signal.aborted) console.error('[Agent] Prediction polling error:', error);
+      } finally {
+        isAsking = false;
+      }
+    };
+    const timer = setInterval(poll, intervalMs);
+    void poll();
+    return () => {
+      clearInterval(timer);
+      life.abort();
+    };
+  }
+
+  async #fetchPredictions(signal: AbortSignal): Promise<readonly AiPredictionRecord[]> {
+    const response = await universalFetch('/api/ai/predictions', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ predictionIds: [...this.#predictions.keys()] }),
+      expectedNamespace: this.#options.expectedNamespace,
+      signal,
+    });
+    return response.ok ? parsePredictions(await response.json()) : [];
+  }
+
+  forgetAll(): void {
+    for (const id of this.#predictions.keys()) this.#options.registry.unregisterPrediction(id);
+    this.#predictions.clear();
+    this.#trackers.clear();
+  }
+}
+
+/** Null while it runs. */
+function readEnd({ predictionId, status, imageId, imageUrl, lastError }: AiJobUpdate): EndedPrediction | null {
+  if (status !== 'completed' && status !== 'failed' && status !== 'censored') return null;
+  return { predictionId, status, imageId, imageUrl, lastError };
+}
+
+const UPDATE_TYPES = {
+  completed: 'prediction_completed',
+  failed: 'prediction_failed',
+  censored: 'prediction_censored',
+} as const;
+
+export const toUpdate = ({ predictionId, status, image, imageId, lastError }: AiPredictionRecord): AiJobUpdate => ({
+  type: new Map(Object.entries(UPDATE_TYPES)).get(status) ?? 'prediction_processing',
+  predictionId,
+  status,
+  imageId: imageId ?? image?.id,
+  imageUrl: image?.url,
+  lastError,
+  timestamp: Date.now(),
+});

@@ -1,0 +1,110 @@
+// Where the images of the conversation go.
+import type { AgentMaterialGroup, AgentMaterialImage, AgentMaterialIteration } from '@/lib/agent/records';
+import { useAgentStore } from '@/stores/agent';
+
+/** An iteration of a group, and what is needed to make either. */
+export interface IterationPlace {
+  readonly materialGroupId: string;
+  readonly iterationIndex: number;
+  readonly groupIndex?: number;
+  readonly prompt?: string;
+  readonly model?: string;
+  readonly editPrompt?: string;
+}
+
+/** Makes what is missing, and shows it. */
+export function ensureMaterialIteration(place: IterationPlace): void {
+  const { materialGroups } = useAgentStore.getState();
+  setGroups(withIteration(materialGroups, place, (iteration) => iteration));
+  selectMaterialIteration(place);
+}
+
+/** An image that comes anew to a position takes the place of the old one. */
+export function placeGeneratedImage(place: IterationPlace, image: AgentMaterialImage): void {
+  const { materialGroups } = useAgentStore.getState();
+  setGroups(withIteration(materialGroups, place, (iteration) => withImage(iteration, image)));
+  selectMaterialIteration(place);
+}
+
+function withImage(iteration: AgentMaterialIteration, image: AgentMaterialImage): AgentMaterialIteration {
+  // The list from the service may have been quicker, and knows more of it.
+  if (iteration.images.some(({ aiImageId }) => aiImageId === image.aiImageId)) return iteration;
+  const others = iteration.images.filter(({ gridPosition }) => gridPosition !== image.gridPosition);
+  return { ...iteration, images: [...others, image].sort((a, b) => a.gridPosition - b.gridPosition) };
+}
+
+/** For an iteration that came to nothing. One that holds images stays, whoever asks. */
+export function removeEmptyIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
+  const { materialGroups, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
+    useAgentStore.getState();
+  const group = materialGroups.find(({ id }) => id === materialGroupId);
+  const iteration = group?.iterations.find((one) => one.iterationIndex === iterationIndex);
+  if (!group || !iteration || iteration.images.length > 0) return;
+  const iterations = group.iterations.filter((one) => one !== iteration);
+  if (iterations.length === 0) {
+    setMaterialGroups(materialGroups.filter((one) => one !== group));
+    return;
+  }
+  setGroups(materialGroups.map((one) => (one === group ? { ...group, iterations } : one)));
+  if (getSelectedGroup()?.id === materialGroupId && selectedIterationIndex >= iterations.length) {
+    setSelectedIterationIndex(iterations.length - 1);
+  }
+}
+
+function selectMaterialIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
+  const { materialGroups, setSelectedGroupIndex, setSelectedIterationIndex, setIsPreviewCollapsed } =
+    useAgentStore.getState();
+  const position = materialGroups.findIndex(({ id }) => id === materialGroupId);
+  const iterations = materialGroups[position]?.iterations;
+  if (!iterations) return;
+  setSelectedGroupIndex(position);
+  setSelectedIterationIndex(
+    Math.max(
+      0,
+      iterations.findIndex((one) => one.iterationIndex === iterationIndex),
+    ),
+  );
+  setIsPreviewCollapsed(false);
+}
+
+function withIteration(
+  groups: readonly AgentMaterialGroup[],
+  place: IterationPlace,
+  change: (iteration: AgentMaterialIteration) => AgentMaterialIteration,
+): readonly AgentMaterialGroup[] {
+  const { materialGroupId, iterationIndex } = place;
+  const known = groups.find(({ id }) => id === materialGroupId);
+  const group = known ?? createGroup(place);
+  const iteration = group.iterations.find((one) => one.iterationIndex === iterationIndex) ?? createIteration(place);
+  const others = group.iterations.filter((one) => one.iterationIndex !== iterationIndex);
+  const iterations = [...others, change(iteration)].sort((a, b) => a.iterationIndex - b.iterationIndex);
+  const changed = { ...group, iterations };
+  return known ? groups.map((one) => (one === known ? changed : one)) : [...groups, changed];
+}
+
+const createGroup = ({ materialGroupId, groupIndex = 0, prompt = '', model = '' }: IterationPlace) => ({
+  id: materialGroupId,
+  conversationId: useAgentStore.getState().currentConversationId ?? '',
+  groupIndex,
+  prompt,
+  model,
+  iterations: [],
+  createdAt: new Date().toISOString(),
+});
+
+const createIteration = ({ materialGroupId, iterationIndex, editPrompt }: IterationPlace): AgentMaterialIteration => ({
+  id: crypto.randomUUID(),
+  groupId: materialGroupId,
+  iterationIndex,
+  editPrompt: editPrompt ?? null,
+  createdAt: new Date().toISOString(),
+  images: [],
+});
+
+/** Without touching what is selected. */
+const setGroups = (materialGroups: readonly AgentMaterialGroup[]) => useAgentStore.setState({ materialGroups });
+
+function getSelectedGroup(): AgentMaterialGroup | undefined {
+  const { materialGroups, selectedGroupIndex } = useAgentStore.getState();
+  return materialGroups[selectedGroupIndex];
+}

@@ -1,0 +1,182 @@
+// One turn of the agent: text and calls arrive piece by piece, and become a message when the turn is over.
+import type { AgentToolCall, StreamingToolCall } from '@/lib/agent/records';
+import { isRecord } from '@/lib/utils/records';
+import { useAgentStore } from '@/stores/agent';
+import { normalizeToolCall } from '../tools/normalize-tool-call';
+import { useAgentChatState } from './chat-state';
+import { GENERAL_ERROR } from './error-text';
+import { readAgentEventStream } from './event-stream';
+import { applyToolCallDelta } from './tool-call-delta';
+
+export interface TurnListener {
+  /** The service has begun a conversation for a message. */
+  readonly onConversation: (id: string) => void;
+  readonly onError: (text: string, code?: string) => void;
+  readonly getLanguage: () => string;
+}
+
+const LOOP_CODE = 'model_loop_detected';
+const LOOP_TEXT =
+  'The reply was interrupted because the model got stuck. Please try again, or break the request into a smaller step if it happens again.';
+const LOOP_TEXT_ZH = '这次回复异常中断了，请重试刚才的问题；如果再次出现，建议把需求拆小一点或换一种说法。';
+
+/** The calls that the agent made; null after a turn that failed, of which the listener has heard. */
+export async function readTurn(
+  answer: Response,
+  signal: AbortSignal,
+  listener: TurnListener,
+): Promise<readonly AgentToolCall[] | null> {
+  const turn = new TurnReader(listener);
+  let isDone = false;
+  try {
+    for await (const data of readAgentEventStream(answer, signal)) {
+      isDone = data === '[DONE]';
+      if (isDone) break; // which frees the stream before any tool runs
+      turn.readEvent(data);
+    }
+    turn.show();
+  } finally {
+    turn.end();
+  }
+  if (!isDone && !turn.hasFailed) throw new Error('The response was interrupted. Please try again.');
+  clearStreamingCalls();
+  if (turn.hasFailed) {
+    clearStream();
+    return null;
+  }
+  useAgentStore.getState().finalizeStreamingMessage();
+  return turn.calls;
+}
+
+export function clearStream(): void {
+  const { clearStreamingContent, clearStreamingToolCalls } = useAgentStore.getState();
+  clearStreamingContent();
+  clearStreamingToolCalls();
+  clearStreamingCalls();
+}
+
+export function clearStreamingCalls(): void {
+  if (useAgentChatState.getState().streamingToolCalls.size > 0) {
+    useAgentChatState.setState({ streamingToolCalls: new Map() });
+  }
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Hundreds of events may come at once, and the page is drawn anew for each change. */
+const SHOW_MS = 30;
+
+class TurnReader {
+  calls: readonly AgentToolCall[] = [];
+  hasFailed = false;
+  readonly #listener: TurnListener;
+  /** What isn't shown yet. */
+  #text = '';
+  readonly #streamingCalls = new Map<number, StreamingToolCall>();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(listener: TurnListener) {
+    this.#listener = listener;
+  }
+
+  /** What can't be read, or isn't known, is passed over. */
+  readEvent(data: string): void {
+    try {
+      const event: unknown = JSON.parse(data);
+      if (isRecord(event)) this.#takeEvent(event);
+    } catch {
+      // the next event may be whole
+    }
+  }
+
+  readonly show = (): void => {
+    this.end();
+    if (this.#text) useAgentStore.getState().appendStreamingContent(this.#text);
+    this.#text = '';
+    useAgentChatState.setState({ streamingToolCalls: new Map(this.#streamingCalls) });
+  };
+
+  /** Nothing more is shown. */
+  end(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+  }
+
+  #showSoon(): void {
+    this.#timer ??= setTimeout(this.show, SHOW_MS);
+  }
+
+  #takeEvent(event: Fields): void {
+    switch (event.type) {
+      case 'conversation':
+        if (typeof event.conversationId === 'string' && event.conversationId) {
+          this.#listener.onConversation(event.conversationId);
+        }
+        break;
+      case 'content':
+        if (typeof event.content === 'string') this.#text += event.content;
+        this.#showSoon();
+        break;
+      case 'tool_call_start':
+        this.#startCall(event);
+        break;
+      case 'tool_call_delta':
+        this.#changeCall(event);
+        break;
+      case 'tool_call':
+        this.#collectCall(event.toolCall);
+        break;
+      case 'error':
+        this.#fail(event.error, event.code);
+        break;
+      case 'blocked':
+        this.#fail(typeof event.reason === 'string' && event.reason ? event.reason : 'Response blocked');
+        break;
+      case 'usage':
+        console.log('[Agent] Token usage:', event.usage);
+        break;
+    }
+  }
+
+  #startCall({ index, id, name }: Fields): void {
+    if (typeof index !== 'number' || typeof id !== 'string' || typeof name !== 'string') return;
+    this.#streamingCalls.set(index, { id, name, partialArguments: {} });
+    this.#showSoon();
+  }
+
+  #changeCall({ index, path, value }: Fields): void {
+    const call = typeof index === 'number' && this.#streamingCalls.get(index);
+    if (typeof index !== 'number' || !call) return;
+    const partialArguments = applyToolCallDelta(call.partialArguments, path, value);
+    this.#streamingCalls.set(index, { ...call, partialArguments });
+    this.#showSoon();
+  }
+
+  #collectCall(given: unknown): void {
+    const id = isRecord(given) ? given.id : undefined;
+    const streaming = [...this.#streamingCalls].find(([, known]) => known.id === id);
+    if (streaming) this.#streamingCalls.delete(streaming[0]);
+    this.#showSoon();
+    const call = normalizeToolCall(given);
+    if (this.calls.some((known) => known.id === call.id)) return;
+    this.calls = [...this.calls, call];
+    useAgentStore.getState().addStreamingToolCall(call);
+  }
+
+  /** What comes after the first failure is part of it. */
+  #fail(error: unknown, code?: unknown): void {
+    this.calls = [];
+    this.#text = '';
+    this.#streamingCalls.clear();
+    if (this.hasFailed) return;
+    this.hasFailed = true;
+    if (code === LOOP_CODE) {
+      this.#listener.onError(this.#listener.getLanguage().startsWith('zh') ? LOOP_TEXT_ZH : LOOP_TEXT, LOOP_CODE);
+    } else {
+      this.#listener.onError(
+        typeof error === 'string' ? error : GENERAL_ERROR,
+        typeof code === 'string' ? code : undefined,
+      );
+    }
+  }
+}

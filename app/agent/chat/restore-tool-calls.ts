@@ -1,0 +1,118 @@
+// A conversation that is opened again may have calls without an answer: the page was closed while a job ran, a question
+// waited, or a tool worked. Each is taken up where that is safe, and otherwise answered with what became of it.
+import { isAgentPreviewTool } from '@/lib/agent/preview-tools';
+import type { AgentToolCall, AgentToolOutcome } from '@/lib/agent/records';
+import { isIconSetTool } from '@/lib/icon-set/tool-definitions';
+import { useAgentStore } from '@/stores/agent';
+import { isBackendTool } from '../tools/catalogue';
+import { isAsyncAiTool, toolFailure } from '../tools/tool-kinds';
+import { executeBackendTool } from './backend-tool';
+import { readConversationPredictions, toRestoredTool } from './conversation-predictions';
+import { ensureMaterialIteration } from './material-groups';
+import { createBatch } from './result-queue';
+import { SECOND_CARD_ERROR, showProgress, sortCalls, type ToolDispatcher } from './tool-dispatcher';
+import { runPreviewTool } from './tool-runner';
+import { collectUnresolvedToolCalls } from './unresolved-calls';
+
+/** They only read. */
+const RESTORABLE_BACKEND_TOOLS: readonly string[] = [
+  'get_conversation_materials',
+  'web_search',
+  'lookup_documentation',
+];
+
+const INTERRUPTED_ICON_SET =
+  'This iconset action was interrupted. Inspect generation status or the set before retrying; do not repeat a paid request with a new ID.';
+
+/** `signal` ends when the conversation is left. */
+export async function restoreConversationToolCalls(
+  conversationId: string,
+  dispatcher: ToolDispatcher,
+  signal: AbortSignal,
+): Promise<void> {
+  const { messages, previewState, setPreviewState, setPendingCardToolCall } = useAgentStore.getState();
+  const aiCalls: AgentToolCall[] = [];
+  const readingCalls: AgentToolCall[] = [];
+  let state = previewState;
+  let shownCard: AgentToolCall | null = null;
+
+  const answerAtOnce = (call: AgentToolCall): AgentToolOutcome | null => {
+    if (isIconSetTool(call.name)) return { success: false, error: INTERRUPTED_ICON_SET };
+    if (isAgentPreviewTool(call.name)) {
+      const run = runPreviewTool(call, state);
+      state = run.previewState;
+      return run.outcome;
+    }
+    if (!isBackendTool(call.name)) return { success: false, error: `Unsupported tool: ${call.name}` };
+    if (isAsyncAiTool(call.name)) aiCalls.push(call);
+    else if (RESTORABLE_BACKEND_TOOLS.includes(call.name)) readingCalls.push(call);
+    else return { success: false, error: 'This tool could not be safely restored. Please ask again.' };
+    return null;
+  };
+
+  for (const { resolvedToolResults, unresolvedToolCalls } of collectUnresolvedToolCalls(messages)) {
+    const { results, card, toRun } = sortCalls(unresolvedToolCalls);
+    if (card && shownCard) results.push(toolFailure(card, SECOND_CARD_ERROR));
+    const pendingCard = shownCard ? null : card;
+    shownCard ??= card;
+    const waiting = new Set<string>();
+    for (const call of toRun) {
+      const outcome = answerAtOnce(call);
+      if (outcome) results.push({ toolCallId: call.id, result: outcome });
+      else waiting.add(call.id);
+    }
+    dispatcher.enqueue(
+      createBatch(conversationId, {
+        toolResults: [...resolvedToolResults, ...results],
+        pendingAsyncToolCallIds: waiting,
+        pendingCardToolCallId: pendingCard?.id ?? null,
+      }),
+    );
+  }
+
+  if (state !== previewState) setPreviewState(state);
+  if (shownCard) setPendingCardToolCall(shownCard);
+  await Promise.all([
+    restoreAiTools(aiCalls, conversationId, dispatcher, signal),
+    ...readingCalls.map(async (call) => {
+      const result = await executeBackendTool(call, dispatcher.options.agentFetch, signal);
+      dispatcher.settle(conversationId, { toolCallId: call.id, result });
+    }),
+  ]);
+}
+
+async function restoreAiTools(
+  calls: readonly AgentToolCall[],
+  conversationId: string,
+  dispatcher: ToolDispatcher,
+  signal: AbortSignal,
+): Promise<void> {
+  if (calls.length === 0) return;
+  for (const call of calls) showProgress(call);
+  await dispatcher.waitForPaidRuns(calls);
+  const { expectedNamespace } = dispatcher.options;
+  const predictions = await readConversationPredictions(conversationId, expectedNamespace, signal);
+  signal.throwIfAborted();
+  for (const call of calls) {
+    const own = predictions.filter(({ toolCallId }) => toolCallId === call.id);
+    const tool = toRestoredTool(call, conversationId, own, findGroupIndex);
+    if (!tool) {
+      showProgress(call, {
+        status: 'failed',
+        error: 'Async task state could not be restored',
+        completedAt: Date.now(),
+      });
+      dispatcher.settle(
+        conversationId,
+        toolFailure(call, 'The previous async task could not be restored. Please retry it.'),
+      );
+      continue;
+    }
+    if (tool.place) ensureMaterialIteration(tool.place);
+    showProgress(call, { imageCount: own.length, completedCount: 0 });
+    dispatcher.jobs.follow(tool);
+  }
+}
+
+const findGroupIndex = (materialGroupId: string): number =>
+  useAgentStore.getState().materialGroups.find(({ id }) => id === materialGroupId)?.groupIndex ?? 0;

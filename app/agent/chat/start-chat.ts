@@ -1,0 +1,56 @@
+// Keeps the chat's engine in step with the page: which conversation is shown, what it asks, how much is left for today.
+import { shallow } from 'zustand/shallow';
+import { useAgentStore } from '@/stores/agent';
+import { findLatestInlineCard, isInlineCard } from '../cards/inline-card';
+import type { AgentChatEngine } from './chat-engine';
+import { useAgentChatState } from './chat-state';
+import { getLimitRefreshDelay } from './daily-limit';
+
+/** Gives what ends it. */
+export function startAgentChat(engine: AgentChatEngine): () => void {
+  const life = new AbortController();
+  // Whoever opens a conversation says so in several steps.
+  const restore = () => queueMicrotask(() => !life.signal.aborted && engine.restoreToolCalls());
+  let refreshTimer: ReturnType<typeof setTimeout> | undefined;
+  const ends = [
+    useAgentStore.subscribe(
+      ({ conversationEpoch }) => conversationEpoch,
+      () => {
+        engine.followConversation();
+        restore();
+      },
+    ),
+    useAgentStore.subscribe(({ messagesLoading, error }) => messagesLoading || error !== null, restore),
+    useAgentStore.subscribe(
+      ({ messages, messagesLoading, pendingCardToolCall }) => [messages, messagesLoading, pendingCardToolCall],
+      showInlineCard,
+      { equalityFn: shallow },
+    ),
+    useAgentChatState.subscribe(({ dailyLimit }, { dailyLimit: former }) => {
+      if (dailyLimit === former) return;
+      clearTimeout(refreshTimer);
+      if (!dailyLimit) void engine.flushPendingToolResults();
+      else refreshTimer = setTimeout(() => engine.refreshDailyUsage(life.signal), getLimitRefreshDelay(dailyLimit));
+    }),
+  ];
+  engine.leaveConversation();
+  restore();
+  void engine.refreshDailyUsage(life.signal);
+  return () => {
+    life.abort();
+    clearTimeout(refreshTimer);
+    for (const end of ends) end();
+    engine.leaveConversation();
+    useAgentChatState.setState({ dailyLimit: null });
+  };
+}
+
+/** What the agent's text asks last is open until the user says something. */
+function showInlineCard(): void {
+  const { messages, messagesLoading, pendingCardToolCall, activeCard, setActiveCard, dismissCard } =
+    useAgentStore.getState();
+  if (messagesLoading || pendingCardToolCall) return;
+  const card = findLatestInlineCard(messages);
+  if (card) setActiveCard(card);
+  else if (activeCard && isInlineCard(activeCard)) dismissCard();
+}

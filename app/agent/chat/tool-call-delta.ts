@@ -1,0 +1,31 @@
+// The arguments of a call arrive in pieces, so that the page can show what is being asked.
+import type { ToolArguments } from '@/lib/agent/records';
+import { isRecord } from '@/lib/utils/records';
+
+/** A model's slip must not fill the memory with empty places. */
+const MAX_POSITION = 1000;
+const FORBIDDEN_KEYS: readonly unknown[] = ['__proto__', 'prototype', 'constructor'];
+
+/** The arguments with the value at its place. A path that leads nowhere changes nothing. */
+export function applyToolCallDelta(args: ToolArguments, path: unknown, value: unknown): ToolArguments {
+  if (!Array.isArray(path) || path.length === 0 || path.some((key) => FORBIDDEN_KEYS.includes(key))) return args;
+  const changed = put(args, path, value);
+  return isRecord(changed) ? changed : args;
+}
+
+function put(node: unknown, [key, ...rest]: readonly unknown[], value: unknown): unknown {
+  const fill = (place: unknown) => {
+    if (rest.length === 0) return value;
+    return put(place ?? (typeof rest[0] === 'number' ? [] : {}), rest, value);
+  };
+  if (Array.isArray(node)) {
+    const position = typeof key === 'number' ? key : Number.parseInt(String(key), 10);
+    if (!Number.isInteger(position) || position < 0 || position > MAX_POSITION) return node;
+    const items: unknown[] = Array.from({ length: Math.max(node.length, position + 1) }, (_, at) => node[at]);
+    items[position] = fill(items[position]);
+    return items;
+  }
+  if (!isRecord(node)) return node;
+  const name = String(key);
+  return { ...node, [name]: fill(Object.hasOwn(node, name) ? node[name] : undefined) };
+}

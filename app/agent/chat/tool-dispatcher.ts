@@ -1,0 +1,219 @@
+// Takes the calls of one answer, and sees to it that the agent hears how each of them ended.
+import type { AgentPreviewState } from '@/lib/agent/preview-state';
+import type { AgentToolCall, AgentToolOutcome, AgentToolResult, AiToolExecution } from '@/lib/agent/records';
+import { isRecord } from '@/lib/utils/records';
+import { useAgentStore } from '@/stores/agent';
+import { toolArgumentParseError } from '../tools/normalize-tool-call';
+import { isAsyncAiTool, isCardTool, toolFailure } from '../tools/tool-kinds';
+import { type FollowedTool, JobFollower, type JobFollowerOptions } from './job-follower';
+import { ensureMaterialIteration, placeGeneratedImage } from './material-groups';
+import {
+  createBatch,
+  isWaiting,
+  keepCalls,
+  type PendingToolResultBatch,
+  type ResultQueue,
+  resolveAsyncCall,
+  settleAsyncCall,
+} from './result-queue';
+import { readStartedTool, type StartedTool } from './started-tool';
+import { isPaidCall, runAgentTool, type ToolRunnerOptions } from './tool-runner';
+
+export const SECOND_CARD_ERROR = 'Only one interactive tool can be handled in a single response.';
+
+export interface ToolDispatcherOptions extends ToolRunnerOptions, Omit<JobFollowerOptions, 'onToolEnd'> {
+  /** Results that waited may go now. */
+  readonly onReady: () => void;
+}
+
+export class ToolDispatcher {
+  queue: ResultQueue = [];
+  readonly jobs: JobFollower;
+  readonly options: ToolDispatcherOptions;
+  /** Paid calls that the service works on, also for a conversation that was left meanwhile. */
+  readonly #paidRuns = new Map<string, Promise<unknown>>();
+  /** Of tools that ended before their batch was queued. */
+  readonly #earlyResults = new Map<string, AgentToolResult>();
+
+  constructor(options: ToolDispatcherOptions) {
+    this.options = options;
+    this.jobs = new JobFollower({
+      ...options,
+      onToolEnd: (conversationId, result) => this.settle(conversationId, result),
+    });
+  }
+
+  /**
+   * The results to send now: none while the user has to choose, or a job runs. `turn` ends with a stop of the agent,
+   * `visit` when the conversation is left.
+   */
+  async dispatchToolCalls(
+    calls: readonly AgentToolCall[],
+    turn: AbortSignal,
+    visit: AbortSignal,
+  ): Promise<readonly AgentToolResult[]> {
+    const { currentConversationId, previewState, setPreviewState, setIsPreviewCollapsed } = useAgentStore.getState();
+    const conversationId = currentConversationId ?? '';
+    const { results, card, toRun } = sortCalls(calls);
+    const waiting = new Set<string>();
+    let state = previewState;
+    for (const call of toRun) {
+      if (turn.aborted) break;
+      if (isAsyncAiTool(call.name)) showProgress(call);
+      const run = await this.#runTool(call, state, turn, visit);
+      if (!run || visit.aborted) break;
+      state = run.previewState;
+      if (this.trackAsyncToolResult(call, run.outcome, conversationId)) waiting.add(call.id);
+      else results.push({ toolCallId: call.id, result: run.outcome });
+    }
+    if (visit.aborted) return [];
+    const batch = createBatch(conversationId, {
+      toolResults: results,
+      pendingAsyncToolCallIds: waiting,
+      pendingCardToolCallId: card?.id ?? null,
+    });
+    if (turn.aborted) {
+      for (const kept of keepCalls([batch], getPaidCallIds(calls))) this.enqueue(kept);
+      this.options.onReady(); // the user may have gone on meanwhile
+      return [];
+    }
+    if (state !== previewState) {
+      setPreviewState(state);
+      setIsPreviewCollapsed(false);
+    }
+    if (card) useAgentStore.getState().setPendingCardToolCall(card);
+    if (!isWaiting(batch)) return results;
+    this.enqueue(batch);
+    return [];
+  }
+
+  /** Null when it was stopped. */
+  async #runTool(call: AgentToolCall, state: AgentPreviewState, turn: AbortSignal, visit: AbortSignal) {
+    const isPaid = isPaidCall(call);
+    const signal = isPaid ? visit : turn;
+    const run = runAgentTool(call, state, signal, this.options).catch((error) => {
+      if (signal.aborted) return null;
+      throw error;
+    });
+    if (!isPaid) return run;
+    this.#paidRuns.set(call.id, run);
+    return run.finally(() => this.#paidRuns.delete(call.id));
+  }
+
+  /** Only then the service knows the jobs of these calls. */
+  async waitForPaidRuns(calls: readonly AgentToolCall[]): Promise<void> {
+    await Promise.all(calls.map(({ id }) => this.#paidRuns.get(id)));
+  }
+
+  enqueue(batch: PendingToolResultBatch): void {
+    const settled = [...batch.pendingAsyncToolCallIds].reduce((known, id) => {
+      const early = this.#earlyResults.get(id);
+      this.#earlyResults.delete(id);
+      return early ? settleAsyncCall(known, early) : known;
+    }, batch);
+    this.queue = [...this.queue, settled];
+  }
+
+  /** The result of something that a batch waits for. */
+  settle(conversationId: string, result: AgentToolResult): void {
+    const queue = resolveAsyncCall(this.queue, conversationId, result);
+    if (!queue) {
+      this.#earlyResults.set(result.toolCallId, result);
+      return;
+    }
+    this.queue = queue;
+    this.options.onReady();
+  }
+
+  /** Whether the result has to wait for jobs. */
+  trackAsyncToolResult(call: AgentToolCall, outcome: AgentToolOutcome, conversationId: string): boolean {
+    showPaymentCard(call, outcome);
+    if (!isAsyncAiTool(call.name)) return false;
+    const started = readStartedTool(call, outcome);
+    if (!started) {
+      const { error = 'Tool execution failed' } = outcome;
+      showProgress(call, { status: 'failed', error, completedAt: Date.now() });
+      return false;
+    }
+    const { place, image, cost, predictionIds } = started;
+    const progress = { ...(cost !== undefined && { cost }), imageCount: Math.max(1, predictionIds.length) };
+    if (place) ensureMaterialIteration(place);
+    if (place && image) placeGeneratedImage(place, image);
+    if (predictionIds.length === 0) {
+      showProgress(call, { ...progress, status: 'completed', completedCount: 1, completedAt: Date.now() });
+      return false;
+    }
+    showProgress(call, { ...progress, completedCount: 0 });
+    this.jobs.follow(toFollowedTool(call, outcome, conversationId, started));
+    return true;
+  }
+
+  /** After a stop. The agent still has to hear of what cost something, or it orders the same again. */
+  keepPaidResults(): void {
+    const calls = useAgentStore.getState().messages.flatMap(({ toolCalls = [] }) => toolCalls);
+    this.queue = keepCalls(this.queue, getPaidCallIds(calls));
+  }
+
+  /** For another conversation. */
+  reset(): void {
+    this.jobs.forgetAll();
+    this.#earlyResults.clear();
+    this.queue = [];
+  }
+}
+
+const getPaidCallIds = (calls: readonly AgentToolCall[]): ReadonlySet<string> =>
+  new Set(calls.filter(isPaidCall).map(({ id }) => id));
+
+/** Which calls are answered already, which one asks the user, and which have to be run. */
+export function sortCalls(calls: readonly AgentToolCall[]) {
+  const results: AgentToolResult[] = [];
+  const toRun: AgentToolCall[] = [];
+  let card: AgentToolCall | null = null;
+  for (const call of calls) {
+    const parseError = toolArgumentParseError(call);
+    if (parseError) results.push(toolFailure(call, parseError));
+    else if (!isCardTool(call.name)) toRun.push(call);
+    else if (card) results.push(toolFailure(call, SECOND_CARD_ERROR));
+    else card = call;
+  }
+  return { results, card, toRun };
+}
+
+export function showProgress({ id, name }: AgentToolCall, fields: Partial<AiToolExecution> = {}): void {
+  useAgentStore
+    .getState()
+    .setAIToolExecution(id, { toolCallId: id, toolName: name, status: 'executing', startedAt: Date.now(), ...fields });
+}
+
+const toFollowedTool = (
+  { id, name }: AgentToolCall,
+  initialToolResult: AgentToolOutcome,
+  conversationId: string,
+  { jobId, predictionIds, place, isOwnIteration }: StartedTool,
+): FollowedTool => ({
+  toolCallId: id,
+  toolName: name,
+  conversationId,
+  initialToolResult,
+  place,
+  isOwnIteration,
+  predictions: predictionIds.map((predictionId, gridPosition) => ({ predictionId, jobId, gridPosition })),
+});
+
+/** The service says what is missing when the user can't pay for a tool. */
+function showPaymentCard({ id }: AgentToolCall, { showCard, cardType, cardData = {}, error }: AgentToolOutcome): void {
+  if (!showCard || cardType !== 'payment') return;
+  const { question, reason, metadata } = cardData;
+  const text = [question, reason, error].find((one): one is string => typeof one === 'string' && one !== '');
+  useAgentStore.getState().setActiveCard({
+    type: 'payment',
+    id: `${id}-payment-card`,
+    question: text ?? '',
+    options: [],
+    selectionMode: 'single',
+    allowSkip: true,
+    layout: 'list',
+    ...(isRecord(metadata) && { metadata }),
+  });
+}

@@ -1,0 +1,112 @@
+// Runs the agent's tools, each in its own way. Whatever goes wrong is told to the agent as the tool's outcome.
+import type { AgentPreviewState } from '@/lib/agent/preview-state';
+import { executeAgentPreviewTool, isAgentPreviewTool } from '@/lib/agent/preview-tools';
+import type { AgentToolCall, AgentToolOutcome, ToolArguments } from '@/lib/agent/records';
+import { isIconSetTool } from '@/lib/icon-set/tool-definitions';
+import { isRecord } from '@/lib/utils/records';
+import { useAgentStore } from '@/stores/agent';
+import { isBackendTool } from '../tools/catalogue';
+import { isAsyncAiTool } from '../tools/tool-kinds';
+import type { AgentFetch } from './agent-fetch';
+import { executeBackendTool } from './backend-tool';
+
+export interface ToolRunnerOptions {
+  readonly agentFetch: AgentFetch;
+  readonly userId: string;
+}
+
+export interface ToolRun {
+  readonly outcome: AgentToolOutcome;
+  readonly previewState: AgentPreviewState;
+}
+
+const PAID_ICON_SET_TOOLS: readonly string[] = ['iconset_generate', 'iconset_revise', 'iconset_regenerate_item'];
+
+/** It may cost something: once begun, a stop doesn't end it. */
+export const isPaidCall = ({ name, arguments: args }: AgentToolCall): boolean =>
+  isAsyncAiTool(name) || (PAID_ICON_SET_TOOLS.includes(name) && args.action === 'generate');
+
+/** Fails only when the signal does. */
+export async function runAgentTool(
+  call: AgentToolCall,
+  previewState: AgentPreviewState,
+  signal: AbortSignal,
+  options: ToolRunnerOptions,
+): Promise<ToolRun> {
+  const { name } = call;
+  const { setExecutingToolId, currentConversationId } = useAgentStore.getState();
+  const withState = (outcome: AgentToolOutcome): ToolRun => ({ outcome, previewState });
+  setExecutingToolId(call.id, true);
+  try {
+    if (isIconSetTool(name)) return withState(await runIconSetTool(call, signal, options.userId));
+    if (isBackendTool(name)) {
+      const outcome = await executeBackendTool(call, options.agentFetch, signal);
+      const isExport = name === 'trigger_export' && outcome.success;
+      return withState(isExport ? await finishExport(outcome.result, previewState, signal) : outcome);
+    }
+    if (isAgentPreviewTool(name)) return runPreviewTool(call, previewState);
+    return withState({ success: false, error: `Unsupported tool: ${name}` });
+  } finally {
+    if (useAgentStore.getState().currentConversationId === currentConversationId) setExecutingToolId(call.id, false);
+  }
+}
+
+async function runIconSetTool(call: AgentToolCall, signal: AbortSignal, userId: string): Promise<AgentToolOutcome> {
+  const { setWorkspace, currentConversationId } = useAgentStore.getState();
+  setWorkspace('iconset');
+  try {
+    const { executeIconSetTool } = await import('@/client/iconset/tools/execute-icon-set-tool');
+    const agent = { conversationId: currentConversationId ?? '', toolCallId: call.id };
+    const result = await executeIconSetTool(call.name, completeArguments(call), { userId, signal, agent });
+    signal.throwIfAborted();
+    return { success: true, result };
+  } catch (error) {
+    signal.throwIfAborted();
+    return { success: false, error: readMessage(error) || 'Iconset action failed' };
+  }
+}
+
+/** A call that comes again keeps its id: nothing is ordered twice. */
+function completeArguments({ id, name, arguments: args }: AgentToolCall): ToolArguments {
+  if (name === 'iconset_export') return { ...args, download: true };
+  const isOrder = name === 'iconset_generate' || name === 'iconset_regenerate_item';
+  return isOrder ? { ...args, requestId: args.requestId ?? id } : args;
+}
+
+/** The service only chooses the image: the pack is made here. */
+async function finishExport(
+  result: unknown,
+  previewState: AgentPreviewState,
+  signal: AbortSignal,
+): Promise<AgentToolOutcome> {
+  const { imageId, platform, format } = isRecord(result) ? result : {};
+  const image = useAgentStore
+    .getState()
+    .materialGroups.flatMap(({ iterations }) => iterations.flatMap(({ images }) => images))
+    .find(({ aiImageId }) => aiImageId === imageId);
+  if (!image) return { success: false, error: 'The export image is no longer available' };
+  try {
+    const { exportAgentMaterial } = await import('../export-agent-material');
+    const fileFormat = typeof format === 'string' ? format : undefined;
+    return {
+      success: true,
+      result: await exportAgentMaterial(image, String(platform), fileFormat, previewState, signal),
+    };
+  } catch (error) {
+    signal.throwIfAborted();
+    return { success: false, error: readMessage(error) || 'Export failed' };
+  }
+}
+
+export function runPreviewTool(call: AgentToolCall, previewState: AgentPreviewState): ToolRun {
+  try {
+    const { state, result } = executeAgentPreviewTool(call, previewState);
+    return { outcome: result, previewState: state };
+  } catch (error) {
+    console.error('[Agent] Frontend tool error:', error);
+    const outcome = { success: false, error: readMessage(error) || 'Frontend tool execution failed' };
+    return { outcome, previewState };
+  }
+}
+
+const readMessage = (error: unknown): string => (error instanceof Error ? error.message : '');

@@ -1,0 +1,32 @@
+import type { AgentMessage, AgentToolCall, AgentToolResult } from '@/lib/agent/records';
+
+/** The calls of one message of which some have no answer. */
+export interface UnresolvedCalls {
+  readonly toolCalls: readonly AgentToolCall[];
+  readonly resolvedToolResults: readonly AgentToolResult[];
+  readonly unresolvedToolCalls: readonly AgentToolCall[];
+}
+
+export function collectUnresolvedToolCalls(messages: readonly AgentMessage[]): readonly UnresolvedCalls[] {
+  const groups: { readonly toolCalls: readonly AgentToolCall[]; readonly results: Map<string, AgentToolResult> }[] = [];
+  const groupByCall = new Map<string, (typeof groups)[number]>();
+  for (const { role, toolCalls = [], toolResults = [] } of messages) {
+    if (role === 'assistant' && toolCalls.length > 0) {
+      const group = { toolCalls, results: new Map<string, AgentToolResult>() };
+      groups.push(group);
+      for (const { id } of toolCalls) groupByCall.set(id, group);
+    }
+    if (role !== 'tool') continue;
+    for (const { toolCallId, result } of toolResults) {
+      const results = groupByCall.get(toolCallId)?.results;
+      if (results && !results.has(toolCallId)) results.set(toolCallId, { toolCallId, result });
+    }
+  }
+  return groups
+    .map(({ toolCalls, results }) => ({
+      toolCalls,
+      resolvedToolResults: [...results.values()],
+      unresolvedToolCalls: toolCalls.filter(({ id }) => !results.has(id)),
+    }))
+    .filter(({ unresolvedToolCalls }) => unresolvedToolCalls.length > 0);
+}

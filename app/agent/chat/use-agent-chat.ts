@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react';
+import { useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
+import { useStableCallback } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import type { PageSession } from '@/stores/session';
+import { AgentChatEngine } from './chat-engine';
+import { startAgentChat } from './start-chat';
+
+const POLL_MS = 15_000;
+/** While the service can't tell by itself. */
+const FALLBACK_POLL_MS = 3000;
+
+/** The engine of a session's chat. It works as long as the component is there. */
+export function useAgentChat(session: PageSession, agentAuthToken: string): AgentChatEngine {
+  const { registerPrediction, unregisterPrediction, predictionCount, useFallbackPolling } = useAIWebSocket();
+  const { language, t } = useLanguage();
+  const getTexts = useStableCallback(() => ({
+    language,
+    imageUnavailable: t.agent.chat.imageUnavailable,
+    sendFailed: t.agent.errors.sendFailed,
+  }));
+  const [engine] = useState(
+    () =>
+      new AgentChatEngine({
+        userId: session.user.id,
+        agentAuthToken,
+        registry: { registerPrediction, unregisterPrediction },
+        getTexts,
+      }),
+  );
+  useEffect(() => startAgentChat(engine), [engine]);
+
+  const isWaiting = predictionCount > 0;
+  useEffect(
+    () =>
+      isWaiting ? engine.dispatcher.jobs.startPolling(useFallbackPolling ? FALLBACK_POLL_MS : POLL_MS) : undefined,
+    [engine, isWaiting, useFallbackPolling],
+  );
+  return engine;
+}

@@ -1,0 +1,53 @@
+import { useRef, useState } from 'react';
+
+const MAX_REFERENCES = 4;
+
+export interface Draft {
+  readonly text: string;
+  readonly setText: (text: string) => void;
+  /** Ids of images, in the order in which they were added. */
+  readonly references: readonly string[];
+  readonly isFull: boolean;
+  readonly addReference: (id: string) => void;
+  readonly removeReference: (id: string) => void;
+  /** In place of all that was there. */
+  readonly replace: (text: string, references: readonly string[]) => void;
+  /** Empties the draft; what was refused comes back, unless the user has written on meanwhile. */
+  readonly send: (deliver: (text: string, references: readonly string[]) => Promise<boolean>) => Promise<void>;
+}
+
+export function useDraft(): Draft {
+  const [text, setText] = useState('');
+  const [references, setReferences] = useState<readonly string[]>([]);
+  const isSending = useRef(false);
+
+  const send: Draft['send'] = async (deliver) => {
+    const words = text.trim();
+    if (!words || isSending.current) return;
+    isSending.current = true;
+    setText('');
+    setReferences([]);
+    const isAccepted = await deliver(words, references).catch((error) => {
+      console.error('[Agent] Failed to send message:', error);
+      return false;
+    });
+    isSending.current = false;
+    if (isAccepted) return;
+    setText((written) => written || text);
+    setReferences((added) => (added.length > 0 ? added : references));
+  };
+  return {
+    text,
+    setText,
+    references,
+    isFull: references.length >= MAX_REFERENCES,
+    addReference: (id) =>
+      setReferences((added) => (added.includes(id) ? added : [...added, id].slice(0, MAX_REFERENCES))),
+    removeReference: (id) => setReferences((added) => added.filter((one) => one !== id)),
+    replace: (next, ids) => {
+      setText(next);
+      setReferences(ids);
+    },
+    send,
+  };
+}

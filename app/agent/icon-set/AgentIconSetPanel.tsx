@@ -1,0 +1,189 @@
+import { PanelRightClose, Pencil } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { getIconSetCollectionId } from '@/client/iconset/sheets';
+import type { ToolArguments } from '@/client/iconset/tools/context';
+import { editIconSetCell } from '@/client/iconset/tools/edit-cell';
+import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
+import { createIconSetWorkspaceMemory, type IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
+import { IconSetTabs } from '@/components/iconset/workspace/IconSetTabs';
+import { Button, EmptyState, IconButton, Notice, onDemand, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { ICONSET_TEXTS } from '@/i18n/icon-set';
+import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
+import { useAgentStore } from '@/stores/agent';
+import { openEditor } from '../header/open-editor';
+import { GenerationStrip } from './GenerationStrip';
+import { IconSetExportPopover } from './IconSetExportPopover';
+import { type PendingRegeneration, RegenerateConfirmation } from './RegenerateConfirmation';
+import { useAgentIconSets } from './use-agent-icon-sets';
+
+const Loading = () => (
+  <div className="flex flex-1 items-center justify-center text-fg-muted">
+    <Spinner />
+  </div>
+);
+const SetPreview = onDemand(async () => (await import('@/components/iconset/preview/SetPreview')).SetPreview, Loading);
+
+export interface AgentIconSetPanelProps {
+  readonly userId: string;
+  readonly generation: IconSetGeneration;
+  /** It is in view. */
+  readonly active: boolean;
+}
+
+/** The icon sets of the conversation. It begins anew with each. */
+export function AgentIconSetPanel(props: AgentIconSetPanelProps) {
+  const conversationId = useAgentStore((state) => state.currentConversationId);
+  const [memory] = useState(createIconSetWorkspaceMemory);
+  const [wasActive, setWasActive] = useState(props.active);
+  if (props.active && !wasActive) setWasActive(true);
+  useEffect(
+    () => () => {
+      memory.crops.clear();
+      memory.settings.clear();
+    },
+    [memory],
+  );
+  return (
+    <section data-testid="agent-iconset-preview" className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <IconSets
+        key={conversationId ?? 'new'}
+        {...props}
+        conversationId={conversationId}
+        memory={memory}
+        wasActive={wasActive}
+      />
+    </section>
+  );
+}
+
+interface IconSetsProps extends AgentIconSetPanelProps {
+  readonly conversationId: string | null;
+  readonly memory: IconSetWorkspaceMemory;
+  readonly wasActive: boolean;
+}
+
+function IconSets({ userId, generation, active, conversationId, memory, wasActive }: IconSetsProps) {
+  const { language, t } = useLanguage();
+  const texts = ICONSET_TEXTS[language];
+  const sets = useAgentIconSets(userId, conversationId, active);
+  const { selected, sheets, spec } = sets;
+  const [pending, setPending] = useState<PendingRegeneration | null>(null);
+  const [area, setArea] = useState<HTMLElement | null>(null);
+  const getSignal = useLifeSignal();
+
+  /** Loaded when it is first needed. */
+  const runTool = async (name: string, args: ToolArguments) => {
+    const { executeIconSetTool } = await import('@/client/iconset/tools/execute-icon-set-tool');
+    return executeIconSetTool(name, args, { userId, signal: getSignal() });
+  };
+  const rename = async (name: string) => {
+    if (!selected) return;
+    await runTool('iconset_rename', { materialId: selected.id, name });
+    sets.rename(name);
+  };
+  const editItem = async ({ sourceId, sourceIndex }: IconSetCrop, edit: IconSetItemEdit) => {
+    const sheet = sheets?.find(({ id }) => id === sourceId);
+    if (!sheet || sourceIndex === undefined) throw new Error(texts.failed);
+    sets.replaceSheet(await editIconSetCell(sheet, sourceIndex, edit, getSignal()));
+  };
+  const askToRegenerate = async (icon: IconSetCrop) => {
+    try {
+      const args = { materialId: icon.sourceId, index: icon.sourceIndex };
+      const { totalCredits } = await runTool('iconset_regenerate_item', args);
+      setPending({ icon, cost: Number(totalCredits), requestId: crypto.randomUUID() });
+    } catch (error) {
+      sets.fail(error);
+    }
+  };
+  const regenerate = async ({ icon, cost, requestId }: PendingRegeneration) => {
+    const args = {
+      materialId: icon.sourceId,
+      index: icon.sourceIndex,
+      action: 'generate',
+      requestId,
+      maxCredits: cost,
+    };
+    try {
+      await runTool('iconset_regenerate_item', args);
+      setPending(null);
+    } catch (error) {
+      sets.fail(error);
+    }
+  };
+  const resume = (maxCredits: number) =>
+    runTool('iconset_generation_status', { action: 'resume', maxCredits }).catch(sets.fail);
+
+  return (
+    <>
+      <header className="flex h-header shrink-0 items-center gap-2 border-line border-b pr-2 pl-4">
+        <div className="min-w-0 flex-1">
+          <IconSetTabs
+            showTitleDivider
+            tabs={sets.tabs}
+            draftTitle=""
+            selected={selected}
+            onSelect={sets.select}
+            onRename={rename}
+            onNew={sets.closeAll}
+            onClose={(id) => {
+              sets.close(id);
+              memory.settings.delete(id);
+            }}
+          />
+        </div>
+        {selected && (
+          <Button
+            variant="ghost"
+            icon={<Pencil />}
+            onClick={() => openEditor({ workspace: 'iconset', iconset: selected.id })}
+          >
+            {t.agent.preview.openInEditor}
+          </Button>
+        )}
+        <IconButton
+          icon={<PanelRightClose />}
+          label={t.common.close}
+          onClick={() => useAgentStore.getState().setIsPreviewCollapsed(true)}
+        />
+      </header>
+      <GenerationStrip generation={generation} onResume={resume} />
+      {sets.error && <Notice className="mx-4 mt-3">{sets.error}</Notice>}
+      <div ref={setArea} className="relative flex min-h-0 flex-1 flex-col">
+        {spec && selected && sheets && wasActive ? (
+          <SetPreview
+            key={getIconSetCollectionId(selected)}
+            url={selected.url}
+            spec={spec}
+            materialId={getIconSetCollectionId(selected)}
+            userId={userId}
+            conversationId={conversationId ?? undefined}
+            sheets={sheets}
+            memory={memory}
+            hideTitle
+            scrollClassName="pb-19"
+            onItemEdit={editItem}
+            onRegenerate={askToRegenerate}
+            renderExport={(panel) => active && <IconSetExportPopover boundary={area}>{panel}</IconSetExportPopover>}
+          />
+        ) : sets.isLoading ? (
+          <Loading />
+        ) : (
+          <EmptyState className="flex-1" title={texts.empty} />
+        )}
+      </div>
+      <RegenerateConfirmation pending={pending} onConfirm={regenerate} onClose={() => setPending(null)} />
+    </>
+  );
+}
+
+/** Ends what was begun here when the panel goes. */
+function useLifeSignal(): () => AbortSignal {
+  const life = useRef(new AbortController());
+  useEffect(() => {
+    if (life.current.signal.aborted) life.current = new AbortController();
+    return () => life.current.abort();
+  }, []);
+  return () => life.current.signal;
+}

@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  Button,
+} from '@/components/ui';
+import { fillPlaceholders, useLanguage } from '@/i18n';
+import { ICONSET_TEXTS } from '@/i18n/icon-set';
+import type { IconSetCrop } from '@/lib/icon-set/crops';
+
+export interface PendingRegeneration {
+  readonly icon: IconSetCrop;
+  /** Hundredths of a credit. */
+  readonly cost: number;
+  /** By it the service knows an order that comes twice. */
+  readonly requestId: string;
+}
+
+export interface RegenerateConfirmationProps {
+  readonly pending: PendingRegeneration | null;
+  readonly onConfirm: (pending: PendingRegeneration) => Promise<void>;
+  readonly onClose: () => void;
+}
+
+/** Nothing is paid without a yes. */
+export function RegenerateConfirmation({ pending, onConfirm, onClose }: RegenerateConfirmationProps) {
+  const { language, t } = useLanguage();
+  const texts = ICONSET_TEXTS[language];
+  const [isRunning, setIsRunning] = useState(false);
+  const confirm = async () => {
+    if (!pending || isRunning) return;
+    setIsRunning(true);
+    await onConfirm(pending);
+    setIsRunning(false);
+  };
+  return (
+    <AlertDialog open={pending !== null} onOpenChange={(isOpen) => !isOpen && !isRunning && onClose()}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>{texts.regenerate}</AlertDialogTitle>
+          <AlertDialogDescription>
+            {pending &&
+              `${pending.icon.name} · ${fillPlaceholders(texts.regenerateCost, { amount: (pending.cost / 100).toFixed(2) })}`}
+          </AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={isRunning}>{t.common.cancel}</AlertDialogCancel>
+          <Button variant="primary" size="lg" disabled={isRunning} onClick={confirm}>
+            {isRunning ? texts.loading : texts.regenerate}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,60 @@
+/** Text of a model. It can only be read: no HTML, no picture from elsewhere, no link that replaces the page. */
+import { type ComponentProps, memo, type ReactElement, useMemo } from 'react';
+import Markdown, { type Components } from 'react-markdown';
+import remarkGfm from 'remark-gfm';
+import remend from 'remend';
+import { ServicePicture } from './ServicePicture';
+import { splitMarkdown } from './split-markdown';
+
+export interface AgentMarkdownProps {
+  readonly content: string;
+  /** More is to come: what has no end yet is shown as if it had. */
+  readonly isStreaming?: boolean;
+}
+
+export function AgentMarkdown({ content, isStreaming = false }: AgentMarkdownProps) {
+  const blocks = useMemo(() => splitMarkdown(content), [content]);
+  return (
+    <div className="agent-markdown select-text">
+      {blocks.map((block, index) => {
+        const isOpen = isStreaming && index === blocks.length - 1;
+        return <Block key={index} text={isOpen ? remend(block, { linkMode: 'text-only' }) : block} />;
+      })}
+    </div>
+  );
+}
+
+const MAX_DRAWN = 600;
+const drawn = new Map<string, ReactElement>();
+
+/** Reading Markdown takes longer than all the rest of a message. Streamed blocks come back in the stored message. */
+const Block = memo(function Block({ text }: { readonly text: string }) {
+  const known = drawn.get(text);
+  if (known) return known;
+  const block = Markdown({ children: text, skipHtml: true, remarkPlugins: [remarkGfm], components });
+  if (drawn.size >= MAX_DRAWN) drawn.clear();
+  drawn.set(text, block);
+  return block;
+});
+
+const components: Components = {
+  a: ({ href, children }) => <Link href={href}>{children}</Link>,
+  img: ({ src, alt }) => <ServicePicture src={src} alt={alt} className="max-h-60 w-fit max-w-full rounded-card" />,
+  table: ({ children }) => (
+    <div className="overflow-x-auto">
+      <table>{children}</table>
+    </div>
+  ),
+};
+
+/** The renderer has emptied addresses that could run something. What is left without a scheme is an address in here. */
+function Link({ href = '', children }: Pick<ComponentProps<'a'>, 'href' | 'children'>) {
+  if (/^https?:/i.test(href)) {
+    return (
+      <a href={href} target="_blank" rel="noopener noreferrer" referrerPolicy="no-referrer">
+        {children}
+      </a>
+    );
+  }
+  return /^[a-z][a-z\d+.-]*:/i.test(href) ? <a href={href}>{children}</a> : children;
+}

@@ -1,0 +1,20 @@
+import { AgentMarkdown } from './AgentMarkdown';
+import { getTextAroundCard } from './AgentMessageBubble';
+import { AgentRow, WaitingDots } from './MessageRow';
+
+const CARD_FENCE = '```card';
+
+/** A card has begun that isn't complete. */
+export function isOpenOnCard(content: string): boolean {
+  const start = content.toLowerCase().indexOf(CARD_FENCE);
+  return start >= 0 && !content.includes('```', start + CARD_FENCE.length);
+}
+
+export function StreamingAssistantBubble({ content }: { readonly content: string }) {
+  const text = isOpenOnCard(content) ? '' : getTextAroundCard(content);
+  return (
+    <AgentRow>
+      {text.trim() ? <AgentMarkdown content={text} isStreaming /> : <WaitingDots>Preparing options...</WaitingDots>}
+    </AgentRow>
+  );
+}

@@ -1,0 +1,111 @@
+/** What shows of a tool call while its arguments still arrive: a card grows in its place. */
+import type { ReactNode } from 'react';
+import { Swatch } from '@/components/editor/Swatch';
+import { Skeleton, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { readAgentColor } from '@/lib/agent/preview-colors';
+import type { StreamingToolCall, ToolArguments } from '@/lib/agent/records';
+import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
+import { isRecord } from '@/lib/utils/records';
+import { CardFrame, OptionRowText, optionRow } from '../cards/CardFrame';
+import { withColorSwatches } from '../cards/color-markers';
+import { isCardTool } from '../tools/tool-kinds';
+import { ColorDots } from './AnswerChip';
+import { AgentRow } from './MessageRow';
+import { ToolBlock, ToolRow } from './ToolRow';
+import { describeStartingTool } from './tool-names';
+
+export function StreamingToolCallPreview({ toolCall }: { readonly toolCall: StreamingToolCall }) {
+  const { language } = useLanguage();
+  const { name, partialArguments: args } = toolCall;
+  if (!isCardTool(name)) {
+    return (
+      <AgentRow>
+        <ToolBlock>
+          <ToolRow glyph={<Spinner className="text-fg-muted" />} name={describeStartingTool(name, language)} />
+        </ToolBlock>
+      </AgentRow>
+    );
+  }
+  const question = readText(args.question);
+  if (name === 'ask_color') {
+    return (
+      <GrowingCard question={question || 'Choose colors'} status="Preparing color picker...">
+        {readList(args.fields).map(drawField)}
+      </GrowingCard>
+    );
+  }
+  if (!question) return <GrowingCard status="Preparing selection..." />;
+  return (
+    <GrowingCard question={question} status={describeLoading(args)}>
+      {readList(args.options).map(drawOption)}
+    </GrowingCard>
+  );
+}
+
+const describeLoading = ({ selectionMode }: ToolArguments): string =>
+  selectionMode === 'multiple' ? 'Loading options for multiple selection...' : 'Loading options...';
+
+interface GrowingCardProps {
+  readonly question?: string;
+  readonly status: string;
+  readonly children?: readonly ReactNode[];
+}
+
+function GrowingCard({ question, status, children = [] }: GrowingCardProps) {
+  return (
+    <AgentRow>
+      <CardFrame
+        title={question}
+        foot={
+          <p role="status" className="flex items-center gap-2 text-fg-muted">
+            <Spinner />
+            {status}
+          </p>
+        }
+      >
+        <div className="flex flex-col gap-1.5">
+          {children.length > 0 ? (
+            children
+          ) : (
+            <>
+              <Skeleton className="h-11 rounded-control" />
+              <Skeleton className="h-11 rounded-control" />
+            </>
+          )}
+        </div>
+      </CardFrame>
+    </AgentRow>
+  );
+}
+
+function drawOption(option: ToolArguments, index: number): ReactNode {
+  const name = `Option ${index + 1}`;
+  const { label, description, colors } = withColorSwatches({
+    label: readText(option.label) || name,
+    description: readText(option.description),
+    colors: Array.isArray(option.colors) ? option.colors.filter((color) => typeof color === 'string') : [],
+  });
+  return (
+    <div key={name} className={optionRow}>
+      <OptionRowText label={label || readText(option.id) || name} description={description} />
+      <ColorDots colors={colors} />
+    </div>
+  );
+}
+
+function drawField(field: ToolArguments, index: number): ReactNode {
+  const name = `Color ${index + 1}`;
+  return (
+    <div key={name} className={optionRow}>
+      <OptionRowText
+        label={readText(field.label) || readText(field.key) || name}
+        description={readText(field.description)}
+      />
+      <Swatch fill={hexaToRgba(readAgentColor(field.defaultColor) ?? '#000000')} />
+    </div>
+  );
+}
+
+const readText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+const readList = (value: unknown): readonly ToolArguments[] => (Array.isArray(value) ? value.filter(isRecord) : []);

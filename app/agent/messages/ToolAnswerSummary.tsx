@@ -1,0 +1,153 @@
+/** The user's answer to a card, as chips on his side. */
+import { Check, Target } from 'lucide-react';
+import { Swatch } from '@/components/editor/Swatch';
+import { IconSetStyleGlyph } from '@/components/iconset/workspace/IconSetStyleGlyph';
+import { Icon } from '@/components/ui';
+import { ICON_STYLES } from '@/config/ai/icon-styles';
+import { USAGE_CATEGORIES } from '@/config/ai/usages';
+import { useLanguage } from '@/i18n';
+import { ICONSET_TEXTS } from '@/i18n/icon-set';
+import type { AgentCardAnswer } from '@/lib/agent/cards';
+import { readAgentColor } from '@/lib/agent/preview-colors';
+import type { AgentToolCall } from '@/lib/agent/records';
+import { isIconSetStyle } from '@/lib/icon-set/icon-set-spec';
+import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
+import { isRecord } from '@/lib/utils/records';
+import { normalizeCardAnswer } from '../cards/card-answer';
+import { AnswerChip, CardAnswerChip, type ChipOption } from './AnswerChip';
+
+export interface ToolAnswerSummaryProps {
+  readonly toolCall: AgentToolCall;
+  readonly result: unknown;
+}
+
+type Answer<Type extends AgentCardAnswer['type']> = Extract<AgentCardAnswer, { readonly type: Type }>;
+
+/** Skipped questions and payments leave none. */
+export function readShownAnswer({ name }: AgentToolCall, result: unknown): AgentCardAnswer | null {
+  const answer = normalizeCardAnswer(result);
+  const isPayment = name === 'show_payment_options' || name === 'show_payment_card';
+  return answer?.type === 'skipped' || isPayment ? null : answer;
+}
+
+export function ToolAnswerSummary({ toolCall, result }: ToolAnswerSummaryProps) {
+  const answer = readShownAnswer(toolCall, result);
+  if (!answer) return null;
+  const { name, arguments: args } = toolCall;
+  if (name === 'ask_style' && answer.type === 'single') {
+    return <StyleChip id={answer.selected} isIconSet={args.workspace === 'iconset'} />;
+  }
+  if (name === 'ask_usage' && answer.type === 'single') return <UsageChip id={answer.selected} />;
+  if (name === 'ask_color' && answer.type === 'color') return <ColorChips answer={answer} fields={args.fields} />;
+  if (name === 'ask_question' && answer.type !== 'color') return <OptionChips answer={answer} options={args.options} />;
+  if (answer.type === 'single') {
+    return (
+      <AnswerChip>
+        <Check />
+        {answer.label || answer.selected}
+      </AnswerChip>
+    );
+  }
+  return answer.type === 'multiple' ? <Chips options={answer.options} /> : null;
+}
+
+function StyleChip({ id, isIconSet }: { readonly id: string; readonly isIconSet: boolean }) {
+  const { language } = useLanguage();
+  const style = ICON_STYLES.find((one) => one.id === id);
+  if (isIconSetStyle(id) && (isIconSet || !style)) {
+    return (
+      <AnswerChip>
+        <IconSetStyleGlyph style={id} />
+        {ICONSET_TEXTS[language][id]}
+      </AnswerChip>
+    );
+  }
+  if (!style) return null;
+  return (
+    <AnswerChip>
+      <Icon icon={style.icon} />
+      {style.name}
+    </AnswerChip>
+  );
+}
+
+function UsageChip({ id }: { readonly id: string }) {
+  const label = describeUsage(id);
+  return (
+    label && (
+      <AnswerChip>
+        <Target />
+        {label}
+      </AnswerChip>
+    )
+  );
+}
+
+function describeUsage(id: string): string | null {
+  const category = USAGE_CATEGORIES.find((one) => one.id === id);
+  if (category) return category.label;
+  for (const { label, subCategories } of USAGE_CATEGORIES) {
+    const found = subCategories.find((one) => one.id === id);
+    if (found) return `${label} › ${found.label}`;
+  }
+  return null;
+}
+
+function ColorChips({ answer, fields }: { readonly answer: Answer<'color'>; readonly fields: unknown }) {
+  const known = Array.isArray(fields) ? fields.filter(isRecord) : [];
+  const getLabel = (key: string) => {
+    const label = known.find((field) => field.key === key)?.label;
+    return typeof label === 'string' && label ? label : key;
+  };
+  return (
+    <div className="flex flex-wrap justify-end gap-2">
+      {Object.entries(answer.values).map(([key, value]) => (
+        <AnswerChip key={key}>
+          <Swatch fill={hexaToRgba(readAgentColor(value) ?? '#00000000')} className="rounded-full" />
+          {getLabel(key)}
+          <code className="font-mono text-fg-muted text-meta">{value}</code>
+        </AnswerChip>
+      ))}
+    </div>
+  );
+}
+
+interface OptionChipsProps {
+  readonly answer: Answer<'single' | 'multiple'> | Answer<'skipped'>;
+  readonly options: unknown;
+}
+
+function OptionChips({ answer, options }: OptionChipsProps) {
+  if (answer.type === 'skipped') return null;
+  const asked = Array.isArray(options) ? options.flatMap(readOption) : [];
+  const find = (id: string) => asked.find((option) => option.id === id);
+  if (answer.type === 'single') {
+    const { selected, label, description } = answer;
+    return <CardAnswerChip option={find(selected) ?? { id: selected, label: label || selected, description }} />;
+  }
+  const chosen = answer.selected.map(
+    (id) => find(id) ?? answer.options.find((option) => option.id === id) ?? { id, label: id },
+  );
+  return <Chips options={chosen} />;
+}
+
+const Chips = ({ options }: { readonly options: readonly ChipOption[] }) => (
+  <div className="flex flex-wrap justify-end gap-2">
+    {options.map((option) => (
+      <CardAnswerChip key={option.id} option={option} />
+    ))}
+  </div>
+);
+
+function readOption(option: unknown): readonly ChipOption[] {
+  if (!isRecord(option) || typeof option.id !== 'string') return [];
+  const { id, label, description, colors } = option;
+  return [
+    {
+      id,
+      label: typeof label === 'string' ? label : id,
+      ...(typeof description === 'string' && { description }),
+      ...(Array.isArray(colors) && { colors: colors.filter((color) => typeof color === 'string') }),
+    },
+  ];
+}

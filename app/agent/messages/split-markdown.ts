@@ -1,0 +1,39 @@
+const FENCE = /^ {0,3}(`{3,}|~{3,})/;
+const LIST_ITEM = /^ {0,3}([-*+]|\d{1,9}[.)])(\s|$)/;
+/** HTML that may hold empty lines. */
+const OPEN_HTML = /^ {0,3}<(?:(script|style|pre|textarea)\b|!--)/i;
+
+/**
+ * Cuts Markdown into parts that can be drawn one by one, so that a text that grows changes only its last part. A cut is
+ * made at empty lines only, and never within code, a list or a comment.
+ */
+export function splitMarkdown(text: string): readonly string[] {
+  const blocks: string[] = [];
+  let lines: string[] = [];
+  let fence: string | null = null;
+  let endsWithGap = false;
+
+  for (const line of text.split('\n')) {
+    if (fence === null && endsWithGap && isNewBlock(lines, line)) {
+      blocks.push(lines.join('\n'));
+      lines = [];
+    }
+    const marker = FENCE.exec(line)?.[1];
+    if (marker && fence === null) fence = marker;
+    else if (fence && marker?.startsWith(fence) && line.trim() === marker) fence = null;
+    endsWithGap = line.trim() === '';
+    if (!endsWithGap || lines.length > 0) lines.push(line);
+  }
+  if (lines.length > 0) blocks.push(lines.join('\n'));
+  return blocks;
+}
+
+function isNewBlock(lines: readonly string[], next: string): boolean {
+  const [first = ''] = lines;
+  if (lines.length === 0 || next.trim() === '' || /^\s/.test(next)) return false;
+  if (LIST_ITEM.test(first) && LIST_ITEM.test(next)) return false;
+  const html = OPEN_HTML.exec(first);
+  if (!html) return true;
+  const block = lines.join('\n').toLowerCase();
+  return block.includes(html[1] ? `</${html[1].toLowerCase()}>` : '-->');
+}

@@ -1,0 +1,44 @@
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { hasMorePages, parseConversations } from '@/lib/agent/parse-records';
+import type { AgentConversation } from '@/lib/agent/records';
+import { useAgentStore } from '@/stores/agent';
+
+const PAGE_SIZE = 50;
+
+async function fetchConversations(userId: string, signal: AbortSignal): Promise<readonly AgentConversation[]> {
+  const conversations: AgentConversation[] = [];
+  for (;;) {
+    const response = await universalFetch(
+      `/api/agent/conversations?limit=${PAGE_SIZE}&offset=${conversations.length}`,
+      {
+        cache: 'no-store',
+        expectedNamespace: `user:${userId}`,
+        signal,
+      },
+    );
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const answer: unknown = await response.json();
+    const page = parseConversations(answer);
+    conversations.push(...page);
+    if (!hasMorePages(answer) || page.length === 0) return conversations;
+  }
+}
+
+/** Fills the store's list. What this page has changed meanwhile is newer than the answer. False: it can't be loaded. */
+export async function loadConversationList(userId: string, signal: AbortSignal): Promise<boolean> {
+  const { setConversations, setConversationsLoading } = useAgentStore.getState();
+  setConversationsLoading(true);
+  try {
+    const loaded = await fetchConversations(userId, signal);
+    if (signal.aborted) return true;
+    const byId = new Map([...loaded, ...useAgentStore.getState().conversations].map((one) => [one.id, one]));
+    setConversations([...byId.values()].sort((a, b) => Date.parse(b.updatedAt) - Date.parse(a.updatedAt)));
+    return true;
+  } catch (error) {
+    if (signal.aborted) return true;
+    console.error('[Agent] Failed to load conversations:', error);
+    return false;
+  } finally {
+    if (!signal.aborted) setConversationsLoading(false);
+  }
+}

@@ -1,0 +1,60 @@
+import { useRef } from 'react';
+import { LiveIcon } from '@/components/editor/preview/LiveIcon';
+import { STAGE_SIDE } from '@/components/editor/preview/stage-size';
+import { useLivePicture } from '@/components/editor/preview/use-live-picture';
+import { useClientSize } from '@/components/ui';
+import type { AgentMaterialImage } from '@/lib/agent/records';
+import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
+import { getLayerPlacement } from '@/lib/generator/scene/layers';
+
+export interface StyledImageProps {
+  readonly image: AgentMaterialImage;
+  /** What a reader is told. */
+  readonly label: string;
+  readonly style: ProcessingOptions;
+  readonly selectedLayerId: string | null;
+}
+
+/** The image in the agent's style, just as an export draws it. */
+export function StyledImage({ image, label, style, selectedLayerId }: StyledImageProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const { width } = useClientSize(box);
+  const scale = width / STAGE_SIDE;
+  const density = scale * window.devicePixelRatio;
+  const picture = useLivePicture(image.imageUrl, width * window.devicePixelRatio);
+  const { backgroundLayers: layers } = style;
+  const selected = layers.findIndex(({ id }) => id === selectedLayerId);
+  const selectedLayer = layers[selected];
+  return (
+    <div
+      ref={box}
+      role="img"
+      aria-label={label}
+      className="checkered-paper relative aspect-square w-full overflow-hidden"
+    >
+      <div
+        className="absolute top-0 left-0 origin-top-left"
+        style={{ width: STAGE_SIDE, height: STAGE_SIDE, scale: String(scale) }}
+      >
+        <LiveIcon picture={picture} options={style} density={density}>
+          {/* Of a single layer, nobody has to be told which one it is. */}
+          {selectedLayer && layers.length > 1 && <LayerOutline layer={selectedLayer} index={selected} />}
+        </LiveIcon>
+      </div>
+    </div>
+  );
+}
+
+/** Above the layers, below the icon. */
+const OUTLINE_STACKING = 150;
+
+const LayerOutline = ({ layer, index }: { readonly layer: BackgroundLayer; readonly index: number }) => (
+  <div
+    style={{
+      ...getLayerPlacement(layer),
+      clipPath: `url(#clip-layer-${index})`,
+      zIndex: OUTLINE_STACKING,
+      boxShadow: 'inset 0 0 0 2px #fff, inset 0 0 0 6px #3b82f6',
+    }}
+  />
+);

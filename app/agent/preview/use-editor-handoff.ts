@@ -1,0 +1,103 @@
+import { useEffect, useRef, useState } from 'react';
+import { leaveForNextPage } from '@/client/page/next-page';
+import { useStableCallback } from '@/components/ui';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { useLanguage } from '@/i18n';
+import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
+import type { AgentMaterialImage } from '@/lib/agent/records';
+import { isRecord } from '@/lib/utils/records';
+import { useAgentStore } from '@/stores/agent';
+import { getSessionUserId } from '@/stores/session';
+import { toast } from '@/stores/toast';
+import { openEditor } from '../header/open-editor';
+
+interface EditorState {
+  readonly workspace: unknown;
+  readonly sourceImageId: string;
+  readonly sourceImageUrl: string;
+}
+
+/** Takes an image of the agent to the editor, in the style that it has here. */
+export function useEditorHandoff() {
+  const { errors } = useLanguage().t.agent;
+  const running = useRef<AbortController>(null);
+  const [isRunning, setIsRunning] = useState(false);
+  const conversationEpoch = useAgentStore((state) => state.conversationEpoch);
+  useEffect(
+    () => () => {
+      running.current?.abort();
+      running.current = null;
+      setIsRunning(false);
+    },
+    [conversationEpoch],
+  );
+
+  const open = useStableCallback(async (image: AgentMaterialImage) => {
+    const { currentConversationId } = useAgentStore.getState();
+    if (!currentConversationId || running.current) return;
+    const controller = new AbortController();
+    running.current = controller;
+    setIsRunning(true);
+    try {
+      const state = await requestEditorState(currentConversationId, image, controller.signal);
+      if (!controller.signal.aborted) openInEditor(image, state);
+    } catch (error) {
+      if (controller.signal.aborted) return;
+      console.error('Failed to export to editor:', error);
+      const reason = error instanceof Error && error.message;
+      toast({
+        title: errors.exportFailed,
+        description: reason || 'Unable to open this material in the editor.',
+        variant: 'destructive',
+      });
+    } finally {
+      if (running.current === controller) {
+        running.current = null;
+        setIsRunning(false);
+      }
+    }
+  });
+  return { open, isRunning };
+}
+
+async function requestEditorState(
+  conversationId: string,
+  { aiImageId }: AgentMaterialImage,
+  signal: AbortSignal,
+): Promise<EditorState> {
+  const response = await universalFetch('/api/agent/export', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ conversationId, materialId: aiImageId }),
+    expectedNamespace: `user:${getSessionUserId()}`,
+    signal,
+  });
+  if (!response.ok) throw new Error('Failed to export material');
+  const answer: unknown = await response.json();
+  if (isRecord(answer) && answer.success && answer.exportedMaterial && isRecord(answer.editorState)) {
+    const { workspace, sourceImageId, sourceImageUrl } = answer.editorState;
+    if (typeof sourceImageId === 'string' && typeof sourceImageUrl === 'string') {
+      return { workspace, sourceImageId, sourceImageUrl };
+    }
+  }
+  throw new Error('The exported material response was incomplete');
+}
+
+/** The editor takes the image over once it has its own work again. */
+function openInEditor(image: AgentMaterialImage, state: EditorState): void {
+  const { aiImageId, generationMeta } = image;
+  if (state.workspace === 'iconset' || generationMeta?.iconSet) {
+    openEditor({ workspace: 'iconset', iconset: aiImageId });
+    return;
+  }
+  const { previewState } = useAgentStore.getState();
+  leaveForNextPage('agent-image', {
+    userId: getSessionUserId(),
+    id: state.sourceImageId,
+    url: state.sourceImageUrl,
+    aiImageId: aiImageId || null,
+    style: agentPreviewStateToProcessingOptions(previewState),
+    selectedLayerId: previewState.selectedBackgroundLayerId,
+  });
+  openEditor({});
+}

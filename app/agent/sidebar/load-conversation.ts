@@ -1,0 +1,39 @@
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { hasMorePages, parseMaterialGroups, parseMessages } from '@/lib/agent/parse-records';
+import type { AgentMaterialGroup, AgentMessage } from '@/lib/agent/records';
+
+export interface LoadedConversation {
+  readonly messages: readonly AgentMessage[];
+  readonly materialGroups: readonly AgentMaterialGroup[];
+}
+
+const PAGE_SIZE = 100;
+
+async function requestJson(url: string, userId: string, signal: AbortSignal): Promise<unknown> {
+  const response = await universalFetch(url, { cache: 'no-store', expectedNamespace: `user:${userId}`, signal });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return response.json();
+}
+
+export async function fetchConversation(id: string, userId: string, signal: AbortSignal): Promise<LoadedConversation> {
+  const path = `/api/agent/conversations/${encodeURIComponent(id)}/messages`;
+  const messages: AgentMessage[] = [];
+  for (;;) {
+    const query = `limit=${PAGE_SIZE}&offset=${messages.length}&anchor=oldest&order=asc`;
+    const answer = await requestJson(`${path}?${query}`, userId, signal);
+    const page = parseMessages(answer);
+    messages.push(...page);
+    signal.throwIfAborted();
+    if (!hasMorePages(answer) || page.length === 0) break;
+  }
+  const materials = await requestJson(`/api/agent/materials?conversationId=${encodeURIComponent(id)}`, userId, signal);
+  return { messages, materialGroups: parseMaterialGroups(materials) };
+}
+
+export async function deleteConversation(id: string, userId: string): Promise<void> {
+  const response = await universalFetch(`/api/agent/conversations/${encodeURIComponent(id)}`, {
+    method: 'DELETE',
+    expectedNamespace: `user:${userId}`,
+  });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+}

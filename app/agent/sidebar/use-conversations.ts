@@ -1,0 +1,98 @@
+import { useEffect, useRef, useState } from 'react';
+import { useStableCallback } from '@/components/ui';
+import { DEFAULT_AGENT_PREVIEW_STATE } from '@/lib/agent/preview-state';
+import { replayAgentPreviewTools } from '@/lib/agent/preview-tools';
+import { useAgentStore } from '@/stores/agent';
+import { useAgentChatState } from '../chat/chat-state';
+import { deleteConversation, fetchConversation } from './load-conversation';
+
+export interface ConversationActions {
+  /** The agent speaks or asks: it would lose its thread. */
+  readonly isBusy: boolean;
+  /** The conversation that couldn't be opened. */
+  readonly failedId: string | null;
+  readonly hasDeletionFailed: boolean;
+  readonly startNew: () => void;
+  readonly open: (id: string) => Promise<void>;
+  readonly remove: (id: string) => Promise<void>;
+}
+
+const store = useAgentStore.getState;
+
+/** `onShown` is called when another conversation is there. */
+export function useConversations(userId: string, loadFailure: string, onShown: () => void): ConversationActions {
+  const [failedId, setFailedId] = useState<string | null>(null);
+  const [hasDeletionFailed, setHasDeletionFailed] = useState(false);
+  const newestLoad = useRef<AbortController>(null);
+  useEffect(() => () => newestLoad.current?.abort(), []);
+
+  // On a day without further answers, a question would hold the user until tomorrow.
+  const hasDailyLimit = useAgentChatState(({ dailyLimit }) => dailyLimit !== null);
+  const isBusy = useAgentStore(
+    ({ isStreaming, pendingCardToolCall }) => isStreaming || (pendingCardToolCall !== null && !hasDailyLimit),
+  );
+
+  const leaveCurrent = () => {
+    newestLoad.current?.abort();
+    store().resetConversation();
+    setFailedId(null);
+  };
+
+  const startNew = useStableCallback(() => {
+    if (isBusy) return;
+    leaveCurrent();
+    onShown();
+  });
+
+  const open = useStableCallback(async (id: string) => {
+    if (isBusy || (id === store().currentConversationId && id !== failedId)) return;
+    leaveCurrent();
+    const controller = new AbortController();
+    newestLoad.current = controller;
+    // Before the id: whoever follows the conversation finds it loading.
+    store().setMessagesLoading(true);
+    store().setMaterialsLoading(true);
+    store().setCurrentConversationId(id);
+    const { conversationEpoch } = store();
+    const isWanted = () => !controller.signal.aborted && store().conversationEpoch === conversationEpoch;
+    try {
+      const { messages, materialGroups } = await fetchConversation(id, userId, controller.signal);
+      if (!isWanted()) return;
+      store().setMessages(messages);
+      store().setPreviewState(replayAgentPreviewTools(messages));
+      store().setMaterialGroups(materialGroups);
+      onShown();
+    } catch (error) {
+      if (!isWanted()) return;
+      console.error('[Agent] Failed to load conversation:', error);
+      setFailedId(id);
+      store().setError(loadFailure);
+      store().setMessages([]);
+      store().setMaterialGroups([]);
+      store().setPreviewState(DEFAULT_AGENT_PREVIEW_STATE);
+    } finally {
+      if (isWanted()) {
+        store().setMessagesLoading(false);
+        store().setMaterialsLoading(false);
+      }
+    }
+  });
+
+  const remove = useStableCallback(async (id: string) => {
+    if (isBusy) return;
+    const { conversationEpoch } = store();
+    setHasDeletionFailed(false);
+    try {
+      await deleteConversation(id, userId);
+      // It is gone, whatever is shown by now.
+      if (id === store().currentConversationId) leaveCurrent();
+      store().removeConversation(id);
+    } catch (error) {
+      if (store().conversationEpoch !== conversationEpoch) return;
+      console.error('[Agent] Failed to delete conversation:', error);
+      setHasDeletionFailed(true);
+    }
+  });
+
+  return { isBusy, failedId, hasDeletionFailed, startNew, open, remove };
+}

@@ -1,0 +1,91 @@
+// The input of the tools that the service runs.
+import {
+  getEditModelIds,
+  getGenerationModelIds,
+  getSegmentationModelIds,
+  getUpscaleModelIds,
+  getVectorizeModelIds,
+} from '@/lib/ai/model-ids';
+import { number, oneOf, text } from '@/lib/utils/tool-schema';
+import type { ToolInput } from './catalogue';
+
+const imageRef = text('An image id, "current" for the selected image, or a place such as "top-left".');
+const PLATFORMS = ['web', 'pwa', 'android', 'ios', 'flutter', 'react-native', 'electron', 'tauri', 'macos', 'windows'];
+
+export const BACKEND_TOOL_INPUTS: readonly ToolInput[] = [
+  [
+    'generate_image',
+    'Draw new icons.',
+    {
+      customPrompt: text('What the icon shows, and in which colours.'),
+      styleId: text('"basic" for a style of your own.'),
+      usageId: text(),
+      model: oneOf(getGenerationModelIds()),
+      count: number(1, 4, 'Default: 2.'),
+      negativePrompt: text(),
+    },
+    ['customPrompt'],
+  ],
+  [
+    'edit_image',
+    'Change an image by describing the change.',
+    {
+      imageRef,
+      prompt: text(),
+      strength: number(0.1, 1, 'Default: 0.7.'),
+      model: oneOf(getEditModelIds()),
+    },
+    ['imageRef', 'prompt'],
+  ],
+  [
+    'segment_image',
+    'Take an image apart into layers.',
+    { imageRef, numLayers: number(2, 8, 'Default: 4.'), model: oneOf(getSegmentationModelIds()) },
+    ['imageRef'],
+  ],
+  [
+    'vectorize_image',
+    'Turn an image into SVG.',
+    {
+      imageRef,
+      colorMode: oneOf(['color', 'grayscale', 'binary'], 'Default: color.'),
+      model: oneOf(getVectorizeModelIds()),
+    },
+    ['imageRef'],
+  ],
+  [
+    'get_conversation_materials',
+    'Read which images the conversation has.',
+    {
+      groupIndex: number(undefined, undefined, 'Counted from 1.'),
+      iterationIndex: number(undefined, undefined, '0 is the original.'),
+    },
+  ],
+  [
+    'web_search',
+    'Search the web.',
+    {
+      query: text(),
+      type: oneOf(['general', 'images', 'design'], 'Default: general.'),
+      maxResults: number(1, 10, 'Default: 5.'),
+    },
+    ['query'],
+  ],
+  ['lookup_documentation', "Read the application's help.", { topic: text() }, ['topic']],
+  [
+    'trigger_export',
+    'Export an image as the icon pack of a platform.',
+    {
+      imageRef,
+      platform: oneOf(PLATFORMS),
+      format: oneOf(['png', 'ico', 'icns'], 'Default: as the platform wants it.'),
+    },
+    ['imageRef', 'platform'],
+  ],
+  [
+    'upscale_image',
+    'Enlarge an image.',
+    { imageRef, model: oneOf(getUpscaleModelIds()), scaleFactor: oneOf(['2', '3', '4', '6']) },
+    ['imageRef'],
+  ],
+];

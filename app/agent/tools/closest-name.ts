@@ -1,0 +1,37 @@
+/** Finds what a model meant by a name that it didn't write quite right. */
+
+/** Names that differ only in case, blanks, hyphens and underscores have the same key. */
+export const normalizeNameKey = (name: string): string => name.toLowerCase().replace(/[\s_-]/g, '');
+
+/** The one name that is nearest. None when two are equally near, or all are too far. */
+export function findClosestName(
+  key: string,
+  candidates: Iterable<readonly [key: string, name: string]>,
+  maxDistance: number,
+): string | null {
+  let bestDistance = maxDistance + 1;
+  let bestName: string | null = null;
+  for (const [candidate, name] of candidates) {
+    const distance = measureDistance(key, candidate, maxDistance);
+    if (distance > maxDistance || distance > bestDistance) continue;
+    bestName = distance < bestDistance ? name : null;
+    bestDistance = distance;
+  }
+  return bestName;
+}
+
+/** Letters to insert, delete or replace. Infinity as soon as there are more than the limit. */
+function measureDistance(a: string, b: string, limit: number): number {
+  if (Math.abs(a.length - b.length) > limit) return Number.POSITIVE_INFINITY;
+  let above = Array.from({ length: b.length + 1 }, (_, column) => column);
+  for (const [row, letter] of [...a].entries()) {
+    const current = [row + 1];
+    for (let column = 1; column <= b.length; column++) {
+      const replaced = (above[column - 1] ?? 0) + (letter === b[column - 1] ? 0 : 1);
+      current.push(Math.min(replaced, (above[column] ?? 0) + 1, (current[column - 1] ?? 0) + 1));
+    }
+    if (Math.min(...current) > limit) return Number.POSITIVE_INFINITY;
+    above = current;
+  }
+  return above[b.length] ?? Number.POSITIVE_INFINITY;
+}

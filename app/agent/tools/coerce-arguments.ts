@@ -1,0 +1,80 @@
+// Brings a call into the shape that its tool describes: names that are nearly right, numbers written as text.
+import type { ToolArguments } from '@/lib/agent/records';
+import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
+import { isRecord } from '@/lib/utils/records';
+import { AGENT_TOOL_CATALOGUE } from './catalogue';
+import { findClosestName, normalizeNameKey } from './closest-name';
+
+const TOOL_NAMES: ReadonlyMap<string, string> = new Map(
+  AGENT_TOOL_CATALOGUE.map(({ name }) => [normalizeNameKey(name), name]),
+);
+
+/** The tool that is meant; what no tool is near to stays as it came. */
+export function normalizeToolName(name: string): string {
+  const trimmed = name.trim();
+  if (!trimmed) return name;
+  const key = normalizeNameKey(trimmed);
+  return TOOL_NAMES.get(key) ?? findClosestName(key, TOOL_NAMES, key.length >= 10 ? 2 : 1) ?? trimmed;
+}
+
+export function coerceToolArguments(args: ToolArguments, toolName: string): ToolArguments {
+  const tool = AGENT_TOOL_CATALOGUE.find(({ name }) => name === toolName);
+  return tool ? coerceRecord(args, tool.parameters) : args;
+}
+
+function coerceRecord(fields: ToolArguments, schema: ToolSchema): ToolArguments {
+  const properties = new Map(isRecord(schema.properties) ? Object.entries(schema.properties) : []);
+  const names = new Map([...properties.keys()].map((name) => [normalizeNameKey(name), name]));
+  // Built from entries: a key such as "__proto__" stays a plain key.
+  return Object.fromEntries(
+    Object.entries(fields).map(([given, value]) => {
+      const key = normalizeNameKey(given);
+      const name = names.get(key) ?? findClosestName(key, names, key.length >= 8 ? 2 : 1);
+      return name === null ? [given, value] : [name, coerceValue(value, properties.get(name))];
+    }),
+  );
+}
+
+function coerceValue(value: unknown, schema: unknown): unknown {
+  if (!isRecord(schema)) return value;
+  switch (schema.type) {
+    case 'number':
+      return readNumber(value) ?? value;
+    case 'integer': {
+      const number = readNumber(value);
+      return number === null ? value : Math.trunc(number);
+    }
+    case 'boolean':
+      return readFlag(value) ?? value;
+    case 'array':
+      return coerceList(value, schema.items);
+    case 'object':
+      return isRecord(value) ? coerceRecord(value, schema) : value;
+    default:
+      return value;
+  }
+}
+
+const readNumber = (value: unknown): number | null =>
+  typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value.trim()) ? Number(value) : null;
+
+const FLAGS: ReadonlyMap<string, boolean> = new Map([
+  ['true', true],
+  ['yes', true],
+  ['1', true],
+  ['false', false],
+  ['no', false],
+  ['0', false],
+]);
+const readFlag = (value: unknown): boolean | undefined =>
+  typeof value === 'string' ? FLAGS.get(value.trim().toLowerCase()) : undefined;
+
+function coerceList(value: unknown, items: unknown): unknown {
+  if (Array.isArray(value)) return items === undefined ? value : value.map((item) => coerceValue(item, items));
+  const isTextList = isRecord(items) && items.type === 'string';
+  if (typeof value !== 'string' || !isTextList || !value.includes(',')) return value;
+  return value
+    .split(',')
+    .map((item) => item.trim())
+    .filter(Boolean);
+}

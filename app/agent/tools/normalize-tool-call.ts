@@ -1,0 +1,31 @@
+// Makes a call that can be run of what the service sent, or one that says why it can't.
+import type { AgentToolCall, ToolArguments } from '@/lib/agent/records';
+import { createUniqueId } from '@/lib/utils/random-token';
+import { isRecord } from '@/lib/utils/records';
+import { coerceToolArguments, normalizeToolName } from './coerce-arguments';
+import { parseJsonObject, repairToolArguments } from './repair-json';
+
+const PARSE_ERROR = '__toolCallParseError';
+const RAW_ARGUMENTS = '__rawToolCallArguments';
+
+export function normalizeToolCall(call: unknown): AgentToolCall {
+  const { id, name: given, arguments: args } = isRecord(call) ? call : {};
+  const name = normalizeToolName(isFilledText(given) ? given : 'unknown_tool');
+  return { id: isFilledText(id) ? id : createUniqueId(), name, arguments: readArguments(args, name) };
+}
+
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+function readArguments(args: unknown, toolName: string): ToolArguments {
+  if (typeof args !== 'string') return isRecord(args) ? coerceToolArguments(args, toolName) : {};
+  const fields = parseJsonObject(args) ?? parseJsonObject(repairToolArguments(args) ?? '');
+  return fields
+    ? coerceToolArguments(fields, toolName)
+    : { [PARSE_ERROR]: 'Invalid JSON arguments.', [RAW_ARGUMENTS]: args };
+}
+
+/** Null for calls whose arguments could be read. */
+export function toolArgumentParseError({ name, arguments: args }: AgentToolCall): string | null {
+  const reason = args[PARSE_ERROR];
+  return isFilledText(reason) ? `Tool arguments for "${name}" could not be parsed: ${reason}` : null;
+}

@@ -1,0 +1,93 @@
+// Models sometimes write arguments that are almost JSON. What they got wrong is put right step by step.
+import { isRecord } from '@/lib/utils/records';
+
+const MAX_LENGTH = 24_000;
+const MAX_VARIANTS = 10;
+
+export function parseJsonObject(text: string): Readonly<Record<string, unknown>> | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+/** A text that holds a JSON object, or null. Tries the mildest repairs first. */
+export function repairToolArguments(text: string): string | null {
+  const start = text.trim();
+  if (!start || start.length > MAX_LENGTH) return null;
+  const queue = [start];
+  const seen = new Set<string>();
+  for (const variant of queue) {
+    if (seen.size >= MAX_VARIANTS) break;
+    if (seen.has(variant)) continue;
+    seen.add(variant);
+    if (parseJsonObject(variant)) return variant;
+    queue.push(...REPAIRS.map((repair) => repair(variant)).filter((next) => next && !seen.has(next)));
+  }
+  return null;
+}
+
+const REPAIRS: readonly ((text: string) => string)[] = [
+  removeFences,
+  normalizePunctuation,
+  (text) => text.replace(/([{,]\s*)([A-Za-z_$][\w$-]*)(\s*:)/g, '$1"$2"$3'),
+  requoteTexts,
+  (text) => text.replace(/,(\s*[}\]])/g, '$1'),
+  (text) => (/^[{[]/.test(text) || !text.includes(':') ? text : `{${text}}`),
+  closeStructures,
+];
+
+function removeFences(text: string): string {
+  const bare = text
+    .replace(/^```(?:json)?/i, '')
+    .replace(/```$/, '')
+    .trim();
+  const [start, end] = [bare.indexOf('{'), bare.lastIndexOf('}')];
+  if (start < 0) return bare;
+  return end > start ? bare.slice(start, end + 1) : bare.slice(start);
+}
+
+const JSON_PUNCTUATION_FIXES: readonly (readonly [RegExp, string])[] = [
+  [/[\u201C\u201D]/g, '"'],
+  [/[\u2018\u2019]/g, "'"],
+  [/\uFF02/g, '"'],
+  [/\uFF07/g, "'"],
+  [/\uFF1A/g, ':'],
+  [/\uFF0C/g, ','],
+  [/\uFF5B/g, '{'],
+  [/\uFF5D/g, '}'],
+  [/\uFF3B/g, '['],
+  [/\uFF3D/g, ']'],
+];
+
+function normalizePunctuation(text: string): string {
+  return JSON_PUNCTUATION_FIXES.reduce((fixed, [wrong, right]) => fixed.replace(wrong, right), text);
+}
+
+/** 'size' and 'it\'s' become "size" and "it's". */
+function requoteTexts(text: string): string {
+  const requote = (content: string) =>
+    `"${content.replace(/\\(.)|"/g, (found, escaped) => (found === '"' ? '\\"' : escaped === "'" ? escaped : found))}"`;
+  return text
+    .replace(/([{,]\s*)'((?:[^'\\]|\\.)*)'(\s*:)/g, (_, before, key, after) => before + requote(key) + after)
+    .replace(/([:[,]\s*)'((?:[^'\\]|\\.)*)'(?=\s*[,}\]])/g, (_, before, value) => before + requote(value));
+}
+
+/** An answer that broke off lacks its end. */
+function closeStructures(text: string): string {
+  let quote = '';
+  const open = { '[': 0, '{': 0 };
+  for (let at = 0; at < text.length; at++) {
+    const character = text[at] ?? '';
+    if (quote) {
+      if (character === '\\') at++;
+      else if (character === quote) quote = '';
+    } else if (character === '"' || character === "'") quote = character;
+    else if (character === '[' || character === '{') open[character]++;
+    else if (character === ']') open['[']--;
+    else if (character === '}') open['{']--;
+  }
+  return text + quote + ']'.repeat(Math.max(0, open['['])) + '}'.repeat(Math.max(0, open['{']));
+}

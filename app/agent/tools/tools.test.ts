@@ -1,0 +1,92 @@
+import { describe, expect, it } from 'vitest';
+import { AGENT_TOOL_CATALOGUE, isBackendTool } from './catalogue';
+import { findClosestName } from './closest-name';
+import { coerceToolArguments, normalizeToolName } from './coerce-arguments';
+import { normalizeToolCall, toolArgumentParseError } from './normalize-tool-call';
+import { repairToolArguments } from './repair-json';
+import { isCardTool } from './tool-kinds';
+
+it('lists 38 tools, nine of them run by the service', () => {
+  const names = AGENT_TOOL_CATALOGUE.map(({ name }) => name);
+  expect([names.length, names[0], names[12], names[23], names[29]]).toEqual([
+    38,
+    'iconset_list',
+    'get_background_layers',
+    'ask_question',
+    'generate_image',
+  ]);
+  expect(names.filter(isBackendTool)).toHaveLength(9);
+});
+
+it.each([
+  ['Generate-Image', 'generate_image'],
+  ['generate image', 'generate_image'],
+  ['generate_imge', 'generate_image'],
+  ['ask_stlye', 'ask_stlye'],
+  ['show_payment_card', 'show_payment_card'],
+  [' new_tool ', 'new_tool'],
+  ['  ', '  '],
+  ['__proto__', '__proto__'],
+])('takes the tool name "%s" for "%s"', (given, meant) => {
+  expect(normalizeToolName(given)).toBe(meant);
+});
+
+it('finds no name when two are equally near, unless a third is nearer', () => {
+  const near = ['cat', 'car'].map((name) => [name, name] as const);
+  expect(findClosestName('caz', near, 1)).toBeNull();
+  expect(findClosestName('caz', [...near, ['caz', 'caz']], 1)).toBe('caz');
+});
+
+describe('arguments', () => {
+  it.each([
+    [
+      'modify_background',
+      { layer_index: '2', Angle: '45.5', positionx: ' 10 ' },
+      { layerIndex: 2, angle: 45.5, positionX: 10 },
+    ],
+    ['modify_background', { angle: '1e3', layerId: 7, other: '5' }, { angle: '1e3', layerId: 7, other: '5' }],
+    ['add_background_layer', { Select: 'No', clip_icon: 'maybe' }, { select: false, clipIcon: 'maybe' }],
+    [
+      'ask_question',
+      { options: [{ Label: 'A', colors: '#111, ,#222', metadata: { Label: 1 } }, { colors: '#333' }] },
+      { options: [{ label: 'A', colors: ['#111', '#222'], metadata: { Label: 1 } }, { colors: '#333' }] },
+    ],
+    ['iconset_edit_item', { index: '3.9' }, { index: 3 }],
+    ['show_payment_card', { Reason: '1' }, { Reason: '1' }],
+  ])('of %s are brought into its shape: %j', (tool, given, expected) => {
+    expect(coerceToolArguments(given, tool)).toEqual(expected);
+  });
+
+  it('named like parts of every object stay plain keys', () => {
+    const args = coerceToolArguments(JSON.parse('{"__proto__": {"value": 1}, "constructor": 2}'), 'adjust_contrast');
+    expect(Object.getPrototypeOf(args)).toBe(Object.prototype);
+    expect(JSON.stringify(args)).toBe('{"__proto__":{"value":1},"constructor":2}');
+  });
+
+  it.each([
+    ['```json\n{"a": 1}\n```', { a: 1 }],
+    ["{name: 'it\\'s \"new\"', size: 3,}", { name: 'it\'s "new"', size: 3 }],
+    ['｛“a”：1，“b”：［2］｝', { a: 1, b: [2] }],
+    ['"a": 1', { a: 1 }],
+    ['{"a": {"b": [1, "c', { a: { b: [1, 'c'] } }],
+    ['Sure: {"a": 1} there', { a: 1 }],
+    ['nothing', null],
+  ])('are repaired: %s', (text, expected) => {
+    expect(JSON.parse(repairToolArguments(text) ?? 'null')).toEqual(expected);
+  });
+});
+
+it('gives up on arguments that are too long to repair', () => {
+  expect(repairToolArguments(`{"a": "${'x'.repeat(24_000)}`)).toBeNull();
+});
+
+it('turns what cannot be read into a call that says so', () => {
+  const call = normalizeToolCall({ id: ' ', name: 'Edit Image', arguments: 'blue, please' });
+  expect(call).toMatchObject({ id: expect.stringMatching(/^[\w-]{21}$/), name: 'edit_image' });
+  expect(toolArgumentParseError(call)).toBe(
+    'Tool arguments for "edit_image" could not be parsed: Invalid JSON arguments.',
+  );
+  expect(normalizeToolCall(null)).toMatchObject({ name: 'unknown_tool', arguments: {} });
+  expect(toolArgumentParseError(normalizeToolCall({ name: 'web_search', arguments: "{query: 'x'}" }))).toBeNull();
+  expect(isCardTool(normalizeToolCall({ name: 'show_payment_card' }).name)).toBe(true);
+});

@@ -1,0 +1,42 @@
+/** What the editor takes over when the user comes from the agent's page. */
+import { useEffect } from 'react';
+import { takeFromFormerPage } from '@/client/page/next-page';
+import { removeUrlSearchParam } from '@/components/account';
+import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
+import { isRecord } from '@/lib/utils/records';
+import { useEditorStore } from '@/stores/editor';
+import { getSessionUserId } from '@/stores/session';
+import { useUiStore } from '@/stores/ui';
+
+/** To be called when the editor has its former work again: the agent's image is a step after it, and can be undone. */
+export function continueFromFormerPage(): void {
+  if (takeFromFormerPage('unsaved-work') === true) useEditorStore.getState().setHasUnsavedChanges(true);
+  const left = takeFromFormerPage('agent-image');
+  // The editor's history notes the work first.
+  if (isRecord(left) && left.userId === getSessionUserId()) setTimeout(() => showAgentImage(left));
+}
+
+function showAgentImage({ id, url, aiImageId, style, selectedLayerId }: Readonly<Record<string, unknown>>): void {
+  if (typeof id !== 'string' || typeof url !== 'string') return;
+  const editor = useEditorStore.getState();
+  editor.setUploadedImages([{ id, file: null, preview: url, sourceUrl: url }]);
+  editor.setCurrentImageIndex(0);
+  editor.setCurrentSourceImageUrl(url);
+  editor.setCurrentSourceImageId(id);
+  editor.setCurrentAiImageId(typeof aiImageId === 'string' ? aiImageId : null);
+  editor.setProcessingOptions(normalizeProcessingOptions(isRecord(style) ? style : null));
+  if (typeof selectedLayerId === 'string') editor.setSelectedBackgroundLayerId(selectedLayerId);
+}
+
+const DIALOGS = ['userSettings', 'credits', 'topup', 'invitation'] as const;
+
+/** The agent's page has the account's menu, but not its dialogs: it names one in the address. */
+export function useDialogFromAddress(isSignedIn: boolean): void {
+  useEffect(() => {
+    const wanted = new URLSearchParams(location.search).get('dialog');
+    const name = DIALOGS.find((dialog) => dialog === wanted);
+    if (!name || !isSignedIn) return;
+    removeUrlSearchParam('dialog');
+    useUiStore.getState().openDialog(name);
+  }, [isSignedIn]);
+}

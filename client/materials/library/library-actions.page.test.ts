@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
+import { renameLibraryMaterial } from './library-actions';
+
+vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+
+test('an image gets its new name where it is: on this device, also since a moment ago, or in the cloud', async () => {
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'materials.rename': sampleMaterial(),
+    'sync.getMaterialByRemoteId': (id) => (id === 'cloud_1' ? sampleMaterial() : null),
+    'api.request': sampleAnswer({}),
+  });
+  for (const id of ['mat_1', 'cloud_1', 'cloud_2']) await renameLibraryMaterial(id, 'ai', 'Kite');
+  expect(host.calls('materials.rename')).toEqual([
+    ['mat_1', 'Kite'],
+    ['mat_1', 'Kite'],
+  ]);
+  expect(host.calls('api.request')).toMatchObject([[{ url: '/api/materials/rename', method: 'POST' }]]);
+
+  vi.spyOn(console, 'error').mockReturnValue();
+  host.answer('api.request', sampleAnswer({ error: 'Too long' }, 400));
+  await expect(renameLibraryMaterial('cloud_2', 'ai', 'Kite')).rejects.toThrow('Too long');
+});

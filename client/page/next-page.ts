@@ -1,0 +1,20 @@
+// What one document of the window leaves for the next one. It is read once, and goes with the window.
+
+export type LeftBehind = 'unsaved-work' | 'agent-image';
+
+const toKey = (name: LeftBehind) => `glimbra:next-page:${name}`;
+
+export function leaveForNextPage(name: LeftBehind, value: unknown): void {
+  sessionStorage.setItem(toKey(name), JSON.stringify(value));
+}
+
+/** Null when nothing was left. */
+export function takeFromFormerPage(name: LeftBehind): unknown {
+  const text = sessionStorage.getItem(toKey(name));
+  sessionStorage.removeItem(toKey(name));
+  try {
+    return text === null ? null : JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

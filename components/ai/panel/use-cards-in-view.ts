@@ -1,0 +1,49 @@
+import { type CSSProperties, type RefObject, useLayoutEffect, useState } from 'react';
+import { useClientSize } from '@/components/ui';
+import { MATERIAL_GRID_GAP, type MaterialGridLayout } from '../result-grid';
+
+/** Rows beyond the visible ones that are drawn as well. */
+const SPARE_ROWS = 4;
+
+export interface CardsInView {
+  /** The first card that is drawn, and the one after the last. */
+  readonly start: number;
+  readonly end: number;
+  readonly onScroll: () => void;
+  /** Of the grid, which is as high as if all cards were drawn. */
+  readonly style: CSSProperties;
+}
+
+/** From one row of cards to the next. */
+export const getPitch = ({ columnWidth }: MaterialGridLayout): number => columnWidth + MATERIAL_GRID_GAP;
+
+/** Which cards of a long list are drawn: thousands would hold up every change. */
+export function useCardsInView(
+  area: RefObject<HTMLElement | null>,
+  count: number,
+  layout: MaterialGridLayout,
+): CardsInView {
+  const { height } = useClientSize(area);
+  const { columns, columnWidth } = layout;
+  const pitch = getPitch(layout);
+  const [topRow, setTopRow] = useState(0);
+  const onScroll = () => setTopRow(Math.floor((area.current?.scrollTop ?? 0) / pitch));
+  // The same place in another layout is another row.
+  useLayoutEffect(() => setTopRow(Math.floor((area.current?.scrollTop ?? 0) / pitch)), [area, pitch]);
+
+  const rows = Math.ceil(count / columns);
+  const firstRow = Math.max(0, Math.min(topRow, rows) - SPARE_ROWS);
+  const lastRow = topRow + Math.ceil(height / pitch) + 1 + SPARE_ROWS;
+  return {
+    start: firstRow * columns,
+    end: lastRow * columns,
+    onScroll,
+    style: {
+      gridTemplateColumns: `repeat(${columns}, ${columnWidth}px)`,
+      gridAutoRows: columnWidth,
+      gap: MATERIAL_GRID_GAP,
+      height: rows > 0 ? rows * pitch - MATERIAL_GRID_GAP : undefined,
+      paddingTop: firstRow * pitch,
+    },
+  };
+}

@@ -1,0 +1,57 @@
+import { LayoutGrid } from 'lucide-react';
+import { useStore } from 'zustand';
+import { getIconSetCollectionId } from '@/client/iconset/sheets';
+import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
+import { saveIconSetItemEdit } from '@/client/iconset/workspace/change-set';
+import type { WorkspaceSession } from '@/client/iconset/workspace/session';
+import { EmptyState, Spinner } from '@/components/ui';
+import type { IconSetCrop } from '@/lib/icon-set/crops';
+import { ComingIconCells } from '../preview/ComingIconCells';
+import { SetPreview } from '../preview/SetPreview';
+import { useIconSetTexts } from '../use-icon-set-texts';
+import { useComingIcons } from './use-coming-icons';
+
+export interface ShownSetProps {
+  readonly session: WorkspaceSession;
+  readonly runner: IconSetGeneration;
+  readonly exportTarget: HTMLElement | null;
+  readonly hideTitle: boolean;
+  readonly onRegenerate: (icon: IconSetCrop) => void;
+}
+
+/** The set of the chosen tab; without one, the places of the icons that are being made. */
+export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerate }: ShownSetProps) {
+  const t = useIconSetTexts();
+  const state = useStore(session.store);
+  const coming = useComingIcons(runner, state);
+  const { selected, openSet, sheets, replacementJobs } = state;
+  if (selected && openSet?.id === getIconSetCollectionId(selected)) {
+    return (
+      <SetPreview
+        key={openSet.id}
+        url={selected.url}
+        spec={openSet.spec}
+        materialId={openSet.id}
+        userId={session.userId}
+        sheets={openSet.sheets}
+        memory={session.memory}
+        exportTarget={exportTarget}
+        hideTitle={hideTitle}
+        onItemEdit={(icon, edit) => saveIconSetItemEdit(session, icon, edit, t)}
+        onRegenerate={onRegenerate}
+        comingIcons={coming?.collectionId === openSet.id ? coming.list(openSet.sheets) : undefined}
+        replacedIcons={replacementJobs}
+      />
+    );
+  }
+  if (selected) return <EmptyState className="flex-1" media={<Spinner />} title={t.loading} />;
+  const hasBegun = coming && sheets.some((sheet) => getIconSetCollectionId(sheet) === coming.collectionId);
+  if (!coming || hasBegun) return <EmptyState className="flex-1" icon={<LayoutGrid />} title={t.empty} />;
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto p-4">
+      <div className="grid grid-cols-[repeat(auto-fill,minmax(112px,1fr))] gap-3">
+        <ComingIconCells icons={coming.list([])} />
+      </div>
+    </div>
+  );
+}

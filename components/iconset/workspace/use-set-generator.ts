@@ -1,0 +1,107 @@
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import { loadIconSetSheets } from '@/client/iconset/load-sheets';
+import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
+import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
+import { loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
+import { handleIconSetQueueReply, loadIconSetBalance } from '@/client/iconset/workspace/queue-replies';
+import { selectIconSet, type WorkspaceSession } from '@/client/iconset/workspace/session';
+import { isIconSetModel, pickIconSetModel } from '@/lib/icon-set/icon-set-models';
+import { describeError } from '@/lib/utils/describe-error';
+import { useCreditsStore } from '@/stores/credits';
+import { useIconSetTexts } from '../use-icon-set-texts';
+import {
+  calculatePrice,
+  clearBrief,
+  createBrief,
+  createBriefSpec,
+  getModelPrice,
+  type IconSetBrief,
+  reuseBrief,
+} from './brief';
+
+export interface SetGeneratorActions {
+  readonly onSignIn: () => void;
+  readonly onCredits: () => void;
+}
+
+/** The description of the next set, what it costs, and the click that starts or resumes its making. */
+export function useSetGenerator(
+  session: WorkspaceSession,
+  runner: IconSetGeneration,
+  { onSignIn, onCredits }: SetGeneratorActions,
+) {
+  const t = useIconSetTexts();
+  const { userId, store } = session;
+  const { plan } = runner;
+  const [brief, setBrief] = useState(() => createBrief(plan));
+  const { models, areModelsLoading, isBalanceFresh } = useStore(store);
+  const credits = useCreditsStore();
+  const balance = userId && isBalanceFresh ? credits.balance : null;
+
+  const model = pickIconSetModel(
+    models.map(({ id }) => id),
+    brief.outputFormat,
+    brief.model,
+  );
+  const spec = createBriefSpec(brief, model);
+  const sheetPrice = getModelPrice(models, model);
+  const price = calculatePrice({ plan, spec, sheetPrice, balance });
+  const say = (message: string | null) => store.setState({ message });
+
+  const startIconSetGeneration = () => {
+    if (!userId) return onSignIn();
+    if (areModelsLoading || runner.running || balance === null || sheetPrice === null) return;
+    if (price.shortfall > 0) return onCredits();
+    const wanted = plan?.spec ?? spec;
+    const description = brief.direction.trim();
+    if (!wanted || (!plan && !description) || !isIconSetModel(model)) return say(t.validation);
+    say(null);
+    const made = plan && store.getState().sheets.find((sheet) => getIconSetCollectionId(sheet) === plan.id);
+    if (made) selectIconSet(session, made);
+    const { reference } = brief;
+    const sentModel = plan?.model ?? model;
+    void runner.run({
+      spec: wanted,
+      description,
+      model,
+      cost: sheetPrice,
+      ...(reference && wanted.outputFormat !== 'svg' && { referenceImageData: [reference] }),
+      onReply: (response, answer) => handleIconSetQueueReply(session, { response, answer, model: sentModel, texts: t }),
+      onCompleted: () => {
+        void loadIconSetLibrary(session);
+        void loadIconSetBalance(session);
+      },
+    });
+  };
+
+  return {
+    brief,
+    changeBrief: (part: Partial<IconSetBrief>) => setBrief((current) => ({ ...current, ...part })),
+    models,
+    areModelsLoading,
+    /** The one that will draw. */
+    model,
+    balance,
+    price,
+    startIconSetGeneration,
+    beginNewSet: () => {
+      setBrief(clearBrief);
+      say(null);
+      selectIconSet(session, null);
+    },
+    reuseIconSetBrief: async (sheet: IconSetSheet) => {
+      const { signal } = session.lifetime;
+      try {
+        const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+        signal.throwIfAborted();
+        setBrief((current) => reuseBrief(current, sheet, sheets));
+        say(null);
+      } catch (error) {
+        if (!signal.aborted) say(describeError(error));
+      }
+    },
+  };
+}
+
+export type SetGenerator = ReturnType<typeof useSetGenerator>;

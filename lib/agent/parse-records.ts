@@ -1,0 +1,113 @@
+/** Reads the service's records of conversations. What isn't one is left out. */
+import { normalizeGenerationMeta } from '../ai/stored-generation-meta';
+import { isRecord } from '../utils/records';
+import type {
+  AgentConversation,
+  AgentImageReference,
+  AgentMaterialGroup,
+  AgentMaterialImage,
+  AgentMaterialIteration,
+  AgentMessage,
+  AgentToolCall,
+  AgentToolResult,
+} from './records';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** The records in the list under that name. */
+const readEach = <Entry>(value: unknown, name: string, read: (fields: Fields) => Entry | null): readonly Entry[] => {
+  const list = isRecord(value) ? value[name] : null;
+  return Array.isArray(list) ? list.flatMap((entry) => (isRecord(entry) ? (read(entry) ?? []) : [])) : [];
+};
+
+export const parseConversations = (answer: unknown): readonly AgentConversation[] =>
+  readEach(answer, 'conversations', ({ id, title, updatedAt }) =>
+    isId(id) ? { id, title: readText(title), updatedAt: readText(updatedAt) } : null,
+  );
+
+export const parseMessages = (answer: unknown): readonly AgentMessage[] => readEach(answer, 'messages', readMessage);
+
+export const parseMaterialGroups = (answer: unknown): readonly AgentMaterialGroup[] =>
+  readEach(answer, 'materialGroups', readGroup);
+
+/** Whether the list goes on after this page. */
+export const hasMorePages = (answer: unknown): boolean =>
+  isRecord(answer) && isRecord(answer.pagination) && answer.pagination.hasMore === true;
+
+function readMessage(message: Fields): AgentMessage | null {
+  const { id, role, content, metadata } = message;
+  if (role !== 'user' && role !== 'assistant' && role !== 'tool') return null;
+  const toolCalls = readEach(message, 'toolCalls', readToolCall);
+  const toolResults = readEach(message, 'toolResults', readToolResult);
+  const imageReferences = readEach(metadata, 'imageReferences', readImageReference);
+  const isError = isRecord(metadata) && metadata.uiVariant === 'error';
+  return {
+    id: readText(id),
+    role,
+    content: readText(content),
+    ...(toolCalls.length > 0 && { toolCalls }),
+    ...(toolResults.length > 0 && { toolResults }),
+    ...((imageReferences.length > 0 || isError) && {
+      metadata: { imageReferences, ...(isError && { uiVariant: 'error' }) },
+    }),
+  };
+}
+
+const readToolCall = ({ id, name, arguments: args }: Fields): AgentToolCall | null =>
+  typeof name === 'string' ? { id: readText(id), name, arguments: isRecord(args) ? args : {} } : null;
+
+const readToolResult = ({ toolCallId, result }: Fields): AgentToolResult | null =>
+  isId(toolCallId) ? { toolCallId, result } : null;
+
+function readImageReference(image: Fields): AgentImageReference | null {
+  const read = readImage(image);
+  return (
+    read && { ...read, groupIndex: readNumber(image.groupIndex), iterationIndex: readNumber(image.iterationIndex) }
+  );
+}
+
+function readGroup(group: Fields): AgentMaterialGroup | null {
+  const { id } = group;
+  if (!isId(id)) return null;
+  return {
+    id,
+    conversationId: readText(group.conversationId),
+    groupIndex: readNumber(group.groupIndex),
+    prompt: readText(group.prompt),
+    model: readText(group.model),
+    iterations: readEach(group, 'iterations', readIteration).toSorted((a, b) => a.iterationIndex - b.iterationIndex),
+    createdAt: readText(group.createdAt),
+  };
+}
+
+function readIteration(iteration: Fields): AgentMaterialIteration | null {
+  const { id, editPrompt } = iteration;
+  if (!isId(id)) return null;
+  return {
+    id,
+    groupId: readText(iteration.groupId),
+    iterationIndex: readNumber(iteration.iterationIndex),
+    editPrompt: typeof editPrompt === 'string' ? editPrompt : null,
+    createdAt: readText(iteration.createdAt),
+    images: readEach(iteration, 'images', readImage).toSorted((a, b) => a.gridPosition - b.gridPosition),
+  };
+}
+
+function readImage(image: Fields): AgentMaterialImage | null {
+  const { id, aiImageId, imageUrl, thumbnailUrl, displayName } = image;
+  if (typeof imageUrl !== 'string' || !imageUrl) return null;
+  const generationMeta = normalizeGenerationMeta(image.generationMeta);
+  return {
+    id: readText(id),
+    aiImageId: readText(aiImageId),
+    gridPosition: readNumber(image.gridPosition),
+    imageUrl,
+    ...(typeof thumbnailUrl === 'string' && thumbnailUrl && { thumbnailUrl }),
+    ...(typeof displayName === 'string' && displayName && { displayName }),
+    ...(generationMeta && { generationMeta }),
+  };
+}
+
+const isId = (value: unknown): value is string => typeof value === 'string' && value !== '';
+const readText = (value: unknown): string => (typeof value === 'string' ? value : '');
+const readNumber = (value: unknown): number => (typeof value === 'number' ? value : 0);

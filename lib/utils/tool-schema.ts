@@ -1,0 +1,26 @@
+// Short words for the JSON schemas in which tools describe their input.
+import type { ToolSchema } from '../icon-set/tool-definitions';
+
+export const text = (description?: string): ToolSchema => ({ type: 'string', ...(description && { description }) });
+export const flag = (description?: string): ToolSchema => ({ type: 'boolean', ...(description && { description }) });
+export const number = (minimum?: number, maximum?: number, description?: string): ToolSchema => ({
+  type: 'number',
+  ...(minimum !== undefined && { minimum }),
+  ...(maximum !== undefined && { maximum }),
+  ...(description && { description }),
+});
+export const oneOf = (values: readonly string[], description?: string): ToolSchema => ({
+  type: 'string',
+  enum: values,
+  ...(description && { description }),
+});
+export const list = (items: ToolSchema, description?: string): ToolSchema => ({
+  type: 'array',
+  items,
+  ...(description && { description }),
+});
+export const record = (
+  properties: Readonly<Record<string, ToolSchema>>,
+  description?: string,
+  required?: readonly string[],
+): ToolSchema => ({ type: 'object', properties, ...(required && { required }), ...(description && { description }) });

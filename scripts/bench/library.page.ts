@@ -1,0 +1,48 @@
+// How fast the materials library opens, scrolls and searches, seen from its page.
+import { nextFrame } from './frames.page';
+
+/** From the click until the first row of pictures is drawn. */
+export async function timeOpening(): Promise<number> {
+  const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Full Library');
+  const start = performance.now();
+  button?.click();
+  for (;;) {
+    const pictures = [...document.querySelectorAll<HTMLImageElement>('[data-index] img')].slice(0, 6);
+    if (pictures.length === 6 && pictures.every(({ complete, naturalWidth }) => complete && naturalWidth > 0)) break;
+    await nextFrame();
+  }
+  await nextFrame();
+  return performance.now() - start;
+}
+
+/** Frames in a second while the list moves by so many pixels with each. */
+export async function countFrames(step: number): Promise<number> {
+  const list = document.querySelector('.scroll-knob');
+  const start = performance.now();
+  let frames = 0;
+  while (performance.now() - start < 4000) {
+    list?.scrollBy(0, step);
+    frames++;
+    await nextFrame();
+  }
+  return (frames / (performance.now() - start)) * 1000;
+}
+
+/** The slowest of four letters, one after the other. */
+export async function timeTyping(): Promise<number> {
+  const field = document.querySelector<HTMLInputElement>('input[type="search"]');
+  const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
+  let slowest = 0;
+  for (const text of ['7', '73', '731', '7312']) {
+    const start = performance.now();
+    setValue?.call(field, text);
+    field?.dispatchEvent(new Event('input', { bubbles: true }));
+    const isShown = () => {
+      const names = [...document.querySelectorAll('[data-index]')].map((tile) => tile.getAttribute('aria-label') ?? '');
+      return names.length > 0 && names.every((name) => name.includes(text));
+    };
+    while (!isShown()) await nextFrame();
+    slowest = Math.max(slowest, performance.now() - start);
+  }
+  return slowest;
+}
