@@ -1,5 +1,6 @@
 // Ruling over the account: each tab of the settings against the service, and what the next start makes of it.
 import { readFileSync } from 'node:fs';
+import { delimiter, dirname } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Service, startService } from '@/service';
@@ -25,7 +26,6 @@ afterAll(async () => {
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
 
-/** By keyboard: the first Tab after the opening leads into the tabs. */
 async function openSettings(entry = 'Profile Settings'): Promise<Locator> {
   await page.getByTestId('editor-header').getByText('500.00').click();
   await page.getByRole('menuitem', { name: entry }).click();
@@ -38,17 +38,26 @@ const openTab = (name: string) => page.getByRole('tab', { name, exact: true }).c
 
 async function restart(): Promise<void> {
   await app.end();
-  app = startApp({ folder: app.folder, env: { GLIMBRA_API_BASE_URL: service.origin } });
+  const PATH = dirname(openedAddress) + delimiter + process.env.PATH;
+  app = startApp({ folder: app.folder, env: { GLIMBRA_API_BASE_URL: service.origin, PATH } });
   page = await app.page();
 }
 
 test('a new name stands everywhere, also in the next window; a slow service keeps nobody waiting for the dialog', async () => {
   service.delay({ path: '/api/user/preferences', ms: 5000 });
   await openSettings();
-  await page.keyboard.press('Tab');
-  await page.keyboard.press('Tab');
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBeNull();
   const field = page.getByLabel('Display Name');
+  const steps = [
+    ['Tab', 'Profile'],
+    ['ArrowDown', 'Security'],
+    ['ArrowUp', 'Profile'],
+  ] as const;
+  for (const [key, name] of steps) {
+    await page.keyboard.press(key);
+    await page.locator('[role=tab]:focus', { hasText: name }).waitFor();
+  }
+  await page.keyboard.press('Tab');
+  await page.locator('input:focus').waitFor();
   service.answerNext({ path: '/api/user/profile', status: 400, body: { error: 'This name is taken.' } });
   await field.fill('Paper Lantern');
   await page.keyboard.press('Enter');
@@ -117,9 +126,8 @@ test('a language shows at once and after a restart; the tutorial starts where it
   await button('Iconset').click();
   await openSettings();
   await openTab('About');
-  await button(/^FAQ/)
-    .or(page.getByRole('link', { name: /^FAQ/ }))
-    .click();
+  await page.getByRole('link', { name: /^FAQ/ }).click();
+  await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8') === 'https://glimbra.example/#faq');
   await page.getByRole('button', { name: /^Restart Tutorial/ }).click();
   await shows('Upload Your Image');
   await button('Skip tutorial').click();
@@ -155,5 +163,4 @@ test('a deleted account is gone, and so is the session', async () => {
   await button('Delete My Account').click();
   await button('Sign in with Glimbra').waitFor();
   expect(await new TestClient(service.origin).signIn('free@glimbra.example').catch(() => null)).toBeNull();
-  expect(readFileSync(openedAddress, 'utf8')).toBeTruthy();
 });

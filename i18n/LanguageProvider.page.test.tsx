@@ -64,6 +64,16 @@ test('a chosen language shows before it is stored, and a slow store brings back 
   expect(current.language).toBe('zh');
 });
 
+test('only a chosen language is kept for guests; else the system may change its mind', async () => {
+  // biome-ignore lint/suspicious/noDocumentCookie: as the storage does it
+  document.cookie = 'glimbra-language=; Path=/; Max-Age=0';
+  await open({ isSignedIn: false });
+  await vi.waitFor(() => expect(current).toMatchObject({ language: 'en', loading: false }));
+  expect(document.cookie).not.toContain('glimbra-language');
+  await current.setLanguage('ja');
+  await vi.waitFor(() => expect(document.cookie).toContain('glimbra-language=ja'));
+});
+
 test('on the web site the address says the language, so choosing one opens another page', async () => {
   const testAddress = location.href;
   history.replaceState(null, '', '/ja#faq');

@@ -2,6 +2,8 @@
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 
 export const RECENT_MATERIALS_UPDATE_EVENT = 'recent-materials-update';
+/** The service has made images: lists that show the cloud's have to ask it again. */
+export const MATERIALS_UPDATED_EVENT = 'materials-updated';
 export const MATERIAL_SELECTED_EVENT = 'material-selected';
 export const MATERIAL_DELETED_EVENT = 'material-deleted';
 
@@ -32,6 +34,10 @@ declare global {
 
 export function triggerRecentMaterialsUpdate(): void {
   window.dispatchEvent(new Event(RECENT_MATERIALS_UPDATE_EVENT));
+}
+
+export function dispatchMaterialsUpdated(): void {
+  window.dispatchEvent(new Event(MATERIALS_UPDATED_EVENT));
 }
 
 export function dispatchMaterialSelected(material: SelectedMaterial): void {

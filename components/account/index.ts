@@ -21,4 +21,5 @@ export {
 export { SupportLink } from './SupportLink';
 export type { UserSettingsDialogProps } from './settings/UserSettingsDialog';
 export { UserMenu, type UserMenuProps } from './UserMenu';
+export { useSignOutHere } from './use-sign-out-here';
 export { useSubscription } from './use-subscription';

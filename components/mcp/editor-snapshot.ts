@@ -24,7 +24,8 @@ export function applyEditorSnapshot(snapshot: DesktopEditorSnapshot): void {
   editor.setSelectedPresets([...snapshot.selectedPresets]);
   if (isRecord(snapshot.selectedSizes)) editor.setSelectedSizes(readSelectedSizes(snapshot.selectedSizes));
   editor.setCustomSizes(snapshot.customSizes);
-  if (url && url !== editor.currentSourceImageUrl) {
+  // A change of style leaves the other open images where they are.
+  if (url && (url !== editor.currentSourceImageUrl || editor.uploadedImages.length === 0)) {
     showImage({
       id: id || `history-${Date.now()}`,
       file: null,

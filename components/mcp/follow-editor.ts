@@ -17,6 +17,7 @@ export class EditorFollower {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** What the host knows. */
   #known = '';
+  #account: string | null = null;
   #isStopped = false;
 
   constructor(bridge: DesktopBridge) {
@@ -26,8 +27,10 @@ export class EditorFollower {
   /** Resolves when the page has taken over what was there. */
   async start(): Promise<void> {
     const empty = readKey();
+    const { editor, app } = this.#bridge;
     try {
-      const snapshot = await this.#bridge.editor.takeOverSnapshot();
+      const [snapshot, status] = await Promise.all([editor.takeOverSnapshot(), app.getStatus().catch(() => null)]);
+      if (status) this.#account = toStorageNamespace(status.auth);
       if (this.#isStopped) return;
       // Who is quicker than the host keeps what they have begun.
       if (snapshot && readKey() === empty) this.#take(snapshot);
@@ -46,7 +49,6 @@ export class EditorFollower {
 
   #listen(): void {
     const { editor, app } = this.#bridge;
-    let account: string | null = null;
     this.#stops.push(
       useEditorStore.subscribe(() => this.#reportSoon()),
       editor.onSnapshotUpdated((snapshot) => {
@@ -56,8 +58,8 @@ export class EditorFollower {
       app.onStatusUpdated(({ auth }) => {
         const next = toStorageNamespace(auth);
         // Each account has a copy of its own, and what is open belongs to the one who is here now.
-        if (account !== null && next !== account) this.#known = '';
-        account = next;
+        if (this.#account !== null && next !== this.#account) this.#known = '';
+        this.#account = next;
         this.#reportSoon();
       }),
     );

@@ -54,7 +54,7 @@ test('an empty editor is reported at once, and to each account that signs in', a
   const host = install(null);
   await render(<DesktopMcpBridge />);
   await expect.poll(() => reports(host)).toHaveLength(1);
-  host.send('app.onStatusUpdated', sampleStatus({}));
+  await expect.poll(() => host.listeners('app.onStatusUpdated')).toBeGreaterThan(0);
   host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
   await expect.poll(() => reports(host)).toHaveLength(2);
 });

@@ -68,6 +68,21 @@ test('renders side by side in one hidden window, and closes it when idle', async
   expect(window.isDestroyed).toBe(true);
 });
 
+test('makes one icon pack after the other, and counts the time of each from its turn', async () => {
+  const nothing = { presets: [], selectedPresets: [], selectedSizes: {}, customSizes: {} };
+  const pack: ExportWorkerRequest = { ...REQUEST, ...nothing, kind: 'icon-pack' };
+  const [late, next] = [worker.render(pack), worker.render(pack)];
+  const failed = expect(late).rejects.toThrow('Desktop export worker timed out: icon-pack');
+  const page = await startPage();
+  expect(requestsTo(page)).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(120_000);
+  await failed;
+  await vi.advanceTimersByTimeAsync(119_000);
+  const [, second] = requestsTo(page);
+  worker.handleResult({ id: second?.id ?? '', result: RESULT });
+  expect(await next).toEqual(RESULT);
+});
+
 test.each([
   [{ error: 'Failed to load image' }, 'Failed to load image'],
   [{ error: 'Failed to load image', result: RESULT }, 'Failed to load image'],

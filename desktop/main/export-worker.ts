@@ -44,6 +44,8 @@ export class DesktopExportWorker {
   readonly #getRendererUrl: () => string | null;
   readonly #pending = new Map<string, PendingRender>();
   #worker: Worker | null = null;
+  /** Settles when no icon pack is being made any more. */
+  #packs: Promise<void> | null = null;
   #idleTimer: NodeJS.Timeout | undefined;
 
   /** `getRendererUrl` tells where the editor's page is; the worker's lies beside it. */
@@ -52,7 +54,20 @@ export class DesktopExportWorker {
     this.#getRendererUrl = getRendererUrl;
   }
 
-  async render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
+  /** Icon packs wait for one another: each takes the page hundreds of megabytes. Their time limit begins with their turn. */
+  render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
+    if (request.kind !== 'icon-pack') return this.#renderTwiceIfNeeded(request);
+    const start = () => this.#renderTwiceIfNeeded(request);
+    const result = this.#packs ? this.#packs.then(start) : start();
+    const forget = () => {
+      if (this.#packs === done) this.#packs = null;
+    };
+    const done: Promise<void> = result.then(forget, forget);
+    this.#packs = done;
+    return result;
+  }
+
+  async #renderTwiceIfNeeded(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
     try {
       return await this.#render(request);
     } catch (error) {

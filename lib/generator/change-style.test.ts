@@ -24,6 +24,8 @@ test('a patch changes what it names, and groups field by field', () => {
     liquidGlass: start.liquidGlass,
   });
   expect(mergeProcessingOptions(start, 'red')).toBe(start);
+  const mistyped = { iconScale: '50', shadow: { opacity: null }, iconOffset: 3 };
+  expect(mergeProcessingOptions(style, mistyped)).toEqual(style);
 });
 
 test('layers get ids of their own, stand from back to front, and only what is named goes', () => {

@@ -5,24 +5,26 @@ import { giveOwnIds } from './own-ids';
 import {
   type BackgroundLayer,
   createDefaultProcessingOptions,
+  keepTyped,
   normalizeProcessingOptions,
   type PartialBackgroundLayer,
   type PartialProcessingOptions,
   type ProcessingOptions,
+  TYPED_LAYER,
 } from './processing-options';
 
 /** These are patched field by field. */
 const GROUPS = ['iconAdjustments', 'liquidGlass', 'shadow', 'exportOptions'] as const;
 
-/** A patch may hold anything: it comes from agents. */
+/** A patch may hold anything: it comes from agents. A value of a wrong type changes nothing. */
 export function mergeProcessingOptions(current: ProcessingOptions, patch: unknown): ProcessingOptions {
   if (!isRecord(patch)) return current;
   const groups = GROUPS.map((name) => {
     const given = Object.hasOwn(patch, name) ? patch[name] : undefined;
-    return [name, isRecord(given) ? { ...current[name], ...given } : current[name]] as const;
+    return [name, isRecord(given) ? { ...current[name], ...keepTyped(given, current[name]) } : current[name]] as const;
   });
   const backgroundLayers = Array.isArray(patch.backgroundLayers) ? patch.backgroundLayers : current.backgroundLayers;
-  return complete({ ...current, ...patch, ...Object.fromEntries(groups), backgroundLayers });
+  return complete({ ...current, ...keepTyped(patch, current), ...Object.fromEntries(groups), backgroundLayers });
 }
 
 export function addBackgroundLayer(
@@ -43,7 +45,8 @@ export function updateBackgroundLayer(
   layerId: string,
   patch: Readonly<Record<string, unknown>>,
 ): ProcessingOptions {
-  const layers = current.backgroundLayers.map((layer) => (layer.id === layerId ? { ...layer, ...patch } : layer));
+  const fields = keepTyped(patch, TYPED_LAYER);
+  const layers = current.backgroundLayers.map((layer) => (layer.id === layerId ? { ...layer, ...fields } : layer));
   return withLayers(current, layers);
 }
 

@@ -232,7 +232,7 @@ function createStopId(index: number): string {
 }
 
 /** What the fields of a layer hold, those that may be absent among them. */
-const TYPED_LAYER = {
+export const TYPED_LAYER = {
   ...createDefaultBackgroundLayer(),
   stops: [],
   angle: 0,
@@ -241,7 +241,7 @@ const TYPED_LAYER = {
 };
 
 /** The record without those fields whose values are of another type than in the sample. */
-function keepTyped<T extends object>(fields: T | null | undefined, sample: object): Partial<T> {
+export function keepTyped<T extends object>(fields: T | null | undefined, sample: object): Partial<T> {
   const types = new Map<string, unknown>(Object.entries(sample));
   const kept: Partial<T> = isRecord(fields) ? { ...fields } : {};
   for (const name in kept) {

@@ -8,6 +8,7 @@ import { AgentHeader } from '../header/AgentHeader';
 import { ConversationSidebar } from '../sidebar/ConversationSidebar';
 import { PreviewPane } from './PreviewPane';
 import { useConversationList } from './use-conversation-list';
+import { useCurrentBalance } from './use-current-balance';
 import { NARROW_WINDOW, useMediaQuery } from './use-media-query';
 import { useWorkspaceOfImage } from './use-workspace-of-image';
 
@@ -42,6 +43,7 @@ function Workspace({ session, agentAuthToken }: WorkspaceProps) {
     if (isNarrow) setIsSidebarOpen(false);
   }, [isNarrow, setIsSidebarOpen]);
   useWorkspaceOfImage();
+  useCurrentBalance();
   useEffect(() => {
     const { setWorkspace, resetAgent } = useAgentStore.getState();
     if (new URLSearchParams(location.search).get('workspace') === 'iconset') setWorkspace('iconset');

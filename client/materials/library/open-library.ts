@@ -1,7 +1,7 @@
 import { useMaterialsStore } from '@/stores/materials';
 import { onSessionUserChange } from '@/stores/session';
 import { AI_RESULTS_UPDATED_EVENT } from '../../ai/result-events';
-import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '../material-events';
+import { MATERIAL_DELETED_EVENT, MATERIALS_UPDATED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '../material-events';
 import { LibraryLoader, type LibraryOwner } from './library-loader';
 
 const RELOAD_PAUSE_MS = 250;
@@ -24,7 +24,7 @@ export function openLibrary(owner: LibraryOwner): OpenLibrary {
   });
 
   const listen = { signal: end.signal };
-  for (const name of [RECENT_MATERIALS_UPDATE_EVENT, 'materials-updated', AI_RESULTS_UPDATED_EVENT]) {
+  for (const name of [RECENT_MATERIALS_UPDATE_EVENT, MATERIALS_UPDATED_EVENT, AI_RESULTS_UPDATED_EVENT]) {
     window.addEventListener(name, () => !loader.isAnnouncing && reload.start(), listen);
   }
   window.addEventListener(

@@ -1,13 +1,15 @@
 import { useEffect, useState } from 'react';
-import { deleteAccount, signOutHere } from '@/client/account/leave-account';
+import { deleteAccount } from '@/client/account/leave-account';
 import { useLanguage } from '@/i18n';
 import { useSessionUser } from '@/stores/session';
 import { toast } from '@/stores/toast';
+import { useSignOutHere } from '../use-sign-out-here';
 import { useFailureText } from './use-failure-text';
 
 /** The ways out: from this device, and for good. */
 export function useAccountExit(open: boolean, close: () => void) {
-  const { auth, userSettings } = useLanguage().t;
+  const { userSettings } = useLanguage().t;
+  const signOut = useSignOutHere();
   const describeFailure = useFailureText();
   const userName = useSessionUser()?.name ?? '';
   const [isSigningOut, setSigningOut] = useState(false);
@@ -17,19 +19,10 @@ export function useAccountExit(open: boolean, close: () => void) {
     if (open) setConfirmation('');
   }, [open]);
 
-  /** Says by itself when it fails: what led here may have worked. */
   const leaveApp = async () => {
     setSigningOut(true);
-    try {
-      await signOutHere();
-      close();
-    } catch (error) {
-      console.error('Failed to sign out:', error);
-      const description = describeFailure(error, 'Failed to sign out. Please try again.');
-      toast({ variant: 'destructive', title: auth.signOut, description });
-    } finally {
-      setSigningOut(false);
-    }
+    if (await signOut()) close();
+    setSigningOut(false);
   };
 
   const canDelete = confirmation === userName && !isDeleting;

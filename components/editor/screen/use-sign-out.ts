@@ -1,15 +1,16 @@
 import { useCallback } from 'react';
-import { signOutHere } from '@/client/account/leave-account';
+import { useSignOutHere } from '@/components/account';
 import { isLocalImageId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 
 /** The sign-out, which ends all that the user leaves behind. */
 export function useSignOut() {
+  const signOutHere = useSignOutHere();
   const signOut = useCallback(async () => {
     useEditorStore.getState().clearCurrentMaterial();
     await signOutHere();
-  }, []);
+  }, [signOutHere]);
 
   /** Asks first when the current image lies in the cloud only. */
   const requestSignOut = useCallback(() => {

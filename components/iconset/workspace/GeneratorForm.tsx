@@ -135,7 +135,7 @@ function ModelField({ models, model, onChange, isLocked }: PartProps) {
         selectedModel={model ?? ''}
         onModelChange={change}
         disabled={isLocked}
-        className="-mr-2 w-[calc(100%+8px)] justify-end bg-transparent pl-28 [&>.ml-auto]:hidden"
+        className="-mx-2 w-[calc(100%+16px)] justify-end bg-transparent pl-30 [&>.ml-auto]:hidden"
       />
     </div>
   );

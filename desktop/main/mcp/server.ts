@@ -87,7 +87,7 @@ export class HostMcpServer implements LocalMcpServer {
       message = JSON.parse(await readBody(request));
     } catch (error) {
       if (!(error instanceof BodyTooLarge)) return sendJson(response, 400, jsonRpcError(null, -32700, 'Parse error'));
-      response.once('finish', () => request.destroy());
+      request.resume(); // who is cut off while sending never reads the answer
       return sendJson(response, 413, jsonRpcError(null, -32600, 'Request body too large: at most 200 MB'));
     }
     if (!isRecord(message) || message.jsonrpc !== '2.0' || typeof message.method !== 'string') {
@@ -168,7 +168,8 @@ async function readBody(request: IncomingMessage): Promise<string> {
   if (Number(request.headers['content-length']) > MAX_BODY_BYTES) throw new BodyTooLarge();
   const pieces: Buffer[] = [];
   let size = 0;
-  for await (const piece of request as AsyncIterable<Buffer>) {
+  // Leaving the loop must not close the connection.
+  for await (const piece of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
     size += piece.length;
     if (size > MAX_BODY_BYTES) throw new BodyTooLarge();
     pieces.push(piece);

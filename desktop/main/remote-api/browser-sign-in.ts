@@ -61,10 +61,9 @@ export class BrowserSignIn {
   async signInWithBrowser(options: BrowserSignInOptions): Promise<void> {
     if (this.hasUsableSignedInState()) return this.#clearPrewarmedLoginIntent();
     const running = this.#activeBrowserSignIn;
-    if (running && !running.intent) return running.opening;
-    if (running?.intent && isFresh(running.intent)) {
+    if (running && (!running.intent || isFresh(running.intent))) {
       running.options = options;
-      return this.#openBrowser(running.intent, options);
+      return running.intent ? this.#openBrowser(running.intent, options) : running.opening;
     }
     const signIn = { cancellation: new AbortController(), options, intent: null, opening: Promise.resolve() };
     this.#activeBrowserSignIn = signIn;

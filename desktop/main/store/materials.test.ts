@@ -343,7 +343,9 @@ describe('a cloud image', () => {
 
   it('stays deleted, with the history that shows it', async () => {
     const { id } = await store.importRemoteMaterial(cloud({ remoteKind: 'ai' }));
-    store.createHistorySnapshot('Export', createTestSnapshot({ currentAiImageId: id }));
+    for (const currentAiImageId of [id, 'cloud_1']) {
+      store.createHistorySnapshot('Export', createTestSnapshot({ currentAiImageId }));
+    }
     const other = store.createHistorySnapshot('Other', createTestSnapshot({}));
     expect(await store.deleteMaterial(id)).toBe(true);
     expect(store.listHistory()).toEqual([other]);

@@ -90,6 +90,8 @@ export class Materials {
         this.#jobs.record({ kind: 'material-delete', remoteId: row.remote_id, payload }, namespace);
       }
       this.#history.deleteByMaterial(id, namespace);
+      // What an AI dialog has made is exported under its cloud id.
+      if (row.remote_id) this.#history.deleteByMaterial(row.remote_id, namespace);
       this.#sql().deleteLinks.run(namespace, id);
       this.#sql().delete.run(id);
     });

@@ -76,9 +76,8 @@ function parsePendingInstall(text: string | null): PendingUpdateInstall | null {
     const install: unknown = JSON.parse(text ?? 'null');
     if (!isRecord(install)) return null;
     const { fromVersion, targetVersion, startedAt } = install;
-    if (typeof fromVersion !== 'string' || typeof targetVersion !== 'string' || typeof startedAt !== 'number') {
-      return null;
-    }
+    if (typeof fromVersion !== 'string' || typeof targetVersion !== 'string') return null;
+    if (typeof startedAt !== 'number' || !Number.isFinite(startedAt)) return null;
     return { fromVersion, targetVersion, startedAt };
   } catch {
     return null;

@@ -5,6 +5,7 @@ import type { BasicEditAdjustments } from '@/lib/image-tools/adjustments';
 import { writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { getSessionUserId } from '@/stores/session';
 
 export interface SavedImage {
   readonly id: string;
@@ -17,7 +18,10 @@ export async function saveEditedImage(
   adjustments: BasicEditAdjustments,
   canSyncToCloud: boolean,
 ): Promise<SavedImage> {
+  const userId = getSessionUserId();
   const file = await writePng(image, adjustments);
+  // That takes seconds for a large one. What a guest has edited may go into the account, but no account's image further.
+  if (userId && userId !== getSessionUserId()) throw new Error('The user has signed out');
   const material = await importBlobToDesktopMaterial(file, {
     fileName: `edited-${Date.now()}.png`,
     mimeType: 'image/png',

@@ -4,6 +4,7 @@ import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import { parsePredictions, requestPredictions } from '@/client/ai/prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
+import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { useCreditsStore } from '@/stores/credits';
@@ -158,6 +159,7 @@ export class Upscaling {
       void keepResult({ id, url, fileName: `upscaled-${id}.png`, displayName, what: 'upscaled image' }, this.#account);
     }
     dispatchAiResultsUpdated();
+    dispatchMaterialsUpdated();
   }
 
   #add(entry: UpscaleHistoryEntry): void {

@@ -14,6 +14,8 @@ interface OutputDefaults {
   readonly name: string;
   readonly mimeType: string;
   readonly filter: DesktopFileFilter;
+  /** It works on the editor's image, or the one in the arguments. */
+  readonly takesImage?: boolean;
   /** Arguments that the page needs whatever the agent says. */
   readonly args?: Readonly<Record<string, unknown>>;
 }
@@ -23,7 +25,8 @@ const withOptionalOutput =
   async (args, { store, files, callRendererTool }) => {
     const outputPath = readPath(args, 'outputPath');
     const snapshot = args.snapshot ?? store.getCurrentEditorSnapshot();
-    const given = { ...args, ...(snapshot ? { snapshot } : {}), ...(await bringOutsideImage(args, snapshot)) };
+    const image = defaults.takesImage ? await bringOutsideImage(args, snapshot) : {};
+    const given = { ...args, ...(snapshot ? { snapshot } : {}), ...image };
     const result = await callRendererTool(tool, { ...given, ...defaults.args });
     const file = result.isError || !outputPath ? null : extractRendererBinaryResult(result, defaults.mimeType);
     if (!file) return result;
@@ -46,7 +49,8 @@ async function bringOutsideImage(args: ToolArguments, snapshot: unknown) {
 }
 
 const PNG = { name: 'PNG Image', extensions: ['png'] };
-const png = (tool: string, name: string) => withOptionalOutput(tool, { name, mimeType: 'image/png', filter: PNG });
+const png = (tool: string, name: string, takesImage = false) =>
+  withOptionalOutput(tool, { name, mimeType: 'image/png', filter: PNG, takesImage });
 
 export const pageOutputTools: Readonly<Record<string, HostTool>> = {
   glimbra_iconset_export: withOptionalOutput('glimbra_iconset_export', {
@@ -59,8 +63,9 @@ export const pageOutputTools: Readonly<Record<string, HostTool>> = {
     name: 'icon-vector.svg',
     mimeType: 'image/svg+xml',
     filter: { name: 'SVG Image', extensions: ['svg'] },
+    takesImage: true,
   }),
   glimbra_ai_segment_render_composite: png('glimbra_ai_segment_render_composite', 'segment-composite.png'),
   glimbra_ai_segment_save_composite: png('glimbra_ai_segment_save_composite', 'segment-composite.png'),
-  glimbra_image_edit_basic: png('glimbra_image_edit_basic', 'edited-image.png'),
+  glimbra_image_edit_basic: png('glimbra_image_edit_basic', 'edited-image.png', true),
 };

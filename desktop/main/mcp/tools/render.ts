@@ -7,6 +7,7 @@ import { createDesktopExportFilterContext } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
 import { type HostTool, readPath, readText, type ToolContext, ToolFailure } from './context';
 import { fetchOutsideImage, toDataUrl } from './source-image';
+import { readSelection } from './style';
 
 const SOURCE = 'persisted-editor-snapshot';
 
@@ -17,14 +18,15 @@ function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext)
     if (!current) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');
     return current;
   }
-  const { processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
+  const { processingOptions } = snapshot;
   return {
     processingOptions: isRecord(processingOptions)
       ? normalizeProcessingOptions(processingOptions)
       : createDefaultProcessingOptions(),
-    selectedPresets: Array.isArray(selectedPresets) ? selectedPresets.filter((name) => typeof name === 'string') : [],
-    selectedSizes: isRecord(selectedSizes) ? (selectedSizes as DesktopEditorSnapshot['selectedSizes']) : {},
-    customSizes: isRecord(customSizes) ? (customSizes as DesktopEditorSnapshot['customSizes']) : {},
+    selectedPresets: [],
+    selectedSizes: {},
+    customSizes: {},
+    ...readSelection(snapshot),
     currentSourceImageUrl: readText(snapshot.currentSourceImageUrl) ?? null,
     currentSourceImageId: readText(snapshot.currentSourceImageId) ?? null,
     currentAiImageId: readText(snapshot.currentAiImageId) ?? null,

@@ -114,11 +114,11 @@ async function chooseIteration(args: ToolArguments, context: ToolContext): Promi
     throw new ToolFailure('not_found', 'Edit iteration not found');
   }
   const { id, imageUrl, prompt, iterationIdx, source } = iteration;
-  const name = isText(prompt) ? ['Repaint', iterationIdx].filter((part) => part !== undefined).join(' ') : undefined;
+  const name = typeof iterationIdx === 'number' ? `Repaint ${iterationIdx}` : 'Repaint';
   return {
     imageId: isText(id) ? id : given.imageId,
     imageUrl: isText(imageUrl) ? imageUrl : given.imageUrl,
-    displayName: given.displayName ?? name,
+    displayName: given.displayName ?? (isText(prompt) ? name : undefined),
     remoteKind: source === 'uploaded' ? 'uploaded' : 'ai',
   };
 }

@@ -3,7 +3,7 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs';
 import { type ToolArguments, textToolResult } from '../results';
-import { readAnswer, type ToolContext, ToolFailure } from './context';
+import { holdAccount, readAnswer, type ToolContext, ToolFailure } from './context';
 
 export interface ServiceAnswer {
   readonly isOk: boolean;
@@ -53,9 +53,11 @@ export async function queueJob(
   path: string,
   body: ToolArguments,
 ): Promise<McpToolResult> {
+  const { namespace } = holdAccount(context);
   const { isOk, data, response } = await askService(context, 'POST', path, body);
   if (!isOk) return textToolResult(withDesktopPaywallGuidance(data, response.status), true);
   const event = createAIQueuedEvent(tool, data, body);
-  if (event) context.notifyAIQueued(event);
+  // The editor follows jobs only of who is signed in.
+  if (event && context.store.getActiveNamespace() === namespace) context.notifyAIQueued(event);
   return textToolResult(data);
 }

@@ -33,7 +33,7 @@ export async function snapshotImageDataUrl(
   { currentSourceImageId, currentSourceImageUrl: url }: DesktopEditorSnapshot,
 ): Promise<string | null> {
   if (url?.startsWith('data:')) return url;
-  const id = currentSourceImageId ?? (url && getAddressedMaterialId(url));
+  const id = currentSourceImageId || (url && getAddressedMaterialId(url));
   const image = id ? await readMaterialImage(context, id) : null;
   if (image) return toDataUrl(image);
   return url && /^https?:\/\//.test(url) ? toDataUrl(await fetchOutsideImage(url)) : null;

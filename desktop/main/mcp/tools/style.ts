@@ -23,17 +23,19 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 const isCustomSize = (value: unknown): value is CustomSize =>
   isRecord(value) && isText(value.name) && typeof value.width === 'number' && typeof value.height === 'number';
 
+/** Presets and sizes come from agents: what doesn't fit is left out. */
+export const readSelection = ({ selectedPresets, selectedSizes, customSizes }: ToolArguments) => ({
+  ...(Array.isArray(selectedPresets) && { selectedPresets: selectedPresets.filter(isText) }),
+  ...(isRecord(selectedSizes) && { selectedSizes: readLists(selectedSizes, isText) }),
+  ...(isRecord(customSizes) && { customSizes: readLists(customSizes, isCustomSize) }),
+});
+
 /** The part of the editor's state that a patch changes. */
-export function patchSnapshot(snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot {
-  const { processingOptions, selectedPresets, selectedSizes, customSizes } = patch;
-  return {
-    ...snapshot,
-    processingOptions: mergeProcessingOptions(snapshot.processingOptions, processingOptions),
-    ...(Array.isArray(selectedPresets) && { selectedPresets: selectedPresets.filter(isText) }),
-    ...(isRecord(selectedSizes) && { selectedSizes: readLists(selectedSizes, isText) }),
-    ...(isRecord(customSizes) && { customSizes: readLists(customSizes, isCustomSize) }),
-  };
-}
+const patchSnapshot = (snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot => ({
+  ...snapshot,
+  processingOptions: mergeProcessingOptions(snapshot.processingOptions, patch.processingOptions),
+  ...readSelection(patch),
+});
 
 type StyleChange = (current: ProcessingOptions, args: ToolArguments) => ProcessingOptions;
 

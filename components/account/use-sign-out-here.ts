@@ -1,0 +1,21 @@
+import { useCallback } from 'react';
+import { signOutHere } from '@/client/account/leave-account';
+import { useLanguage } from '@/i18n';
+import { describeError } from '@/lib/utils/describe-error';
+import { toast } from '@/stores/toast';
+
+/** Signs out on this device. False when that failed, which the user has been told by then. */
+export function useSignOutHere(): () => Promise<boolean> {
+  const title = useLanguage().t.auth.signOut;
+  return useCallback(async () => {
+    try {
+      await signOutHere();
+      return true;
+    } catch (error) {
+      console.error('Failed to sign out:', error);
+      const description = describeError(error) || 'Failed to sign out. Please try again.';
+      toast({ variant: 'destructive', title, description });
+      return false;
+    }
+  }, [title]);
+}
