@@ -1,12 +1,7 @@
 import { Ellipsis as Dots, Pencil, RefreshCw, Trash2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type MouseEvent, type ReactNode, useId, useState } from 'react';
 import { RenameMaterialDialog } from '@/components/materials';
 import {
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuSeparator,
-  ContextMenuTrigger,
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
@@ -28,71 +23,113 @@ export interface IconSetItemActionsProps {
   readonly children: ReactNode;
 }
 
-/** What can be done with one icon: by a secondary click on its cell, or by the button in its corner. */
+interface OpenMenu {
+  /** In the cell. */
+  readonly left: number;
+  readonly top: number;
+  /** Gets the focus back. */
+  readonly origin: Element | null;
+  readonly isByKeyboard: boolean;
+}
+
+/** The toolkit does so itself only for a menu that was there before the key. */
+function focusFirstItem(menu: HTMLElement | null): void {
+  requestAnimationFrame(() => menu?.querySelector<HTMLElement>('[role="menuitem"]:not([data-disabled])')?.focus());
+}
+
+/**
+ * What can be done with one icon: by a secondary click on its cell, or by the button in its corner. Dozens of cells come
+ * at once while one scrolls, so the menu is made when it opens.
+ */
 export function IconSetItemActions({ icon, disabled, onEdit, onRegenerate, children }: IconSetItemActionsProps) {
   const t = useIconSetTexts();
+  const id = useId();
+  const [menu, setMenu] = useState<OpenMenu | null>(null);
   const [dialog, setDialog] = useState<'rename' | 'delete' | null>(null);
-  const close = (isOpen: boolean) => !isOpen && setDialog(null);
-  const entries = (Item: typeof ContextMenuItem | typeof DropdownMenuItem, separator: ReactNode) => (
-    <>
-      <Item icon={<RefreshCw />} disabled={disabled || !onRegenerate} onSelect={() => onRegenerate?.(icon)}>
-        {t.regenerate}
-      </Item>
-      <Item icon={<Pencil />} disabled={disabled || !onEdit} onSelect={() => setDialog('rename')}>
-        {t.rename}
-      </Item>
-      {separator}
-      <Item icon={<Trash2 />} destructive disabled={disabled || !onEdit} onSelect={() => setDialog('delete')}>
-        {t.deleteIcon}
-      </Item>
-    </>
-  );
+
+  const openAtPointer = (event: MouseEvent<HTMLElement>) => {
+    const { currentTarget: cell, target, clientX, clientY, button } = event;
+    // Menus and dialogs lie elsewhere, but what happens in them is heard here too.
+    if (!(target instanceof Node) || !cell.contains(target)) return;
+    event.preventDefault();
+    const { left, top } = cell.getBoundingClientRect();
+    const focused = document.activeElement;
+    const origin = cell.contains(focused) ? focused : null;
+    setMenu({ left: clientX - left, top: clientY - top, origin, isByKeyboard: button !== 2 });
+  };
+  const openAtButton = ({ currentTarget: button, detail }: MouseEvent<HTMLElement>) => {
+    const { offsetLeft: left, offsetTop, offsetHeight } = button;
+    setMenu({ left, top: offsetTop + offsetHeight, origin: button, isByKeyboard: detail === 0 });
+  };
   return (
-    <>
-      <ContextMenu>
-        <ContextMenuTrigger asChild>
-          <div className="group/cell relative min-h-0 min-w-0">
-            {children}
-            <DropdownMenu>
-              <DropdownMenuTrigger asChild>
-                <IconButton
-                  size="sm"
-                  label={`${t.actions}: ${icon.name}`}
-                  tooltip={false}
-                  icon={<Dots />}
-                  className="absolute top-1.5 right-1.5 bg-float text-fg opacity-0 hover:bg-panel focus-visible:opacity-100 group-focus-within/cell:opacity-100 group-hover/cell:opacity-100 data-[state=open]:opacity-100 [@media(hover:none)]:opacity-100"
-                />
-              </DropdownMenuTrigger>
-              <DropdownMenuContent align="start">
-                {entries(DropdownMenuItem, <DropdownMenuSeparator />)}
-              </DropdownMenuContent>
-            </DropdownMenu>
-          </div>
-        </ContextMenuTrigger>
-        <ContextMenuContent>{entries(ContextMenuItem, <ContextMenuSeparator />)}</ContextMenuContent>
-      </ContextMenu>
-      {onEdit && (
-        <>
-          {dialog === 'rename' && (
-            <RenameMaterialDialog
-              open
-              onOpenChange={close}
-              currentName={icon.name}
-              materialId={String(icon.index)}
-              materialType="ai"
-              maxLength={48}
-              onRename={(name) => onEdit(icon, { name })}
-            />
-          )}
-          {dialog === 'delete' && (
-            <DeleteIconDialog
-              icon={icon}
-              onDelete={() => onEdit(icon, { deleted: true })}
-              onClose={() => setDialog(null)}
-            />
-          )}
-        </>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button offers the same
+    <div className="group/cell relative min-h-0 min-w-0" onContextMenu={openAtPointer}>
+      {children}
+      <IconButton
+        id={id}
+        size="sm"
+        label={`${t.actions}: ${icon.name}`}
+        tooltip={false}
+        icon={<Dots />}
+        aria-haspopup="menu"
+        aria-expanded={menu !== null}
+        className="absolute top-1.5 right-1.5 bg-float text-fg opacity-0 hover:bg-panel focus-visible:opacity-100 group-focus-within/cell:opacity-100 group-hover/cell:opacity-100 aria-expanded:opacity-100 [@media(hover:none)]:opacity-100"
+        onClick={openAtButton}
+      />
+      {menu && (
+        <DropdownMenu open onOpenChange={() => setMenu(null)}>
+          <DropdownMenuTrigger asChild>
+            <span aria-hidden="true" className="absolute" style={{ left: menu.left, top: menu.top }} />
+          </DropdownMenuTrigger>
+          <DropdownMenuContent
+            ref={menu.isByKeyboard ? focusFirstItem : undefined}
+            align="start"
+            aria-labelledby={id}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault();
+              if (menu.origin instanceof HTMLElement) menu.origin.focus({ preventScroll: true });
+            }}
+          >
+            <DropdownMenuItem
+              icon={<RefreshCw />}
+              disabled={disabled || !onRegenerate}
+              onSelect={() => onRegenerate?.(icon)}
+            >
+              {t.regenerate}
+            </DropdownMenuItem>
+            <DropdownMenuItem icon={<Pencil />} disabled={disabled || !onEdit} onSelect={() => setDialog('rename')}>
+              {t.rename}
+            </DropdownMenuItem>
+            <DropdownMenuSeparator />
+            <DropdownMenuItem
+              icon={<Trash2 />}
+              destructive
+              disabled={disabled || !onEdit}
+              onSelect={() => setDialog('delete')}
+            >
+              {t.deleteIcon}
+            </DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
       )}
-    </>
+      {onEdit && dialog === 'rename' && (
+        <RenameMaterialDialog
+          open
+          onOpenChange={() => setDialog(null)}
+          currentName={icon.name}
+          materialId={String(icon.index)}
+          materialType="ai"
+          maxLength={48}
+          onRename={(name) => onEdit(icon, { name })}
+        />
+      )}
+      {onEdit && dialog === 'delete' && (
+        <DeleteIconDialog
+          icon={icon}
+          onDelete={() => onEdit(icon, { deleted: true })}
+          onClose={() => setDialog(null)}
+        />
+      )}
+    </div>
   );
 }

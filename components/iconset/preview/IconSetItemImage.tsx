@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import { cn } from '@/lib/utils/cn';
 
@@ -13,10 +13,17 @@ export function IconSetItemImage({ icon, vector, className }: IconSetItemImagePr
   const image = useRef<HTMLImageElement>(null);
   const svg = vector ? icon.svg : undefined;
   const picture = icon.animation?.preview ?? icon.png;
-  useLayoutEffect(() => {
-    const url = URL.createObjectURL(svg ? new Blob([svg], { type: 'image/svg+xml' }) : picture);
-    if (image.current) image.current.src = url;
-    return () => URL.revokeObjectURL(url);
+  useEffect(() => {
+    let url: string | undefined;
+    // The page waits for each address that the browser gives out: with dozens at once, one would feel it.
+    const timer = setTimeout(() => {
+      url = URL.createObjectURL(svg ? new Blob([svg], { type: 'image/svg+xml' }) : picture);
+      if (image.current) image.current.src = url;
+    });
+    return () => {
+      clearTimeout(timer);
+      if (url) URL.revokeObjectURL(url);
+    };
   }, [svg, picture]);
   return <img ref={image} alt="" draggable={false} className={cn('size-full object-contain', className)} />;
 }
