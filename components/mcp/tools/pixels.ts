@@ -14,5 +14,7 @@ export async function decodeImage(blob: Blob): Promise<ImageData> {
 export function encodeImage(image: ImageData): Promise<Blob> {
   const context = createContext(image.width, image.height);
   context.putImageData(image, 0, 0);
-  return context.canvas.convertToBlob({ type: 'image/png' });
+  return context.canvas.convertToBlob({ type: 'image/png' }).catch((error: unknown) => {
+    throw new Error('Failed to encode PNG', { cause: error });
+  });
 }

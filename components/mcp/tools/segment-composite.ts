@@ -45,7 +45,9 @@ async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
     const { width = 1, height = 1 } = images[0] ?? {};
     const context = createContext(width, height);
     for (const image of images) context.drawImage(image, 0, 0, width, height);
-    const blob = await context.canvas.convertToBlob({ type: 'image/png' });
+    const blob = await context.canvas.convertToBlob({ type: 'image/png' }).catch((error: unknown) => {
+      throw new Error('Failed to encode composite PNG', { cause: error });
+    });
     return { blob, set: answer.set, layerIds: layers.map(({ id }) => String(id)), width, height };
   } finally {
     for (const image of images) image.close();
