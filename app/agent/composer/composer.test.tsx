@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { useAgentStore } from '@/stores/agent';
+import { AgentComposer } from './AgentComposer';
+
+const images = [0, 1, 2, 3, 4].map((gridPosition) => ({
+  id: `i${gridPosition}`,
+  aiImageId: `image${gridPosition}`,
+  gridPosition,
+  imageUrl: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=',
+}));
+const iteration = { id: 'it', groupId: 'g', iterationIndex: 0, editPrompt: null, createdAt: '', images };
+const group = {
+  id: 'g',
+  conversationId: 'c',
+  groupIndex: 0,
+  prompt: '',
+  model: '',
+  iterations: [iteration],
+  createdAt: '',
+};
+
+beforeEach(() => {
+  useAgentStore.getState().resetAgent();
+  useAgentStore.getState().setMaterialGroups([group]);
+});
+
+const field = () => page.getByRole('textbox');
+const sendButton = () => page.getByRole('button', { name: 'Send' });
+
+test('a refused message comes back, unless something else was written', async () => {
+  const answers: ((isAccepted: boolean) => void)[] = [];
+  const onSend = vi.fn(() => new Promise<boolean>((resolve) => answers.push(resolve)));
+  await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });
+  await expect.element(sendButton()).toBeDisabled();
+  await field().fill('  A lamp ');
+  await userEvent.keyboard('{Enter}');
+  expect(onSend).toHaveBeenCalledWith('A lamp', []);
+  await expect.element(field()).toHaveValue('');
+  answers[0]?.(false);
+  await expect.element(field()).toHaveValue('  A lamp ');
+  await userEvent.keyboard('{Enter}');
+  await field().fill('Newer');
+  await userEvent.keyboard('{Enter}');
+  expect(onSend).toHaveBeenCalledTimes(2);
+  answers[1]?.(false);
+  await expect.element(field()).toHaveValue('Newer');
+});
+
+test('the key that finishes a word of an input method sends nothing', async () => {
+  const onSend = vi.fn(async () => true);
+  await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });
+  await field().fill('灯塔');
+  const element = field().element();
+  const press = (more: KeyboardEventInit) =>
+    element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true, ...more }));
+  press({ isComposing: true });
+  press({ keyCode: 229 });
+  press({ shiftKey: true });
+  expect(onSend).not.toHaveBeenCalled();
+  press({});
+  expect(onSend).toHaveBeenCalledOnce();
+});
+
+test('the preview asks for images, up to four, once nothing streams', async () => {
+  const view = await render(<AgentComposer onSend={async () => true} isLoading />, { wrapper: TestLanguage });
+  const { requestImageReference } = useAgentStore.getState();
+  requestImageReference('image0', 'Upscale it');
+  await expect.element(page.getByRole('button', { name: 'Stop generating' })).toBeDisabled();
+  await expect.element(field()).toHaveValue('');
+  await view.rerender(<AgentComposer onSend={async () => true} />);
+  await expect.element(field()).toHaveValue('Upscale it');
+  for (const id of ['image1', 'image1', 'image2', 'gone', 'image4']) {
+    requestImageReference(id);
+    await expect.poll(() => useAgentStore.getState().composerRequest).toBeNull();
+  }
+  const chips = page.getByRole('listitem');
+  await expect
+    .poll(() => chips.elements().map(({ textContent }) => textContent))
+    .toEqual(['1.0.1', '1.0.2', '1.0.3', 'Referenced image is unavailable in this conversation.']);
+  await expect.element(page.getByRole('button', { name: 'Reference image' })).toBeDisabled();
+});

@@ -1,0 +1,97 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import type { AgentMessage } from '@/lib/agent/records';
+import { useAgentStore } from '@/stores/agent';
+import { AgentConversationView, type AgentConversationViewProps } from './AgentConversationView';
+import { AgentMarkdown } from './AgentMarkdown';
+import { formatCost } from './AiToolStatusRow';
+
+beforeEach(() => useAgentStore.getState().resetAgent());
+
+const ignore = () => {};
+const QUIET: AgentConversationViewProps = {
+  messages: [],
+  streamingContent: '',
+  isStreaming: false,
+  pendingCardToolCall: null,
+  activeCard: null,
+  streamingToolCalls: new Map(),
+  onCardSelect: ignore,
+  onCardSkip: ignore,
+  onActiveCardSelect: ignore,
+  onActiveCardDismiss: ignore,
+};
+const draw = (props: Partial<AgentConversationViewProps>) =>
+  render(<AgentConversationView {...QUIET} {...props} />, { wrapper: TestLanguage });
+const call = (id: string, name: string, args = {}) => ({ id, name, arguments: args });
+
+test('text of a model can only be read', async () => {
+  const content = [
+    '<img src=x onerror="window.hacked = true"><script>window.hacked = true</script>',
+    '[run](javascript:window.hacked=true) [near](/settings) [top](#top) [mail](mailto:a@b.example)',
+    '![far](https://elsewhere.example/seen.png) ![other](/api/user/delete)',
+    '[site](HTTPS://icons.example/a)',
+  ].join('\n\n');
+  const { container } = await render(<AgentMarkdown content={content} />, { wrapper: TestLanguage });
+  const links = [...container.querySelectorAll('a')];
+  expect(links.map((link) => link.getAttribute('href'))).toEqual(['mailto:a@b.example', 'HTTPS://icons.example/a']);
+  expect(links[1]).toMatchObject({ target: '_blank', rel: 'noopener noreferrer', referrerPolicy: 'no-referrer' });
+  expect(container.querySelectorAll('img, script')).toHaveLength(0);
+  expect(container.textContent).toContain('run near top');
+  expect('hacked' in window).toBe(false);
+});
+
+test('each tool call is told in its own way, and cards only by their answers', async () => {
+  const toolCalls = [
+    call('search', 'web_search'),
+    call('image', 'generate_image'),
+    call('late', 'edit_image'),
+    call('ask', 'ask_question', { options: [{ id: 'sea', label: 'The sea {#0ea5e9}' }] }),
+    call('skip', 'ask_style'),
+  ];
+  const messages: AgentMessage[] = [
+    { id: '1', role: 'assistant', content: 'Wait.\n```card\n{"question":"Who?","options":["a"]}\n```', toolCalls },
+    {
+      id: '2',
+      role: 'tool',
+      content: '',
+      toolResults: [
+        { toolCallId: 'search', result: { success: false, error: 'No network' } },
+        { toolCallId: 'ask', result: { type: 'single', selected: 'sea' } },
+        { toolCallId: 'skip', result: { type: 'skipped' } },
+      ],
+    },
+    { id: '3', role: 'assistant', content: '**Not** bold', metadata: { uiVariant: 'error' } },
+  ];
+  const execution = { toolCallId: 'image', toolName: 'generate_image', startedAt: 0, imageCount: 4, completedCount: 1 };
+  useAgentStore.getState().setAIToolExecution('image', { ...execution, status: 'executing' });
+  const { container } = await draw({ messages });
+  await expect.element(page.getByText('Generating (1/4)...')).toBeVisible();
+  const rows = [...container.querySelectorAll('[data-tool-status]')];
+  expect(rows.map((row) => [row.getAttribute('data-agent-tool-call'), row.getAttribute('data-tool-status')])).toEqual([
+    ['image', 'executing'],
+    ['search', 'failed'],
+    ['late', 'incomplete'],
+  ]);
+  expect(rows[1]?.textContent).toBe('Web SearchFailedNo network');
+  await expect.element(page.getByText('The sea', { exact: true })).toBeVisible();
+  await expect.element(page.getByText('**Not** bold')).toBeVisible();
+  useAgentStore.getState().updateAIToolExecution('image', { status: 'completed', cost: 250 });
+  await expect.element(page.getByText('2.50 credits')).toBeVisible();
+  expect([100, 300, 0].map(formatCost)).toEqual(['1 credit', '3 credits', '0 credits']);
+});
+
+test('a turn shows what has come of it so far', async () => {
+  const view = await draw({ isStreaming: true });
+  await expect.element(page.getByText('Thinking...')).toBeVisible();
+  await view.rerender(<AgentConversationView {...QUIET} isStreaming streamingContent={'Well\n```Card\n{"question"'} />);
+  await expect.element(page.getByText('Preparing options...')).toBeVisible();
+  expect(page.getByText('Well').query()).toBeNull();
+  const partialArguments = { question: 'Which light?', options: [{ label: 'Dusk' }, {}] };
+  const streamingToolCalls = new Map([[0, { id: 'a', name: 'ask_question', partialArguments }]]);
+  await view.rerender(<AgentConversationView {...QUIET} isStreaming streamingToolCalls={streamingToolCalls} />);
+  await expect.element(page.getByText('Loading options...')).toBeVisible();
+  await expect.element(page.getByText('Option 2')).toBeVisible();
+});

@@ -1,0 +1,49 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { useSessionStore } from '@/stores/session';
+import { type AgentStart, AgentStarter } from './start-agent';
+
+beforeEach(() => useSessionStore.getState().reset());
+
+function start(userId: string | undefined) {
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId }),
+    'api.request': sampleAnswer({ token: 'agent_1' }),
+  });
+  const shown: AgentStart[] = [];
+  const leave = vi.fn();
+  const starter = new AgentStarter((next) => shown.push(next), leave);
+  starter.open();
+  onTestFinished(() => starter.close());
+  const requests = () => host.calls('api.request').map(([request]) => request.expectedNamespace);
+  return { host, starter, shown, leave, requests };
+}
+
+test('leads who is not signed in to the editor', async () => {
+  const { leave, requests } = start(undefined);
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
+  expect(requests()).toEqual([]);
+});
+
+test('asks once for each user', async () => {
+  const { host, shown, requests } = start('ada');
+  await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ phase: 'ready', agentAuthToken: 'agent_1' }));
+  host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
+  host.send('app.onStatusUpdated', sampleStatus({ userId: 'ben' }));
+  await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ session: { user: { id: 'ben' } } }));
+  expect(requests()).toEqual(['user:ada', 'user:ben']);
+  expect(useSessionStore.getState().session?.user.id).toBe('ben');
+});
+
+test('tries again after a failure, by itself and on demand', async () => {
+  const { host, starter, shown } = start('ada');
+  host.answer('api.request', sampleAnswer({}));
+  await vi.waitFor(() => expect(shown.at(-1)).toEqual({ phase: 'error', message: 'Desktop Agent token is missing.' }));
+  host.answer('api.request', { ...sampleAnswer({}), ok: false, status: 503 });
+  await starter.start();
+  expect(shown.at(-1)).toEqual({ phase: 'error', message: 'Unable to start Desktop Agent.' });
+  host.answer('api.request', sampleAnswer({ token: 'agent_2' }));
+  host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
+  await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ agentAuthToken: 'agent_2' }));
+});

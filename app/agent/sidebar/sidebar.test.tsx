@@ -1,0 +1,94 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { useAgentStore } from '@/stores/agent';
+import { useAgentChatState } from '../chat/chat-state';
+import { ConversationSidebar } from './ConversationSidebar';
+import { describeConversationDate } from './conversation-date';
+
+const store = useAgentStore.getState;
+
+beforeEach(() => {
+  store().resetAgent();
+  useAgentChatState.setState({ dailyLimit: null });
+  store().setConversations(['Lamp', 'Boat'].map((title) => ({ id: title, title, updatedAt: '2026-12-01T10:00:00Z' })));
+});
+
+/** Conversations of 150 messages. Those of `held` wait until `release` is called. */
+async function open(held: readonly string[] = []) {
+  const releases: (() => void)[] = [];
+  const urls: string[] = [];
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': async ({ url, method }: RemoteApiRequest) => {
+      urls.push(`${method} ${url}`);
+      const [, id = ''] = /conversations\/(\w+)/.exec(url) ?? [];
+      if (held.includes(id)) await new Promise<void>((resolve) => releases.push(resolve));
+      const offset = Number(new URL(url, 'http://x').searchParams.get('offset'));
+      const messages = Array.from({ length: offset === 0 ? 100 : 50 }, (_, index) => ({
+        id: `${id}${offset + index}`,
+        role: 'user',
+        content: id,
+      }));
+      return sampleAnswer({ messages, pagination: { hasMore: offset === 0 }, materialGroups: [] });
+    },
+  });
+  await render(
+    <ConversationSidebar userId="ada" isOpen onClose={() => {}} listError={false} onRetryList={() => {}} />,
+    {
+      wrapper: TestLanguage,
+    },
+  );
+  return { host, urls, release: () => releases.map((release) => release()) };
+}
+const row = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
+
+test('the conversation that was opened last is the one that shows', async () => {
+  const { urls, release } = await open(['Lamp']);
+  await row('Lamp').click();
+  await row('Boat').click();
+  await expect.poll(() => store().messages.length).toBe(150);
+  release();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(store()).toMatchObject({ currentConversationId: 'Boat', messagesLoading: false, error: null });
+  expect(store().messages[149]?.id).toBe('Boat149');
+  const count = urls.length;
+  await row('Boat').click();
+  expect(urls).toHaveLength(count);
+});
+
+test('what could not be opened can be tried again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { host } = await open();
+  host.answer('api.request', { ...sampleAnswer({}), ok: false, status: 500 });
+  await row('Lamp').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to load conversation');
+  expect(store()).toMatchObject({ error: 'Failed to load conversation', messagesLoading: false });
+  host.answer('api.request', sampleAnswer({ messages: [{ id: 'm', role: 'user', content: 'Hi' }] }));
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect.poll(() => store().messages.length).toBe(1);
+  expect(store().error).toBeNull();
+});
+
+test('a question locks the list, but not until tomorrow', async () => {
+  await open();
+  store().setPendingCardToolCall({ id: 'ask', name: 'ask_question', arguments: {} });
+  await expect.element(row('Lamp')).toBeDisabled();
+  useAgentChatState.setState({ dailyLimit: { limit: 5, count: 5, remaining: 0, resetAt: 0, timeZone: 'UTC' } });
+  await row('Lamp').click();
+  await expect.poll(() => store().currentConversationId).toBe('Lamp');
+});
+
+test('dates are told by the hours that have passed', () => {
+  const now = Date.parse('2026-12-30T12:00:00Z');
+  const describe = (hours: number) =>
+    describeConversationDate(new Date(now - hours * 3_600_000).toISOString(), 'Yesterday', now);
+  expect(describe(25)).toBe('Yesterday');
+  expect(describe(23)).toMatch(/\d\d:\d\d/);
+  expect(describe(24 * 3)).toMatch(/^\p{L}+\.?$/u);
+  expect(describe(24 * 9)).toMatch(/21/);
+});
