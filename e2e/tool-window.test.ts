@@ -1,5 +1,5 @@
-// An agent's tool runs in a page that the user may then want to see. The host runs in this process, as nothing outside of
-// it starts such a tool yet.
+// An agent's tool runs in a page that the user may then want to see. The host runs in this process, and the test stands
+// for the editor.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -59,10 +59,9 @@ async function beEditor(): Promise<void> {
   );
   await page.evaluate(async (snapshot) => {
     const { editor, mcp } = window.glimbra ?? {};
-    await editor?.setCurrentSnapshot(snapshot);
-    editor?.onSnapshotUpdated(({ currentSourceImageUrl }) => {
-      document.title = String(currentSourceImageUrl);
-    });
+    const begun = await editor?.takeOverSnapshot();
+    document.title = String(begun?.currentSourceImageUrl);
+    if (!begun) await editor?.setCurrentSnapshot(snapshot);
     mcp?.onToolCall(async ({ arguments: { image } }) => {
       await editor?.setCurrentSnapshot({ ...snapshot, currentSourceImageUrl: String(image) });
       return { content: [{ type: 'text', text: 'done' }] };
@@ -81,7 +80,7 @@ it('works unseen, and then shows the user what an agent has made', async () => {
   await eventually('there is a window', async () => (await windowsOnScreen()).length === 1);
   await beEditor();
   const isCarried = () => host.store?.getCurrentEditorSnapshot()?.currentSourceImageUrl;
-  await eventually('the editor has its state back', () => isCarried() === 'glimbra-local://material/made');
+  expect(isCarried()).toBe('glimbra-local://material/made');
   const page = await findPage(join(folder, 'engine/main'), () => true);
-  expect(await eventually('the page was told', async () => (await page.title()).includes('made'))).toBe(true);
+  expect(await page.title()).toBe('glimbra-local://material/made');
 });

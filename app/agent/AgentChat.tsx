@@ -1,5 +1,6 @@
 import { ArrowDown } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { useShallow } from 'zustand/shallow';
 import { Badge, IconButton, Notice, PanelHeader, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { useAgentStore } from '@/stores/agent';
@@ -98,16 +99,18 @@ function MessageArea({ engine }: PartProps) {
 
 function Messages({ engine }: PartProps) {
   const { t } = useLanguage();
-  const {
-    messages,
-    streamingContent,
-    isStreaming,
-    pendingCardToolCall,
-    activeCard,
-    error,
-    messagesLoading,
-    dismissCard,
-  } = useAgentStore();
+  const { error, messagesLoading, ...shown } = useAgentStore(
+    useShallow((state) => ({
+      error: state.error,
+      messagesLoading: state.messagesLoading,
+      messages: state.messages,
+      streamingContent: state.streamingContent,
+      isStreaming: state.isStreaming,
+      pendingCardToolCall: state.pendingCardToolCall,
+      activeCard: state.activeCard,
+    })),
+  );
+  const dismissCard = useAgentStore((state) => state.dismissCard);
   const streamingToolCalls = useAgentChatState((state) => state.streamingToolCalls);
   const isLocked = useIsLocked();
   if (error) return <Notice>{error}</Notice>;
@@ -119,16 +122,12 @@ function Messages({ engine }: PartProps) {
       </p>
     );
   }
-  if (messages.length === 0 && !streamingContent) {
-    return <AgentEmptyState onQuickStart={engine.sendAgentMessage} disabled={isLocked || isStreaming} />;
+  if (shown.messages.length === 0 && !shown.streamingContent) {
+    return <AgentEmptyState onQuickStart={engine.sendAgentMessage} disabled={isLocked || shown.isStreaming} />;
   }
   return (
     <AgentConversationView
-      messages={messages}
-      streamingContent={streamingContent}
-      isStreaming={isStreaming}
-      pendingCardToolCall={pendingCardToolCall}
-      activeCard={activeCard}
+      {...shown}
       streamingToolCalls={streamingToolCalls}
       onCardSelect={engine.answerToolCard}
       onCardSkip={engine.skipToolCard}

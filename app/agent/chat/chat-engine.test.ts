@@ -8,6 +8,7 @@ import { DEFAULT_AGENT_PREVIEW_STATE } from '@/lib/agent/preview-state';
 import type { AgentMessage } from '@/lib/agent/records';
 import { type Service, startService } from '@/service';
 import { useAgentStore } from '@/stores/agent';
+import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
 import { AgentChatEngine } from './chat-engine';
 import { useAgentChatState } from './chat-state';
@@ -89,6 +90,7 @@ it('draws what is asked for, and tells the agent when it is done', async () => {
   expect(lastText()).toBe('The step "generate image" is done.');
   expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'completed', completedCount: 2 }]);
   await expect.poll(() => store().conversations, PATIENTLY).toMatchObject([{ title: 'A friendly rocket' }]);
+  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBeLessThan(50_000);
 });
 
 it('goes on turn after turn, more often than a page may hold streams', async () => {

@@ -100,6 +100,11 @@ export class AgentChatEngine {
     this.#needsRestore = this.#conversationId !== null;
     this.dispatcher.reset();
     clearStreamingCalls();
+    const { setIsStreaming, clearPendingCardToolCall, dismissCard, clearAllAIToolExecutions } = store();
+    setIsStreaming(false);
+    clearPendingCardToolCall();
+    dismissCard();
+    clearAllAIToolExecutions();
     useAgentChatState.setState(({ visit }) => ({ visit: visit + 1 }));
   }
 

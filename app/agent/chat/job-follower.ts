@@ -6,6 +6,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolOutcome, AgentToolResult } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
+import { useCreditsStore } from '@/stores/credits';
 import { isAsyncAiTool } from '../tools/tool-kinds';
 import {
   type AsyncToolTracker,
@@ -90,6 +91,7 @@ export class JobFollower {
       console.log(`[Agent] Prediction ${predictionId} ${ended.status}: ${ended.lastError}`);
       const error = describeFailure(ended);
       updateAIToolExecution(tool.toolCallId, { status: 'failed', error, completedAt: Date.now() });
+      void useCreditsStore.getState().fetchBalance(); // the service has given the credits back
     }
     this.#recordEnd(tool, ended);
   };

@@ -3,6 +3,7 @@ import type { AgentPreviewState } from '@/lib/agent/preview-state';
 import type { AgentToolCall, AgentToolOutcome, AgentToolResult, AiToolExecution } from '@/lib/agent/records';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
+import { useCreditsStore } from '@/stores/credits';
 import { toolArgumentParseError } from '../tools/normalize-tool-call';
 import { isAsyncAiTool, isCardTool, toolFailure } from '../tools/tool-kinds';
 import { type FollowedTool, JobFollower, type JobFollowerOptions } from './job-follower';
@@ -97,7 +98,10 @@ export class ToolDispatcher {
     });
     if (!isPaid) return run;
     this.#paidRuns.set(call.id, run);
-    return run.finally(() => this.#paidRuns.delete(call.id));
+    return run.finally(() => {
+      this.#paidRuns.delete(call.id);
+      void useCreditsStore.getState().fetchBalance();
+    });
   }
 
   /** Only then the service knows the jobs of these calls. */

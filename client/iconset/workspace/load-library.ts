@@ -1,5 +1,6 @@
 /** Keeps the list of a user's icon sets up to date: with this device, the account, and what other devices change. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { toDataKey } from '@/lib/utils/data-key';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { dismissFailedJob } from '../../ai/failed-jobs';
@@ -181,11 +182,12 @@ function followJobs(
   const isOver = (jobId: string) =>
     loaded.some((sheet) => sheet.jobId === jobId) || failedJobs.some((job) => job.jobId === jobId);
   const leftJobs = replacementJobs.filter(({ jobId }) => !isOver(jobId));
-  store.setState({
-    activeJobs,
-    failedJobs,
+  const jobs = { activeJobs, failedJobs };
+  store.setState((known) => ({
+    // Most answers have nothing new to tell: then nothing is drawn anew.
+    ...(toDataKey([known.activeJobs, known.failedJobs]) !== toDataKey([activeJobs, failedJobs]) && jobs),
     ...(leftJobs.length < replacementJobs.length && { replacementJobs: leftJobs }),
-  });
+  }));
 
   const { awaited } = session;
   const arrived = awaited ? loaded.find(({ jobId }) => jobId === awaited.jobId) : undefined;

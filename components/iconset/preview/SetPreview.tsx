@@ -1,19 +1,8 @@
-import { Image, LayoutGrid } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { type IconSetSheet, isBaseSheet } from '@/client/iconset/sheets';
 import type { IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
-import { MaterialImage } from '@/components/materials';
-import {
-  Button,
-  Ellipsis,
-  Notice,
-  Select,
-  Spinner,
-  ToggleGroup,
-  ToggleGroupItem,
-  useStableCallback,
-} from '@/components/ui';
+import { Ellipsis, Notice, Spinner, useStableCallback } from '@/components/ui';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import { vectorizeIconSetCrops } from '@/lib/icon-set/export/vectorize-crops';
 import type { IconSetItemEdit, IconSetSpec } from '@/lib/icon-set/icon-set-spec';
@@ -23,7 +12,7 @@ import { saveIconSetExport } from '../export/save-export';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import { type ComingIcon, listArrivingIcons } from './coming-icons';
 import { IconSetGroupedGrid, type ReplacedIcon } from './IconSetGroupedGrid';
-import { IconSetRevisionActions } from './IconSetRevisionActions';
+import { BatchBar, Failure, SheetImages, ViewToggle } from './preview-parts';
 import type { IconSelection } from './selection';
 import { useIconSetGroups } from './use-icon-set-groups';
 import { useSetIcons, useSetTask } from './use-set-icons';
@@ -59,7 +48,6 @@ export interface SetPreviewProps {
 
 const NO_COMING: readonly ComingIcon[] = [];
 const NO_REPLACED: readonly ReplacedIcon[] = [];
-const ALL_BATCHES = 'all';
 
 /** One icon set: its icons can be chosen, sorted, renamed, drawn anew and exported here. */
 export function SetPreview(props: SetPreviewProps) {
@@ -72,7 +60,7 @@ export function SetPreview(props: SetPreviewProps) {
   const [selected, setSelected] = useState<IconSelection | null>(() =>
     before?.selected ? new Set(before.selected) : null,
   );
-  const [batchId, setBatchId] = useState(ALL_BATCHES);
+  const [batchId, setBatchId] = useState<string>();
 
   const readSheets = useMemo(
     () => sheets ?? [{ id: materialId, url, generationMeta: { iconSet: spec } }],
@@ -177,27 +165,13 @@ export function SetPreview(props: SetPreviewProps) {
         <ViewToggle isSheet={view.sheet} onChange={(sheet) => changeView({ sheet })} />
       </div>
       {bases[0] && (
-        <div className="flex shrink-0 items-center justify-between gap-3 px-4 pt-1.5">
-          <Select
-            label={t.batch}
-            value={batch?.id ?? ALL_BATCHES}
-            onValueChange={setBatchId}
-            options={[
-              { value: ALL_BATCHES, label: t.allBatches },
-              ...bases.map(({ id, generationMeta }, index) => ({
-                value: id,
-                label: `${t.batch} ${index + 1} · ${generationMeta.iconSet.icons.length}`,
-              })),
-            ]}
-            className="w-32"
-          />
-          <IconSetRevisionActions
-            userId={userId}
-            material={bases[0]}
-            batch={batch}
-            conversationId={props.conversationId}
-          />
-        </div>
+        <BatchBar
+          bases={bases}
+          batch={batch}
+          onBatchChange={setBatchId}
+          userId={userId}
+          conversationId={props.conversationId}
+        />
       )}
       <div
         ref={scrollArea}
@@ -206,16 +180,7 @@ export function SetPreview(props: SetPreviewProps) {
         className={cn('mt-2 min-h-0 flex-1 overflow-y-auto px-4 pb-4', props.scrollClassName)}
       >
         {hasSaveFailed && <Notice className="mb-3">{t.groupSaveError}</Notice>}
-        {error !== null && (
-          <Notice className="mb-3">
-            <p>{error}</p>
-            {icons.length === 0 && (
-              <Button size="sm" className="mt-1.5" onClick={retry}>
-                {t.retry}
-              </Button>
-            )}
-          </Notice>
-        )}
+        {error !== null && <Failure message={error} onRetry={icons.length === 0 ? retry : undefined} />}
         {busy === 'split' && (
           <p role="status" className="mb-3 flex items-center gap-2 text-fg-muted">
             <Spinner />
@@ -246,48 +211,3 @@ export function SetPreview(props: SetPreviewProps) {
     </section>
   );
 }
-
-interface ViewToggleProps {
-  readonly isSheet: boolean;
-  readonly onChange: (isSheet: boolean) => void;
-}
-
-function ViewToggle({ isSheet, onChange }: ViewToggleProps) {
-  const t = useIconSetTexts();
-  const shown = isSheet ? 'sheet' : 'tiles';
-  return (
-    // Of the pressed ones, the one that was there before gives way.
-    <ToggleGroup
-      type="multiple"
-      value={[shown]}
-      onValueChange={(pressed) => pressed.some((one) => one !== shown) && onChange(!isSheet)}
-      className="shrink-0"
-    >
-      <ToggleGroupItem value="tiles" aria-label={t.tiles} title={t.tiles}>
-        <LayoutGrid />
-      </ToggleGroupItem>
-      <ToggleGroupItem value="sheet" aria-label={t.sheet} title={t.sheet}>
-        <Image />
-      </ToggleGroupItem>
-    </ToggleGroup>
-  );
-}
-
-interface SheetImagesProps {
-  readonly name: string;
-  readonly sheets: readonly { readonly id: string; readonly url: string }[];
-}
-
-const SheetImages = ({ name, sheets }: SheetImagesProps) => (
-  <div className="mx-auto flex max-w-160 flex-col gap-3 pt-1">
-    {sheets.map(({ id, url }, index) => (
-      <MaterialImage
-        key={id}
-        src={url}
-        alt={`${name} · ${index + 1}`}
-        objectFit="contain"
-        containerClassName="aspect-square rounded-card checkered-paper"
-      />
-    ))}
-  </div>
-);

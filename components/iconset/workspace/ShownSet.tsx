@@ -1,9 +1,10 @@
 import { LayoutGrid } from 'lucide-react';
 import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
 import { getIconSetCollectionId } from '@/client/iconset/sheets';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { saveIconSetItemEdit } from '@/client/iconset/workspace/change-set';
-import type { WorkspaceSession } from '@/client/iconset/workspace/session';
+import type { WorkspaceSession, WorkspaceState } from '@/client/iconset/workspace/session';
 import { EmptyState, Spinner } from '@/components/ui';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import { ComingIconCells } from '../preview/ComingIconCells';
@@ -22,7 +23,15 @@ export interface ShownSetProps {
 /** The set of the chosen tab; without one, the places of the icons that are being made. */
 export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerate }: ShownSetProps) {
   const t = useIconSetTexts();
-  const state = useStore(session.store);
+  const pickShown = ({ selected, openSet, sheets, replacementJobs, activeJobs, failedJobs }: WorkspaceState) => ({
+    selected,
+    openSet,
+    sheets,
+    replacementJobs,
+    activeJobs,
+    failedJobs,
+  });
+  const state = useStore(session.store, useShallow(pickShown));
   const coming = useComingIcons(runner, state);
   const { selected, openSet, sheets, replacementJobs } = state;
   if (selected && openSet?.id === getIconSetCollectionId(selected)) {

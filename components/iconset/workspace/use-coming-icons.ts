@@ -13,7 +13,7 @@ export interface ComingSet {
 /** The set that is being made. Its last sheet is still to come when the plan for it has been done. */
 export function useComingIcons(
   { plan, running, error }: IconSetGeneration,
-  { activeJobs, failedJobs, sheets }: WorkspaceState,
+  { activeJobs, failedJobs, sheets }: Pick<WorkspaceState, 'activeJobs' | 'failedJobs' | 'sheets'>,
 ): ComingSet | null {
   const [last, setLast] = useState(plan);
   if (plan && plan !== last) setLast(plan);

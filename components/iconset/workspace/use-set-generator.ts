@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { loadIconSetSheets } from '@/client/iconset/load-sheets';
 import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
@@ -25,6 +25,9 @@ export interface SetGeneratorActions {
   readonly onCredits: () => void;
 }
 
+/** What a guest had described before signing in to generate it. The user's own workspace begins with it. */
+let briefOfGuest: IconSetBrief | null = null;
+
 /** The description of the next set, what it costs, and the click that starts or resumes its making. */
 export function useSetGenerator(
   session: WorkspaceSession,
@@ -34,7 +37,10 @@ export function useSetGenerator(
   const t = useIconSetTexts();
   const { userId, store } = session;
   const { plan } = runner;
-  const [brief, setBrief] = useState(() => createBrief(plan));
+  const [brief, setBrief] = useState(() => (userId && !plan && briefOfGuest) || createBrief(plan));
+  useEffect(() => {
+    if (userId) briefOfGuest = null;
+  }, [userId]);
   const { models, areModelsLoading, isBalanceFresh } = useStore(store);
   const credits = useCreditsStore();
   const balance = userId && isBalanceFresh ? credits.balance : null;
@@ -50,7 +56,10 @@ export function useSetGenerator(
   const say = (message: string | null) => store.setState({ message });
 
   const startIconSetGeneration = () => {
-    if (!userId) return onSignIn();
+    if (!userId) {
+      briefOfGuest = brief;
+      return onSignIn();
+    }
     if (areModelsLoading || runner.running || balance === null || sheetPrice === null) return;
     if (price.shortfall > 0) return onCredits();
     const wanted = plan?.spec ?? spec;
