@@ -18,7 +18,7 @@ export async function run(): Promise<void> {
     await page.getByTestId('editor-mode-switcher').getByRole('button', { name: 'Agent' }).click();
     await page.getByTestId('agent-chat-empty').waitFor();
     await page.waitForTimeout(2000);
-    await page.evaluate(watchPauses);
+    await page.evaluate(WATCH_PAUSES);
     await page.waitForTimeout(3000);
     await report(page, 'nothing to do');
 
@@ -45,14 +45,12 @@ export async function run(): Promise<void> {
   }
 }
 
-/** Runs in the page. */
-function watchPauses(): void {
-  const pauses: number[] = [];
-  new PerformanceObserver((list) => pauses.push(...list.getEntries().map(({ duration }) => duration))).observe({
-    type: 'longtask',
-  });
-  Object.assign(window, { takePauses: () => pauses.splice(0) });
-}
+const WATCH_PAUSES = `{
+  const pauses = [];
+  const keep = (list) => pauses.push(...list.getEntries().map(({ duration }) => duration));
+  new PerformanceObserver(keep).observe({ type: 'longtask' });
+  window.takePauses = () => pauses.splice(0);
+}`;
 
 async function report(page: Page, what: string, more = ''): Promise<void> {
   const pauses = await page.evaluate<number[]>('takePauses()');
