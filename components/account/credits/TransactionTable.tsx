@@ -15,16 +15,19 @@ interface TransactionTableProps {
   readonly page: number;
   readonly pageSize: number;
   readonly onPageChange: (page: number) => void;
+  readonly onRetry: () => void;
 }
 
-export function TransactionTable({ history, page, pageSize, onPageChange }: TransactionTableProps) {
+export function TransactionTable({ history, page, pageSize, onPageChange, onRetry }: TransactionTableProps) {
   const texts = useLanguage().t.credits.transactionHistory;
   const { rows, total, isLoading, isSlow, hasFailed } = history;
   return (
     <section aria-label={texts.title}>
       <h3 className="flex items-center gap-2 font-semibold text-body text-fg">
         {texts.title}
-        <Badge variant="count">{total > 0 ? `${total} ${texts.entries}` : texts.noTransactions}</Badge>
+        {(total > 0 || !hasFailed) && (
+          <Badge variant="count">{total > 0 ? `${total} ${texts.entries}` : texts.noTransactions}</Badge>
+        )}
       </h3>
       {/* As high as a full page from the start: nothing below it moves. */}
       <div className="relative mt-1" style={{ minHeight: (pageSize + 1) * ROW_HEIGHT }}>
@@ -32,7 +35,7 @@ export function TransactionTable({ history, page, pageSize, onPageChange }: Tran
         {rows.length === 0 && !isLoading && !hasFailed && (
           <EmptyState className="absolute inset-0" title={texts.noTransactionsYet} description={texts.topUpToSee} />
         )}
-        {rows.length === 0 && hasFailed && <LoadFailure className="mt-2" onRetry={history.retry} />}
+        {rows.length === 0 && hasFailed && <LoadFailure className="mt-2" onRetry={onRetry} />}
         {(rows.length > 0 ? isSlow : isLoading) && (
           <div className={cn('absolute inset-0 flex items-center justify-center', rows.length > 0 && 'bg-float/60')}>
             <Spinner className="size-5" />

@@ -174,6 +174,19 @@ describe('the editor', () => {
     await call('material_select', { id: await importIcon() });
     expect(await call('export_icon_pack', args)).toMatchObject({ isError: true, structuredContent: { error } });
   });
+
+  test.each<[string, Record<string, unknown>, boolean]>([
+    ['no size of the preset', { selectedSizes: { pwa: ['1024x1024'] } }, false],
+    ['no scale', { processingOptions: { exportOptions: { scales: [] } } }, false],
+    ['an empty choice, which means all', { selectedSizes: { pwa: [] } }, true],
+  ])('exports nothing empty: %s', async (_, style, isExported) => {
+    const result = { data: new Uint8Array(), mimeType: 'application/zip' };
+    const render = vi.spyOn(host.exportWorker, 'render').mockResolvedValue(result);
+    await call('material_select', { id: await importIcon() });
+    await call('style_update', { ...style, selectedPresets: ['pwa'] });
+    const answer = await call('export_icon_pack', { outputPath: join(folder, 'icons.zip') });
+    expect([answer.isError, render.mock.calls.length]).toEqual([!isExported, isExported ? 1 : 0]);
+  });
 });
 
 describe('the service', () => {
@@ -196,6 +209,12 @@ describe('the service', () => {
       imageUrl: `/api/static/image/${image?.id}`,
     });
     expect(selected).toMatchObject({ structuredContent: { selected: true, material: { remoteId: image?.id } } });
+
+    // The editor's dialogs show results by the service's address.
+    const snapshot = host.store?.getCurrentEditorSnapshot();
+    const shown = { currentSourceImageUrl: `/api/static/image/${image?.id}`, currentAiImageId: image?.id ?? null };
+    if (snapshot) host.store?.setCurrentEditorSnapshot({ ...snapshot, ...shown });
+    expect(await call('project_save', { path: join(folder, 'result.glimbra') })).toMatchObject({ isError: false });
   });
 
   test('tells what credits are missing', async () => {

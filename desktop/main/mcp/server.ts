@@ -9,12 +9,11 @@ import { BUILD_VALUES } from '../build-values';
 import { DEFAULT_DESKTOP_APP_VERSION } from '../configuration';
 import { callTool } from './call-tool';
 import { getTools } from './catalogue/tools';
-import { normalizeImageMimeType } from './image-types';
 import { type FetchImage, inlineImagesInToolResult } from './inline-images';
 import type { CreateLocalMcpServer, LocalMcpServer, LocalMcpServerOptions } from './local-mcp-server';
 import type { ToolArguments } from './results';
 import type { ToolContext } from './tools/context';
-import { readMaterialImage } from './tools/source-image';
+import { fetchServiceImage, readMaterialImage } from './tools/source-image';
 
 export const MCP_PROTOCOL_VERSION = '2025-06-18';
 /** Arguments may hold whole images. */
@@ -151,9 +150,7 @@ export class HostMcpServer implements LocalMcpServer {
     const materialId = typeof assetUrl === 'string' ? getAddressedMaterialId(assetUrl) : null;
     const local = materialId && (await readMaterialImage(this.#context, materialId).catch(() => null));
     if (local) return local;
-    const answer = await this.#context.remoteApi.request({ url, method: 'GET', headers: {}, body: { kind: 'empty' } });
-    if (!answer.ok) throw new Error(`Failed to inline image data: HTTP ${answer.status}`);
-    return { data: new Uint8Array(answer.data), mimeType: normalizeImageMimeType(answer.headers['content-type'], url) };
+    return fetchServiceImage(this.#context, url, 'Failed to inline image data');
   };
 }
 

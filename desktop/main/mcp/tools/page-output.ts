@@ -7,8 +7,8 @@ import {
   type ToolArguments,
   textToolResult,
 } from '../results';
-import { type HostTool, readPath, readText } from './context';
-import { fetchOutsideImage, toDataUrl } from './source-image';
+import { type HostTool, readPath, readText, type ToolContext } from './context';
+import { fetchSourceImage, toDataUrl } from './source-image';
 
 interface OutputDefaults {
   readonly name: string;
@@ -22,10 +22,11 @@ interface OutputDefaults {
 
 const withOptionalOutput =
   (tool: string, defaults: OutputDefaults): HostTool =>
-  async (args, { store, files, callRendererTool }) => {
+  async (args, context) => {
+    const { store, files, callRendererTool } = context;
     const outputPath = readPath(args, 'outputPath');
     const snapshot = args.snapshot ?? store.getCurrentEditorSnapshot();
-    const image = defaults.takesImage ? await bringOutsideImage(args, snapshot) : {};
+    const image = defaults.takesImage ? await bringOutsideImage(args, snapshot, context) : {};
     const given = { ...args, ...(snapshot ? { snapshot } : {}), ...image };
     const result = await callRendererTool(tool, { ...given, ...defaults.args });
     const file = result.isError || !outputPath ? null : extractRendererBinaryResult(result, defaults.mimeType);
@@ -41,11 +42,11 @@ const withOptionalOutput =
   };
 
 /** Pages may load nothing from elsewhere. */
-async function bringOutsideImage(args: ToolArguments, snapshot: unknown) {
+async function bringOutsideImage(args: ToolArguments, snapshot: unknown, context: ToolContext) {
   if (readText(args.materialId)) return {};
   const url =
     readText(args.sourceImageUrl) ?? (isRecord(snapshot) ? readText(snapshot.currentSourceImageUrl) : undefined);
-  return url && /^https?:\/\//.test(url) ? { sourceImageUrl: toDataUrl(await fetchOutsideImage(url)) } : {};
+  return url && /^https?:\/\//.test(url) ? { sourceImageUrl: toDataUrl(await fetchSourceImage(context, url)) } : {};
 }
 
 const PNG = { name: 'PNG Image', extensions: ['png'] };

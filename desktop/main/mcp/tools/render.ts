@@ -6,7 +6,8 @@ import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
 import { type HostTool, readPath, readText, type ToolContext, ToolFailure } from './context';
-import { fetchOutsideImage, toDataUrl } from './source-image';
+import { assertHasIcons, readAppName, readPresets } from './pack-choices';
+import { fetchSourceImage, toDataUrl } from './source-image';
 import { readSelection } from './style';
 
 const SOURCE = 'persisted-editor-snapshot';
@@ -43,7 +44,7 @@ async function resolveRenderSourceImage(
     currentSourceImageUrl ||
     (currentSourceImageId && context.store.getMaterialById(currentSourceImageId)?.assetUrl);
   if (!url) throw new ToolFailure('no_image', 'No image is selected.');
-  if (/^https?:\/\//.test(url)) return toDataUrl(await fetchOutsideImage(url));
+  if (/^https?:\/\//.test(url)) return toDataUrl(await fetchSourceImage(context, url));
   if (!url.startsWith('blob:')) return url;
   // Only the editor's page can read it.
   const answer = await context.callRendererTool('glimbra_resolve_current_source', {}).catch(() => null);
@@ -76,63 +77,6 @@ const renderPng =
     });
     return textToolResult({ output, source: SOURCE });
   };
-
-/** What can't be exported is said: an empty pack would pass for a success. */
-function readPresets(args: ToolArguments, snapshot: DesktopEditorSnapshot, { presets }: ToolContext) {
-  const available = presets.map(({ name }) => name);
-  const given = Array.isArray(args.selectedPresets)
-    ? args.selectedPresets.filter((name) => typeof name === 'string')
-    : null;
-  const chosen = given ?? snapshot.selectedPresets;
-  if (chosen.length === 0) {
-    throw new ToolFailure('no_presets', 'Select at least one platform preset before exporting.', {
-      availablePresets: available,
-    });
-  }
-  const unknown = chosen.filter((name) => !available.includes(name));
-  if (unknown.length > 0) {
-    throw new ToolFailure('unknown_presets', 'Some selected presets are not available.', {
-      unknownPresets: unknown,
-      availablePresets: available,
-    });
-  }
-  return chosen;
-}
-
-/** A pack in which no size of any preset is left would be empty. */
-function assertHasIcons(chosen: readonly string[], snapshot: DesktopEditorSnapshot, { presets }: ToolContext): void {
-  const { selectedSizes, customSizes } = snapshot;
-  const hasIcon = (name: string) => {
-    const sizes = presets.find((preset) => preset.name === name)?.sizes ?? [];
-    const selected = Object.hasOwn(selectedSizes, name) ? selectedSizes[name] : undefined;
-    const custom = Object.hasOwn(customSizes, name) ? (customSizes[name] ?? []) : [];
-    return !selected || [...sizes, ...custom].some((size) => selected.includes(size.name));
-  };
-  if (chosen.some(hasIcon)) return;
-  const sizes = Object.fromEntries(
-    presets
-      .filter(({ name }) => chosen.includes(name))
-      .map((preset) => [preset.name, preset.sizes.map(({ name }) => name)]),
-  );
-  throw new ToolFailure('no_icons', 'None of the selected sizes belongs to the selected presets.', {
-    availableSizes: sizes,
-  });
-}
-
-function readAppName(args: ToolArguments, chosen: readonly string[]): string | undefined {
-  const name = typeof args.reactNativeIosAppName === 'string' ? args.reactNativeIosAppName.trim() : '';
-  if (/[\\/]/.test(name)) {
-    throw new ToolFailure('invalid_react_native_ios_app_name', 'reactNativeIosAppName cannot contain path separators.');
-  }
-  if (!name && chosen.includes('react-native')) {
-    throw new ToolFailure(
-      'react_native_ios_app_name_required',
-      'Provide reactNativeIosAppName to export React Native iOS app icon paths.',
-      { presets: ['react-native'] },
-    );
-  }
-  return name || undefined;
-}
 
 const renderIconPack: HostTool = async (args, context) => {
   const outputPath = readPath(args, 'outputPath');

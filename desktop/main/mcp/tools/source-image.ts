@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getRemoteApiBaseUrl } from '../../configuration';
 import { readBytes } from '../../read-answer';
 import { normalizeImageMimeType } from '../image-types';
 import { type ToolBytes, toBase64 } from '../results';
@@ -9,14 +10,28 @@ import type { ToolContext } from './context';
 
 const LIMIT_MS = 30_000;
 const MAX_BYTES = 200 * 1024 * 1024;
+const FAILURE = 'Failed to fetch project source image';
 
 export const toDataUrl = ({ data, mimeType }: ToolBytes): string => `data:${mimeType};base64,${toBase64(data)}`;
 
-/** Pages may load nothing from elsewhere; a silent server must not hold up the tool. */
-export async function fetchOutsideImage(url: string): Promise<ToolBytes> {
+/** An image that isn't on this device. Pages may load nothing from elsewhere, and only the host has the session. */
+export function fetchSourceImage(context: ToolContext, url: string): Promise<ToolBytes> {
+  const { origin, pathname } = new URL(url, getRemoteApiBaseUrl());
+  const isOfService = origin === new URL(getRemoteApiBaseUrl()).origin && pathname.startsWith('/api/');
+  return isOfService ? fetchServiceImage(context, url, FAILURE) : fetchOutsideImage(url);
+}
+
+export async function fetchServiceImage({ remoteApi }: ToolContext, url: string, failure: string): Promise<ToolBytes> {
+  const answer = await remoteApi.request({ url, method: 'GET', headers: {}, body: { kind: 'empty' } });
+  if (!answer.ok) throw new Error(`${failure}: HTTP ${answer.status}`);
+  return { data: new Uint8Array(answer.data), mimeType: normalizeImageMimeType(answer.headers['content-type'], url) };
+}
+
+/** A silent server must not hold up the tool. */
+async function fetchOutsideImage(url: string): Promise<ToolBytes> {
   const signal = AbortSignal.timeout(LIMIT_MS);
   const response = await fetch(url, { signal });
-  if (!response.ok) throw new Error(`Failed to fetch project source image: HTTP ${response.status}`);
+  if (!response.ok) throw new Error(`${FAILURE}: HTTP ${response.status}`);
   const data = await readBytes(response, signal, MAX_BYTES);
   return { data, mimeType: normalizeImageMimeType(response.headers.get('content-type'), url) };
 }
@@ -36,5 +51,5 @@ export async function snapshotImageDataUrl(
   const id = currentSourceImageId || (url && getAddressedMaterialId(url));
   const image = id ? await readMaterialImage(context, id) : null;
   if (image) return toDataUrl(image);
-  return url && /^https?:\/\//.test(url) ? toDataUrl(await fetchOutsideImage(url)) : null;
+  return url && /^(https?:\/\/|\/api\/)/.test(url) ? toDataUrl(await fetchSourceImage(context, url)) : null;
 }
