@@ -42,7 +42,10 @@ export function TransactionTable({ history, page, pageSize, onPageChange, onRetr
           </div>
         )}
       </div>
-      {history.totalPages > 1 && <PageButtons page={page} last={history.totalPages} onChange={onPageChange} />}
+      {/* Its room is there before the first page, too: the dialog never moves. */}
+      <div className="mt-3 h-control">
+        {history.totalPages > 1 && <PageButtons page={page} last={history.totalPages} onChange={onPageChange} />}
+      </div>
     </section>
   );
 }
@@ -117,7 +120,7 @@ interface PageButtonsProps {
 function PageButtons({ page, last, onChange }: PageButtonsProps) {
   const { previous, next } = useLanguage().t.credits.pagination;
   return (
-    <nav className="mt-3 flex items-center justify-end gap-1">
+    <nav className="flex items-center justify-end gap-1">
       <IconButton
         label={previous}
         tooltip={false}
