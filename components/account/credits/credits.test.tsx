@@ -166,4 +166,8 @@ test('a purchase is followed until it is paid, and the balance with it', async (
   history.pushState({}, '', `${location.pathname}?credits_success=true`);
   window.dispatchEvent(new PopStateEvent('popstate'));
   await expect.element(screen.getByText('Verification Incomplete')).toBeVisible();
+  // What is paid later shows when the user comes back
+  useCreditsStore.getState().setBalance(0);
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(2450);
 });
