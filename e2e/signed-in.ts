@@ -28,10 +28,10 @@ export async function startSignedIn(
   };
   const app = startApp({ ...options, env });
   const page = await app.page();
-  await page.evaluate(() => window.glimbra?.app.signInWithGlimbra({ initialMode: 'signin' }));
+  await page.evaluate(`glimbra.app.signInWithGlimbra({ initialMode: 'signin' })`);
   await eventually('somebody is signed in', async () => {
     service.signIn({ email }); // the newest sign-in may be one that is only prepared
-    return page.evaluate(async () => (await window.glimbra?.app.getStatus())?.auth.mode === 'signed-in');
+    return page.evaluate<boolean>(`glimbra.app.getStatus().then(({ auth }) => auth.mode === 'signed-in')`);
   });
   rmSync(openedAddress, { force: true }); // the sign-in's own
   return { app, page, openedAddress };

@@ -8,23 +8,26 @@ import {
   ShellStoreLoader,
   SubscriptionLoader,
 } from '@/components/account';
+import { LeaveQuestion } from '@/components/editor';
 import { DesktopMcpBridge } from '@/components/mcp';
 import { Button, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { openEditor, useWaitingEditorWork } from './header/open-editor';
 import { AgentLayout, type AgentLayoutProps } from './page/AgentLayout';
 import { type AgentStart, AgentStarter } from './page/start-agent';
 
-const openEditor = () => location.replace('/');
+const leave = () => location.replace('/');
 
 /** The page on which an agent makes icons by conversation. It is for who is signed in. */
 export function AgentPage() {
   const [start, setStart] = useState<AgentStart>({ phase: 'loading' });
-  const [starter] = useState(() => new AgentStarter(setStart, openEditor));
+  const [starter] = useState(() => new AgentStarter(setStart, leave));
   const isEnabled = isAgentModeEnabled('desktop');
   useDesktopDocument();
   useAuthRevocation();
+  useWaitingEditorWork();
   useEffect(() => {
-    if (!isEnabled) return openEditor();
+    if (!isEnabled) return leave();
     starter.open();
     return () => starter.close();
   }, [isEnabled, starter]);
@@ -49,6 +52,7 @@ export function AgentPage() {
       <DesktopPaymentReturnHandler />
       <AgentSessionView session={start.session} agentAuthToken={start.agentAuthToken} />
       <CreditsSuccessDialogMount />
+      <LeaveQuestion />
     </AIWebSocketProvider>
   );
 }
@@ -72,7 +76,7 @@ function AgentUnavailable({ message, onRetry }: AgentUnavailableProps) {
         {message}
       </p>
       <div className="mt-4 flex gap-2">
-        <Button size="lg" onClick={openEditor}>
+        <Button size="lg" onClick={() => openEditor({})}>
           {header.editor}
         </Button>
         <Button size="lg" variant="primary" onClick={onRetry}>

@@ -47,8 +47,9 @@ async function ask(path: string, options: RequestInit): Promise<Answer> {
 export async function loadCreditBalance(signal: AbortSignal): Promise<CreditBalance> {
   const headers = { 'Cache-Control': 'no-store' };
   const answer = await ask('/api/credits/balance', { cache: 'no-store', headers, signal });
+  if (typeof answer.credits !== 'number') throw new Error('Failed to fetch credits balance');
   return {
-    credits: toNumber(answer.credits),
+    credits: answer.credits,
     freeCredits: toNumber(answer.freeCredits),
     subscriptionCredits: toNumber(answer.subscriptionCredits),
     bonusCredits: toNumber(answer.bonusCredits),

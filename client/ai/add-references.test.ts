@@ -1,11 +1,12 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { toMaterialAddress } from '@/lib/materials/material-address';
 import { type Service, startService } from '@/service';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { openHostedPage } from '../testing/hosted-page';
-import { addReferenceFiles } from './add-references';
+import { addReferenceFiles, removeDeletedReference } from './add-references';
 import { readReferenceImages } from './reference-images';
 
 let service: Service;
@@ -55,4 +56,14 @@ test('what comes after a sign-out belongs to nobody', async () => {
   useSessionStore.getState().clearSession();
   await adding.catch(() => {});
   expect(references()).toEqual([]);
+});
+
+test('a deleted image is no reference any more, by whichever address it was chosen', () => {
+  const card = { id: 'cloud', url: '/images/cloud.png', desktopMaterialId: 'mat_1' };
+  const { setResults, setSelectedReferences } = useGeneratorStore.getState();
+  setResults([card]);
+  setSelectedReferences([card.url, toMaterialAddress('mat_1'), toMaterialAddress('mat_2'), toMaterialAddress('mat_3')]);
+  removeDeletedReference({ id: 'mat_1', type: 'ai' });
+  removeDeletedReference({ id: 'uploaded', localId: 'mat_2', type: 'uploaded' });
+  expect(references()).toEqual([toMaterialAddress('mat_3')]);
 });

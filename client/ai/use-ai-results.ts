@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { getSessionUserId, onSessionUserLeave } from '@/stores/session';
 import { MATERIAL_DELETED_EVENT } from '../materials/material-events';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { removeDeletedReference } from './add-references';
 import type { GenerationFollower, ReloadOptions } from './generation-follower';
 import type { AiResultsPage } from './prediction-records';
 import { AI_RESULTS_UPDATED_EVENT, type AiResultsUpdate } from './result-events';
@@ -70,8 +71,9 @@ function listen(history: ResultsHistory): () => void {
   window.addEventListener('online', () => refresh(), { signal });
   window.addEventListener(
     MATERIAL_DELETED_EVENT,
-    ({ detail: { id, type } }) => {
-      if (type === 'ai') history.removeDeleted(id);
+    ({ detail }) => {
+      removeDeletedReference(detail);
+      if (detail.type === 'ai') history.removeDeleted(detail.id);
     },
     { signal },
   );

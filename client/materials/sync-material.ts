@@ -39,7 +39,8 @@ export async function syncDesktopMaterialToCloud(
 
   const key = JSON.stringify([namespace, material.id]);
   const running = runningUploads.get(key);
-  if (running) return running;
+  // It may fail only because its user had signed out meanwhile.
+  if (running) return running.catch(() => syncDesktopMaterialToCloud(stored, { scheduleRetry }));
   const upload = uploadMaterial(bridge, stored, scheduleRetry).finally(() => runningUploads.delete(key));
   runningUploads.set(key, upload);
   return upload;

@@ -8,6 +8,8 @@ export function leaveForNextPage(name: LeftBehind, value: unknown): void {
   sessionStorage.setItem(toKey(name), JSON.stringify(value));
 }
 
+export const isLeftForNextPage = (name: LeftBehind): boolean => sessionStorage.getItem(toKey(name)) !== null;
+
 /** Null when nothing was left. */
 export function takeFromFormerPage(name: LeftBehind): unknown {
   const text = sessionStorage.getItem(toKey(name));

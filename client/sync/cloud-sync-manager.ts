@@ -137,6 +137,8 @@ export class DesktopCloudSyncManager {
       for (const pass of PASSES) progress = await pass(run, progress);
       await replayNewEdits(run);
       await run.save({ ...progress, phase: 'complete', completedAt: Date.now() }, 'complete');
+      // Another one may have come while that was stored.
+      await replayNewEdits(run);
     } catch (error) {
       // The passes before this one count; it begins anew next time.
       await run.save({ ...progress, phase: 'error', reason: errorMessage(error, 'Desktop sync failed') }, 'error');

@@ -209,7 +209,7 @@ test('no image of one account reaches the other', async () => {
   const desk = await Device.start();
   await desk.importImage('mine');
   desk.page.enter();
-  service.delay({ path: '/api/upload', ms: 300 });
+  service.delay({ path: '/api/upload', ms: 1000 });
   const run = desk.manager.startFullSync();
   await vi.waitFor(() => expect(service.requests({ path: '/api/upload' })).toHaveLength(1), 5000);
   await desk.bridge.app.signOut();

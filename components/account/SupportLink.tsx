@@ -11,7 +11,7 @@ export function SupportLink({ onClick, children, ...props }: Omit<ComponentProps
     void openSupportPortal();
   };
   return (
-    <a href="/support" onClick={open} {...props}>
+    <a {...props} href="/support" onClick={open}>
       {children}
     </a>
   );

@@ -51,7 +51,7 @@ function toAiMaterialItem(material: DesktopMaterial): AiMaterialItem {
   };
 }
 
-function describe({ id, assetUrl, displayName, createdAt, remoteId, details }: DesktopMaterial) {
+function describe({ id, assetUrl, displayName, createdAt, remoteId, remoteUrl, details }: DesktopMaterial) {
   return {
     id,
     imageUrl: assetUrl,
@@ -60,6 +60,7 @@ function describe({ id, assetUrl, displayName, createdAt, remoteId, details }: D
     iterationIdx: typeof details.iterationIdx === 'number' ? details.iterationIdx : null,
     createdAt,
     desktopRemoteId: remoteId,
+    remoteUrl,
   };
 }
 

@@ -15,6 +15,8 @@ interface LibraryItem {
   readonly createdAt: MaterialTime;
   /** The cloud id of an item that also lies on this device. */
   readonly desktopRemoteId?: string | null;
+  /** Its address there: under that, other panels may know it. */
+  readonly remoteUrl?: string | null;
 }
 
 export interface UploadedMaterialItem extends LibraryItem {

@@ -1,6 +1,7 @@
 import { PanelLeftClose } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { signOutHere } from '@/client/account/leave-account';
+import { takeFromFormerPage } from '@/client/page/next-page';
 import { UserMenu } from '@/components/account';
 import { type EditorMode, EditorModeSwitcher } from '@/components/editor';
 import { DesktopWindowControls } from '@/components/frame';
@@ -27,7 +28,7 @@ export function AgentHeader({ session, isSidebarOpen, onToggleSidebar }: AgentHe
   const platform = usePlatform();
   const openDialog = (dialog: string) => () => openEditor({ workspace: useAgentStore.getState().workspace, dialog });
   const changeMode = (mode: EditorMode) => {
-    if (mode !== 'agent') openEditor({ workspace: mode });
+    if (mode !== 'agent') void openEditor({ workspace: mode });
   };
   return (
     <>
@@ -47,7 +48,14 @@ export function AgentHeader({ session, isSidebarOpen, onToggleSidebar }: AgentHe
           aria-expanded={isSidebarOpen}
           onClick={onToggleSidebar}
         />
-        <a href="/" className="desktop-titlebar-no-drag whitespace-nowrap pr-3 font-semibold text-body text-fg">
+        <a
+          href="/"
+          onClick={(event) => {
+            event.preventDefault();
+            void openEditor({});
+          }}
+          className="desktop-titlebar-no-drag whitespace-nowrap pr-3 font-semibold text-body text-fg"
+        >
           Glimbra
         </a>
         <EditorModeSwitcher value="agent" onChange={changeMode} />
@@ -70,7 +78,8 @@ export function AgentHeader({ session, isSidebarOpen, onToggleSidebar }: AgentHe
 async function signOut(): Promise<void> {
   try {
     await signOutHere();
-    openEditor({});
+    takeFromFormerPage('unsaved-work'); // the next user's editor has nothing of it
+    await openEditor({});
   } catch (error) {
     console.error('[Agent] Failed to sign out:', error);
     toast({ title: 'Sign out failed', description: describeError(error), variant: 'destructive' });

@@ -120,7 +120,7 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
       <header className="flex h-header shrink-0 items-center gap-2 border-line border-b pr-2 pl-4">
         <div className="min-w-0 flex-1">
           <IconSetTabs
-            showTitleDivider
+            showTitleDivider={false}
             tabs={sets.tabs}
             draftTitle=""
             selected={selected}

@@ -75,8 +75,9 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
       }
     };
     const forget = ({ detail: { id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
-      setOpened((sheets) => sheets.filter((sheet) => sheet.id !== id));
-      setChosen((sheet) => (sheet?.id === id ? null : sheet));
+      const isDeleted = (sheet: IconSetSheet) => sheet.id === id || sheet.localId === id;
+      setOpened((sheets) => sheets.filter((sheet) => !isDeleted(sheet)));
+      setChosen((sheet) => (sheet && isDeleted(sheet) ? null : sheet));
       useAgentStore.setState((state) => ({ materialGroups: withoutImage(state.materialGroups, id) }));
     };
     window.addEventListener(OPEN_ICONSET_EVENT, open);

@@ -1,6 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { memo, useMemo } from 'react';
-import { useShallow } from 'zustand/react/shallow';
+import { useShallow } from 'zustand/shallow';
 import type { AgentMessage, AgentToolCall, AgentToolResult } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
 import { parseInlineCard } from '../cards/inline-card';

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { WebMcpBridge } from '@/components/mcp';
 import { useLanguage } from '@/i18n';
 import { useAgentStore } from '@/stores/agent';
@@ -37,7 +38,13 @@ interface WorkspaceProps extends AgentLayoutProps {
 function Workspace({ session, agentAuthToken }: WorkspaceProps) {
   const userId = session.user.id;
   const { hasFailed, load } = useConversationList(userId);
-  const { isSidebarOpen, setIsSidebarOpen, isPreviewCollapsed } = useAgentStore();
+  const { isSidebarOpen, setIsSidebarOpen, isPreviewCollapsed } = useAgentStore(
+    useShallow(({ isSidebarOpen, setIsSidebarOpen, isPreviewCollapsed }) => ({
+      isSidebarOpen,
+      setIsSidebarOpen,
+      isPreviewCollapsed,
+    })),
+  );
   const isNarrow = useMediaQuery(NARROW_WINDOW);
   useEffect(() => {
     if (isNarrow) setIsSidebarOpen(false);

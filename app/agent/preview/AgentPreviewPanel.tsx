@@ -1,5 +1,6 @@
 import { PanelRightClose, Pencil } from 'lucide-react';
 import { useMemo } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { Button, EmptyState, IconButton, PanelHeader, Select, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
@@ -13,7 +14,13 @@ import { useEditorHandoff } from './use-editor-handoff';
 export function AgentPreviewPanel() {
   const { t } = useLanguage();
   const { preview } = t.agent;
-  const { materialGroups, isPreviewCollapsed, setIsPreviewCollapsed } = useAgentStore();
+  const { materialGroups, isPreviewCollapsed, setIsPreviewCollapsed } = useAgentStore(
+    useShallow(({ materialGroups, isPreviewCollapsed, setIsPreviewCollapsed }) => ({
+      materialGroups,
+      isPreviewCollapsed,
+      setIsPreviewCollapsed,
+    })),
+  );
   const count = materialGroups.length;
   return (
     <>
@@ -92,7 +99,16 @@ const PROMPT_LENGTH = 20;
 function Pickers({ groups }: { readonly groups: readonly AgentMaterialGroup[] }) {
   const { preview } = useLanguage().t.agent;
   const { selectedGroupIndex, selectedIterationIndex, setSelectedGroupIndex, setSelectedIterationIndex } =
-    useAgentStore();
+    useAgentStore(
+      useShallow(
+        ({ selectedGroupIndex, selectedIterationIndex, setSelectedGroupIndex, setSelectedIterationIndex }) => ({
+          selectedGroupIndex,
+          selectedIterationIndex,
+          setSelectedGroupIndex,
+          setSelectedIterationIndex,
+        }),
+      ),
+    );
   const iterations = groups[selectedGroupIndex]?.iterations ?? [];
   const groupOptions = groups.map(({ prompt }, index) => ({
     value: String(index),

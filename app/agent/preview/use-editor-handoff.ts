@@ -87,7 +87,7 @@ async function requestEditorState(
 function openInEditor(image: AgentMaterialImage, state: EditorState): void {
   const { aiImageId, generationMeta } = image;
   if (state.workspace === 'iconset' || generationMeta?.iconSet) {
-    openEditor({ workspace: 'iconset', iconset: aiImageId });
+    void openEditor({ workspace: 'iconset', iconset: aiImageId });
     return;
   }
   const { previewState } = useAgentStore.getState();
@@ -99,5 +99,5 @@ function openInEditor(image: AgentMaterialImage, state: EditorState): void {
     style: agentPreviewStateToProcessingOptions(previewState),
     selectedLayerId: previewState.selectedBackgroundLayerId,
   });
-  openEditor({});
+  void openEditor({});
 }

@@ -1,4 +1,5 @@
 import { Plus, X } from 'lucide-react';
+import { useShallow } from 'zustand/react/shallow';
 import { Button, IconButton, Notice, PanelHeader, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
@@ -89,7 +90,13 @@ function FailureNotice({ actions, listError, onRetryList }: FailureNoticeProps) 
 
 function ConversationList({ actions, listError }: Pick<FailureNoticeProps, 'actions' | 'listError'>) {
   const { sidebar, preview } = useLanguage().t.agent;
-  const { conversations, conversationsLoading, currentConversationId } = useAgentStore();
+  const { conversations, conversationsLoading, currentConversationId } = useAgentStore(
+    useShallow(({ conversations, conversationsLoading, currentConversationId }) => ({
+      conversations,
+      conversationsLoading,
+      currentConversationId,
+    })),
+  );
   const isEmpty = conversations.length === 0;
   return (
     <div data-testid="agent-conversation-list" className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">

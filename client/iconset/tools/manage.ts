@@ -28,7 +28,7 @@ export async function listIconSets(args: ToolArguments, { userId, signal }: Runn
   const query = new URLSearchParams({ workspace: 'iconset', includeJobs: 'false', limit: String(limit) });
   if (typeof args.cursor === 'string') query.set('cursor', args.cursor);
   try {
-    const page = await readSheetPage(query, userId, signal);
+    const page = await readSheetPage(query, userId, signal, readIconSetAnswer);
     const sheets = await importIconSetResults(page.sheets, userId, signal);
     return { collections: summarize(sheets), pagination: page.pagination };
   } catch (error) {

@@ -1,6 +1,5 @@
 import { ArrowUpRight } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
-import type { CheckoutFields } from '@/client/account/checkout';
 import { Button, Tooltip } from '@/components/ui';
 import { ARE_PAYMENTS_DISABLED } from '@/config/credit-products';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
@@ -9,6 +8,7 @@ import { type CreditPackage, getCreditPackageProductId } from '@/lib/billing/cre
 import { createUniqueId } from '@/lib/utils/random-token';
 import { type PageUser, useSessionUser } from '@/stores/session';
 import { CheckoutTrigger } from './CheckoutTrigger';
+import type { PopupOrder } from './popup-checkout';
 import type { PopupCheckout } from './use-popup-checkout';
 
 interface CheckoutActionProps {
@@ -68,7 +68,7 @@ function describeOrder(
   productId: string,
   checkoutId: string,
   user: PageUser | null,
-): CheckoutFields {
+): Omit<PopupOrder, 'successUrl'> {
   const userId = user?.id ?? '';
   return {
     productId,

@@ -1,12 +1,5 @@
 import { Slot } from 'radix-ui';
-import {
-  type ComponentProps,
-  isValidElement,
-  type MouseEvent,
-  type ReactElement,
-  type ReactNode,
-  useState,
-} from 'react';
+import { type ComponentProps, cloneElement, isValidElement, type MouseEvent, type ReactNode, useState } from 'react';
 import {
   buildCheckoutPath,
   type CheckoutFields,
@@ -70,11 +63,11 @@ export function CheckoutTrigger({
     event.preventDefault();
     void open();
   };
-  const child = isValidElement(children) ? children : <button type="button">{children}</button>;
-  const { type, disabled } = (child as ReactElement<ComponentProps<'button'>>).props;
-  return (
-    <Slot.Root {...{ type: type ?? 'button', disabled: isOpening || disabled }} onClick={handleClick}>
-      {child}
-    </Slot.Root>
+  const child = isValidElement<ComponentProps<'button'>>(children) ? (
+    children
+  ) : (
+    <button type="button">{children}</button>
   );
+  const { type = 'button', disabled } = child.props;
+  return <Slot.Root onClick={handleClick}>{cloneElement(child, { type, disabled: isOpening || disabled })}</Slot.Root>;
 }

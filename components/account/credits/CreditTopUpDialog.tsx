@@ -45,10 +45,13 @@ export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackage
     if (!open) return;
     return () => setSelectedId(null);
   }, [open]);
-  // At each opening and with each new list, not at a choice
+  // At each opening and with each new list, not at a choice; never away from where the user has gone meanwhile
   useEffect(() => {
     if (!open || !selected) return;
-    const focus = () => panel.current?.querySelector<HTMLElement>(`[data-package-id="${selected.id}"]`)?.focus();
+    const focus = () => {
+      if (panel.current?.querySelector(':focus')) return;
+      panel.current?.querySelector<HTMLElement>(`[data-package-id="${selected.id}"]`)?.focus();
+    };
     const timer = setTimeout(focus, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [open, packages]);

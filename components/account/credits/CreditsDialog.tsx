@@ -40,11 +40,14 @@ export function CreditsDialog({
   const pageSize = isCompact ? 8 : 10;
   const [place, setPlace] = useState({ page: 1, pageSize });
   // Pages of another size begin anew.
+  if (place.pageSize !== pageSize) setPlace({ page: 1, pageSize });
   const page = place.pageSize === pageSize ? place.page : 1;
   const setPage = (next: number) => setPlace({ page: next, pageSize });
   const [isTopupOpen, setTopupOpen] = useState(false);
-  const overview = useCreditOverview(open);
-  const history = useTransactionHistory(open, page, pageSize);
+  const [attempt, setAttempt] = useState(0);
+  const retry = () => setAttempt((count) => count + 1);
+  const overview = useCreditOverview(open, attempt);
+  const history = useTransactionHistory(open, page, pageSize, attempt);
 
   const goOnToTopup = useEffectEvent(() => {
     setTopupOpen(true);
@@ -67,7 +70,14 @@ export function CreditsDialog({
           </DialogHeader>
           <BalancePanel overview={overview} onTopUp={() => setTopupOpen(true)} />
           <UsageFigures stats={overview.stats} isCompact={isCompact} />
-          <TransactionTable history={history} page={page} pageSize={pageSize} onPageChange={setPage} />
+          <TransactionTable
+            history={history}
+            page={page}
+            pageSize={pageSize}
+            // The button of a page that could not be loaded tries again.
+            onPageChange={(next) => (next === page ? retry() : setPage(next))}
+            onRetry={retry}
+          />
         </DialogContent>
       </Dialog>
       <CreditTopUpDialog

@@ -15,16 +15,19 @@ interface TransactionTableProps {
   readonly page: number;
   readonly pageSize: number;
   readonly onPageChange: (page: number) => void;
+  readonly onRetry: () => void;
 }
 
-export function TransactionTable({ history, page, pageSize, onPageChange }: TransactionTableProps) {
+export function TransactionTable({ history, page, pageSize, onPageChange, onRetry }: TransactionTableProps) {
   const texts = useLanguage().t.credits.transactionHistory;
   const { rows, total, isLoading, isSlow, hasFailed } = history;
   return (
     <section aria-label={texts.title}>
       <h3 className="flex items-center gap-2 font-semibold text-body text-fg">
         {texts.title}
-        <Badge variant="count">{total > 0 ? `${total} ${texts.entries}` : texts.noTransactions}</Badge>
+        {(total > 0 || !hasFailed) && (
+          <Badge variant="count">{total > 0 ? `${total} ${texts.entries}` : texts.noTransactions}</Badge>
+        )}
       </h3>
       {/* As high as a full page from the start: nothing below it moves. */}
       <div className="relative mt-1" style={{ minHeight: (pageSize + 1) * ROW_HEIGHT }}>
@@ -32,14 +35,17 @@ export function TransactionTable({ history, page, pageSize, onPageChange }: Tran
         {rows.length === 0 && !isLoading && !hasFailed && (
           <EmptyState className="absolute inset-0" title={texts.noTransactionsYet} description={texts.topUpToSee} />
         )}
-        {rows.length === 0 && hasFailed && <LoadFailure className="mt-2" onRetry={history.retry} />}
+        {rows.length === 0 && hasFailed && <LoadFailure className="mt-2" onRetry={onRetry} />}
         {(rows.length > 0 ? isSlow : isLoading) && (
           <div className={cn('absolute inset-0 flex items-center justify-center', rows.length > 0 && 'bg-float/60')}>
             <Spinner className="size-5" />
           </div>
         )}
       </div>
-      {history.totalPages > 1 && <PageButtons page={page} last={history.totalPages} onChange={onPageChange} />}
+      {/* Its room is there before the first page, too: the dialog never moves. */}
+      <div className="mt-3 h-control">
+        {history.totalPages > 1 && <PageButtons page={page} last={history.totalPages} onChange={onPageChange} />}
+      </div>
     </section>
   );
 }
@@ -114,7 +120,7 @@ interface PageButtonsProps {
 function PageButtons({ page, last, onChange }: PageButtonsProps) {
   const { previous, next } = useLanguage().t.credits.pagination;
   return (
-    <nav className="mt-3 flex items-center justify-end gap-1">
+    <nav className="flex items-center justify-end gap-1">
       <IconButton
         label={previous}
         tooltip={false}

@@ -1,8 +1,9 @@
 // Buying in a page without the desktop application: the checkout opens in a window of its own, which tells when it is paid.
-import { buildCheckoutPath, type CheckoutFields } from '@/client/account/checkout';
+import type { CheckoutFields } from '@/client/account/checkout';
 import { verifyPurchase } from '@/client/account/verify-purchase';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
+import { getSessionUserId } from '@/stores/session';
 
 const SUCCESS_MESSAGE = 'glimbra:credits-topup-success';
 const WIDTH = 520;
@@ -12,8 +13,18 @@ const CLOSED_CHECK_MS = 500;
 const CLOSED_GRACE_MS = 200;
 const MAX_RETRIES = 10;
 
+export type PopupOrder = Required<Omit<CheckoutFields, 'units' | 'discountCode'>>;
+
 /** Null when the browser has blocked it. */
-export function openCheckoutWindow(checkoutId: string, fields: CheckoutFields): Window | null {
+export function openCheckoutWindow(checkoutId: string, order: PopupOrder): Window | null {
+  const { productId, referenceId, customer, metadata, successUrl } = order;
+  const query = new URLSearchParams({
+    productId,
+    referenceId,
+    customer: JSON.stringify(customer),
+    metadata: JSON.stringify(metadata),
+    successUrl,
+  });
   const place = (start: number, outer: number, size: number) => Math.max(0, Math.round(start + (outer - size) / 2));
   const features = [
     `width=${WIDTH}`,
@@ -23,7 +34,7 @@ export function openCheckoutWindow(checkoutId: string, fields: CheckoutFields): 
     'resizable=yes',
     'scrollbars=yes',
   ];
-  const opened = window.open(buildCheckoutPath(fields), `glimbra-creem-checkout-${checkoutId}`, features.join(','));
+  const opened = window.open(`/checkout?${query}`, `glimbra-creem-checkout-${checkoutId}`, features.join(','));
   opened?.focus();
   return opened;
 }
@@ -48,14 +59,14 @@ export function readSuccessMessage({ origin, data }: MessageEvent): string | nul
 }
 
 /** Waits for the payment to arrive, and gives the new balance; null when it can't be confirmed yet. */
-export async function waitForTopUp(checkoutId: string, signal: AbortSignal): Promise<number | null> {
+export async function waitForTopUp(checkoutId: string): Promise<number | null> {
+  const buyer = getSessionUserId();
   for (let attempt = 0; ; attempt++) {
     const { verified, balance, retryAfter } = await verifyPurchase(checkoutId);
-    signal.throwIfAborted();
+    if (getSessionUserId() !== buyer) return null;
     if (verified) return takeBalance(balance);
     if (!retryAfter || attempt >= MAX_RETRIES) return null;
     await new Promise((resolve) => setTimeout(resolve, retryAfter));
-    signal.throwIfAborted();
   }
 }
 

@@ -1,29 +1,28 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { CheckoutFields } from '@/client/account/checkout';
 import { useLanguage } from '@/i18n';
 import { describeError } from '@/lib/utils/describe-error';
-import { openCheckoutWindow, readSuccessMessage, waitForTopUp, watchClosing } from './popup-checkout';
+import { openCheckoutWindow, type PopupOrder, readSuccessMessage, waitForTopUp, watchClosing } from './popup-checkout';
 
 export interface PopupCheckout {
   readonly isVerifying: boolean;
   readonly error: string | null;
   readonly setError: (error: string | null) => void;
-  readonly start: (checkoutId: string, fields: CheckoutFields) => void;
+  readonly start: (checkoutId: string, order: PopupOrder) => void;
 }
 
-/** One purchase at a time; closing the dialog ends the waiting for it. */
+/** One purchase at a time. When the dialog is closed, a payment still arrives in the balance, but is no longer told of. */
 export function usePopupCheckout(isOpen: boolean, onPaid: (balance: number) => Promise<void>): PopupCheckout {
   const { errors } = useLanguage().t.credits.topup;
   const [isVerifying, setVerifying] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const activeId = useRef<string | null>(null);
-  const verification = useRef<AbortController | null>(null);
+  /** The running one; the outcome of any other is nobody's business any more. */
+  const verification = useRef<symbol | null>(null);
   const stopWatching = useRef<(() => void) | null>(null);
 
   const end = useCallback((message: string | null) => {
     stopWatching.current?.();
     stopWatching.current = null;
-    verification.current?.abort();
     verification.current = null;
     activeId.current = null;
     setVerifying(false);
@@ -33,18 +32,18 @@ export function usePopupCheckout(isOpen: boolean, onPaid: (balance: number) => P
   const verify = useCallback(
     async (checkoutId: string) => {
       stopWatching.current?.();
-      const controller = new AbortController();
-      verification.current?.abort();
-      verification.current = controller;
+      const current = Symbol(checkoutId);
+      verification.current = current;
       setVerifying(true);
       setError(null);
       try {
-        const balance = await waitForTopUp(checkoutId, controller.signal);
+        const balance = await waitForTopUp(checkoutId);
+        if (verification.current !== current) return;
         if (balance === null) return end(errors.verificationFailed);
         await onPaid(balance);
         end(null);
       } catch (failure) {
-        if (controller.signal.aborted) return;
+        if (verification.current !== current) return;
         console.error('Failed to verify top-up payment:', failure);
         end(describeError(failure) || errors.verificationFailed);
       }
@@ -63,8 +62,8 @@ export function usePopupCheckout(isOpen: boolean, onPaid: (balance: number) => P
   }, [isOpen, verify]);
   useEffect(() => (isOpen ? () => end(null) : undefined), [isOpen, end]);
 
-  const start = (checkoutId: string, fields: CheckoutFields) => {
-    const popup = openCheckoutWindow(checkoutId, fields);
+  const start = (checkoutId: string, order: PopupOrder) => {
+    const popup = openCheckoutWindow(checkoutId, order);
     if (!popup) return setError(errors.popupBlocked);
     activeId.current = checkoutId;
     setError(null);

@@ -48,6 +48,14 @@ export function usePurchaseCheck(): PurchaseCheck {
     return () => window.removeEventListener('popstate', readAddress);
   }, [check]);
 
+  // Credits may still arrive, while the user is in the browser
+  useEffect(() => {
+    if (result.status !== 'failed') return;
+    const refresh = () => void useCreditsStore.getState().fetchBalance();
+    window.addEventListener('focus', refresh);
+    return () => window.removeEventListener('focus', refresh);
+  }, [result.status]);
+
   return { isOpen, ...result, close: useCallback(() => setOpen(false), []) };
 }
 

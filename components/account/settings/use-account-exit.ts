@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { deleteAccount } from '@/client/account/leave-account';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { useLanguage } from '@/i18n';
 import { useSessionUser } from '@/stores/session';
 import { toast } from '@/stores/toast';
@@ -41,7 +42,11 @@ export function useAccountExit(open: boolean, close: () => void) {
   const deleteForGood = async () => {
     if (!canDelete) return;
     setDeleting(true);
-    if (await tryToDelete()) await leaveApp();
+    if (await tryToDelete()) {
+      // Only the desktop application has a sign-in of its own to end.
+      if (isDesktopRuntime()) await leaveApp();
+      else location.assign('/');
+    }
     setDeleting(false);
   };
 

@@ -10,7 +10,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fillPlaceholders, type UiDictionary } from '@/i18n';
 import { normalizeIconStyleId } from '@/lib/ai/icon-styles';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
-import { isLocalAddress } from '@/lib/materials/material-address';
+import { isLocalAddress, toMaterialAddress } from '@/lib/materials/material-address';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { toast } from '@/stores/toast';
 
@@ -58,7 +58,7 @@ export function reuseStyle({ generationMeta }: AiGeneratorResult, { reuseStyle: 
 }
 
 export function addAsReference(
-  { url }: AiGeneratorResult,
+  { url, desktopMaterialId }: AiGeneratorResult,
   { maxReferenceImages }: AiGenerationModel,
   { addAsReference: t }: UiDictionary['ai'],
 ): void {
@@ -68,7 +68,9 @@ export function addAsReference(
     toast({ variant: 'destructive', title: t.limitReached, description });
     return;
   }
-  if (selectedReferences.includes(url)) {
+  // The library gives the address of the local copy.
+  const copy = desktopMaterialId && toMaterialAddress(desktopMaterialId);
+  if (selectedReferences.some((reference) => reference === url || reference === copy)) {
     toast({ title: t.alreadyAdded, description: t.alreadyAddedDesc });
     return;
   }

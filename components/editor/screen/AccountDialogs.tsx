@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { renameSessionUser } from '@/client/account/profile-name';
 import {
   CreditsDialog,
@@ -39,7 +40,8 @@ export function AccountDialogs({ account: { user }, credits, workspaces, onSignO
   return (
     <>
       {user && (
-        <>
+        // What one account was shown is nothing for the next.
+        <Fragment key={user.id}>
           <FlagDialog name="userSettings">
             {(control) => <Settings {...control} currentName={user.name} workspaces={workspaces} />}
           </FlagDialog>
@@ -53,7 +55,7 @@ export function AccountDialogs({ account: { user }, credits, workspaces, onSignO
             )}
           </FlagDialog>
           <FlagDialog name="invitation">{(control) => <InvitationDialog {...control} />}</FlagDialog>
-        </>
+        </Fragment>
       )}
       <FlagDialog name="signOutConfirm">
         {(control) => <SignOutConfirmDialog {...control} onConfirm={onSignOut} />}

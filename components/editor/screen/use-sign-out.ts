@@ -8,8 +8,9 @@ import { useUiStore } from '@/stores/ui';
 export function useSignOut() {
   const signOutHere = useSignOutHere();
   const signOut = useCallback(async () => {
+    const signedOut = signOutHere(); // tells the open panels before the material goes
     useEditorStore.getState().clearCurrentMaterial();
-    await signOutHere();
+    await signedOut;
   }, [signOutHere]);
 
   /** Asks first when the current image lies in the cloud only. */

@@ -21,6 +21,7 @@ const materials = Array.from({ length: COUNT }, (_, index) =>
     assetUrl: `${PIXEL}#${index}`,
     hash: `hash ${index}`,
     createdAt: 1_700_000_000_000 - index * 60_000,
+    remoteUrl: index === 2000 ? '/api/static/image/2000.png' : null,
   }),
 );
 
@@ -87,7 +88,7 @@ test('hands on references in the order of their numbers, also one that it lacks'
   const { onOpenChange } = await open({
     multiSelectEnabled: true,
     onSelectMultiple,
-    initialSelectedUrls: [`${PIXEL}#2000`, '/elsewhere.png', `${PIXEL}#3`],
+    initialSelectedUrls: ['/api/static/image/2000.png', '/elsewhere.png', `${PIXEL}#3`],
   });
   await expect.element(page.getByRole('status')).toHaveTextContent('2 selected');
   await expect.element(picture(0)).toHaveFocus();

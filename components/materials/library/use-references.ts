@@ -16,7 +16,12 @@ export function useReferences(isOpen: boolean, chosenUrls: readonly string[]): (
     const select = () => {
       if (waiting.current.size === 0) return;
       const { allMaterials, selectedIds, selectItems } = useMaterialsStore.getState();
-      const ids = new Map(allMaterials.map(({ id, imageUrl }) => [imageUrl, id]));
+      const ids = new Map(
+        allMaterials.flatMap(({ id, imageUrl, remoteUrl = null }) => [
+          [remoteUrl, id],
+          [imageUrl, id],
+        ]),
+      );
       const come = [...waiting.current].filter((url) => ids.has(url));
       if (come.length === 0) return;
       waiting.current = new Set([...waiting.current].filter((url) => !ids.has(url)));

@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { takeFromFormerPage } from '@/client/page/next-page';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { useAgentStore } from '@/stores/agent';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { openEditor } from '../header/open-editor';
+import { AgentPreviewPanel } from './AgentPreviewPanel';
+
+vi.mock('../header/open-editor', () => ({ openEditor: vi.fn() }));
+
+const imageUrl = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
+const store = useAgentStore.getState;
+
+beforeEach(() => {
+  vi.mocked(openEditor).mockClear();
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  store().resetAgent();
+  store().setCurrentConversationId('c');
+  const images = [0, 1].map((gridPosition) => ({
+    id: `i${gridPosition}`,
+    aiImageId: `image${gridPosition}`,
+    gridPosition,
+    imageUrl,
+  }));
+  const iteration = { id: 'it', groupId: 'g', iterationIndex: 0, editPrompt: null, createdAt: '', images };
+  const group = { id: 'g', conversationId: 'c', groupIndex: 0, model: '', iterations: [iteration], createdAt: '' };
+  store().setMaterialGroups([{ ...group, prompt: 'A striped lighthouse at sea' }]);
+});
+
+const editorState = { workspace: 'app-icon', sourceImageId: 'source', sourceImageUrl: '/api/static/image/source' };
+const answer = sampleAnswer({ success: true, exportedMaterial: { id: 'x' }, editorState });
+
+async function open(response: RemoteApiResponse | Promise<RemoteApiResponse>) {
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': () => response });
+  await render(<AgentPreviewPanel />, { wrapper: TestLanguage });
+  return host;
+}
+
+test('an image goes to the editor with the style that it has here', async () => {
+  await open(answer);
+  store().updatePreviewState({ iconScale: 60 });
+  await expect.element(page.getByText('group 1 - A striped lighthouse...')).toBeVisible();
+  await page.getByRole('button', { name: 'Generated image 2' }).click();
+  await page.getByRole('button', { name: 'Open in Editor' }).click();
+  await vi.waitFor(() => expect(openEditor).toHaveBeenCalledWith({}));
+  expect(takeFromFormerPage('agent-image')).toMatchObject({
+    userId: 'ada',
+    id: 'source',
+    aiImageId: 'image1',
+    style: { iconScale: 60 },
+  });
+});
+
+test('another conversation ends the way to the editor', async () => {
+  let arrive = (_: RemoteApiResponse) => {};
+  await open(
+    new Promise((resolve) => {
+      arrive = resolve;
+    }),
+  );
+  await page.getByRole('button', { name: 'Open in Editor' }).click();
+  await expect.element(page.getByText('Exporting...')).toBeVisible();
+  store().setCurrentConversationId('other');
+  await expect.element(page.getByRole('button', { name: 'Open in Editor' })).toBeVisible();
+  arrive(answer);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(openEditor).not.toHaveBeenCalled();
+  expect(takeFromFormerPage('agent-image')).toBeNull();
+});
+
+test('an image can be talked about', async () => {
+  await open(answer);
+  await page.getByRole('button', { name: 'Image actions' }).first().click();
+  await page.getByRole('menuitem', { name: 'Vectorize' }).click();
+  expect(store()).toMatchObject({
+    selectedImageId: 'image0',
+    composerRequest: { imageId: 'image0', prompt: 'Convert the referenced image to SVG.' },
+  });
+});

@@ -1,0 +1,54 @@
+// The agent's page against the stand-in service. Only builds that have it: `VITE_GLIMBRA_AGENT_MODE=true npm test`.
+import { resolve } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Service, startService } from '@/service';
+import { endApps } from './app';
+import { startSignedIn } from './signed-in';
+import { dropFile } from './user';
+
+const isBuiltWithAgent = process.env.VITE_GLIMBRA_AGENT_MODE?.trim().toLowerCase() === 'true';
+
+let service: Service;
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(async () => {
+  await endApps();
+  await service.close();
+});
+
+async function openAgent(page: Page): Promise<void> {
+  await page.getByTestId('editor-mode-switcher').getByRole('button', { name: 'Agent' }).click();
+  await page.getByTestId('agent-chat-empty').waitFor();
+}
+
+async function say(page: Page, text: string): Promise<void> {
+  await page.getByRole('textbox').fill(text);
+  await page.keyboard.press('Enter');
+}
+
+test.skipIf(!isBuiltWithAgent)('a picture by conversation, on an icon, and in the editor beside its work', async () => {
+  const { page } = await startSignedIn(service);
+  const scale = page.getByRole('spinbutton', { name: 'Scale' });
+  await page.getByTestId('editor-header').waitFor();
+  await dropFile(page, resolve(import.meta.dirname, '../public/logo-256.png'));
+  await scale.fill('70');
+  await scale.press('Enter');
+
+  await openAgent(page);
+  await say(page, 'A lighthouse');
+  await page.getByRole('button', { name: 'Generated image 2' }).waitFor();
+
+  await say(page, 'ask');
+  await page.getByRole('button', { name: 'It is safe' }).click();
+  await page.getByText('The step "ask question" is done.').waitFor();
+  await say(page, 'position');
+  await page.getByText('The step "update icon position" is done.').waitFor();
+
+  await page.getByRole('button', { name: 'Open in Editor' }).click();
+  await page.getByTestId('editor-header').waitFor();
+  await expect.poll(() => scale.inputValue()).toBe('100');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => scale.inputValue()).toBe('70');
+});
