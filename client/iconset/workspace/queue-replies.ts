@@ -7,7 +7,7 @@ import { describeRefusal } from '../answers';
 import type { QueueAnswer } from '../generation-runner';
 import { getIconSetCollectionId } from '../sheets';
 import { loadIconSetLibrary } from './load-library';
-import type { WorkspaceSession } from './session';
+import { selectIconSet, type WorkspaceSession } from './session';
 
 export interface ReplyTexts {
   readonly priceChanged: string;
@@ -74,4 +74,14 @@ export function followQueuedSheet(
   // The next sheet may be ordered before the library has heard of the first.
   if (!isKnown && session.awaited?.collectionId !== job.collectionId) session.awaited = job;
   void loadIconSetLibrary(session);
+}
+
+/** Whoever resumes a set wants to see it. A sheet ordered before the restart isn't queued again: nobody else awaits it. */
+export function followResumedSet(
+  session: WorkspaceSession,
+  { id, jobId }: { readonly id: string; readonly jobId?: string },
+): void {
+  const made = session.store.getState().sheets.find((sheet) => getIconSetCollectionId(sheet) === id);
+  if (made) selectIconSet(session, made);
+  else if (jobId) followQueuedSheet(session, { jobId, collectionId: id });
 }

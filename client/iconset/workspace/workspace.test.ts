@@ -6,12 +6,12 @@ import { type Service, startService } from '@/service';
 import { TestClient } from '@/service/testing/client';
 import { openHostedPage } from '../../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '../generation-handlers';
-import { IconSetGenerationRunner } from '../generation-runner';
+import { IconSetGenerationRunner, type IconSetRunnerState } from '../generation-runner';
 import { getIconSetCollectionId, type IconSetSheet, isBaseSheet } from '../sheets';
 import { deleteIconSet, renameIconSet, saveIconSetItemEdit } from './change-set';
 import { loadIconSetLibrary } from './load-library';
 import { openRequestedSet, showSelectedSet } from './open-set';
-import { followQueuedSheet, handleIconSetQueueReply } from './queue-replies';
+import { followQueuedSheet, followResumedSet, handleIconSetQueueReply } from './queue-replies';
 import { regenerateIconSetItem } from './regenerate-item';
 import {
   closeIconSetTab,
@@ -207,6 +207,36 @@ test('a set that is being made opens with its first sheet, and no later one thro
   await deleteIconSet(session, findSet('Field Kit'));
   expect(setNames()).not.toContain('Field Kit');
   unregister();
+});
+
+test('a set resumed after a restart opens with the sheet that was ordered before it', async () => {
+  const { userId } = session;
+  const order = {
+    id: 'set_2',
+    spec: { version: 1, name: 'Field Kit', icons: ['Tent', 'Rope'], appearance: 'monochrome', style: 'outline' },
+    description: 'Thin lines',
+    model: 'gpt-image-2.6-flare-medium',
+    cost: 225,
+    onReply: () => {},
+    onCompleted: () => {},
+  } as const;
+  service.holdJobs({ hold: true });
+  let plan: IconSetRunnerState['plan'] = null;
+  const runner = new IconSetGenerationRunner(userId ?? '');
+  runner.subscribe(() => {
+    plan = runner.getState().plan ?? plan;
+  });
+  await runner.run(order);
+  if (!plan) throw new Error('Nothing was ordered');
+
+  // The restarted workspace knows only the stored plan.
+  followResumedSet(session, plan);
+  service.endJob({ status: 'completed' });
+  const getShownName = () => state().selected?.generationMeta.iconSet.name;
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), PATIENTLY).toBe('Field Kit');
+  selectIconSet(session, findSet('Essentials'));
+  followResumedSet(session, plan);
+  expect(getShownName()).toBe('Field Kit');
 });
 
 test('a failed deletion says so, and what was deleted stays deleted', async () => {

@@ -1,10 +1,14 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { loadIconSetSheets } from '@/client/iconset/load-sheets';
-import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
+import type { IconSetSheet } from '@/client/iconset/sheets';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
-import { handleIconSetQueueReply, loadIconSetBalance } from '@/client/iconset/workspace/queue-replies';
+import {
+  followResumedSet,
+  handleIconSetQueueReply,
+  loadIconSetBalance,
+} from '@/client/iconset/workspace/queue-replies';
 import { selectIconSet, type WorkspaceSession } from '@/client/iconset/workspace/session';
 import { isIconSetModel, pickIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { describeError } from '@/lib/utils/describe-error';
@@ -66,8 +70,7 @@ export function useSetGenerator(
     const description = brief.direction.trim();
     if (!wanted || (!plan && !description) || !isIconSetModel(model)) return say(t.validation);
     say(null);
-    const made = plan && store.getState().sheets.find((sheet) => getIconSetCollectionId(sheet) === plan.id);
-    if (made) selectIconSet(session, made);
+    if (plan) followResumedSet(session, plan);
     const { reference } = brief;
     const sentModel = plan?.model ?? model;
     void runner.run({
