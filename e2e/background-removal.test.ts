@@ -46,6 +46,7 @@ afterAll(async () => {
 });
 
 const click = (name: string | RegExp) => page.getByRole('button', { name }).click();
+const closeDialog = () => page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
 
 /** The bytes of the newest material, once it is the edited image. */
 const READ_RESULT = `(async () => {
@@ -70,7 +71,7 @@ test('a cut-off download is taken up again, and later no network is needed', asy
   isCuttingOff = false;
   await click('Remove Background');
   await page.getByText('Processing').waitFor(PATIENTLY);
-  await click('Close');
+  await closeDialog();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   fileHost.close();

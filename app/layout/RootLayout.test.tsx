@@ -84,7 +84,7 @@ test('at sign-in the language of the account takes over, whatever the cookie say
   expect(host.calls('api.request').every(([request]) => request.url === '/api/user/preferences')).toBe(true);
 });
 
-test('a choice that the service refuses is shown, until the account is asked again', async () => {
+test('a choice that the service refuses holds here, and is sent again with the next look at the account', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const answers = Promise.withResolvers<void>();
   const answer = async ({ method }: RemoteApiRequest) => {
@@ -92,7 +92,7 @@ test('a choice that the service refuses is shown, until the account is asked aga
     if (localStorage.getItem('language') === 'ja') await answers.promise;
     return sampleAnswer({ preferences: { language: 'en' } });
   };
-  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
   useSessionStore.getState().setSession(sampleSession('ada'));
   await open();
   await shows('en: Cancel');
@@ -100,8 +100,10 @@ test('a choice that the service refuses is shown, until the account is asked aga
   await shows('ja: キャンセル...');
   expect(readCookie()).toBe(`${COOKIE}=en`);
   answers.resolve();
-  await shows('en: Cancel');
+  await shows('ja: キャンセル');
   expect(log).toHaveBeenCalledWith('Failed to sync preference to server');
+  const isWrite = ([request]: [RemoteApiRequest]) => request.method === 'POST';
+  await expect.poll(() => host.calls('api.request').filter(isWrite).length).toBeGreaterThan(1);
 });
 
 test.each([

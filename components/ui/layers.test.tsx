@@ -208,6 +208,7 @@ test('a dialog that is higher than the window keeps its cross in the corner', as
   const panel = page.getByRole('dialog').element();
   const cross = page.getByText('Close').element();
   const measure = () => cross.getBoundingClientRect().top - panel.getBoundingClientRect().top;
+  await Promise.all(panel.getAnimations().map(({ finished }) => finished)); // it grows as it opens
   const before = measure();
   panel.scrollTop = 500;
   await expect.poll(() => panel.scrollTop).toBe(500);

@@ -20,6 +20,7 @@ export const accountRoutes: readonly Route[] = [
   })),
   signedIn('DELETE', '/api/user/delete', ({ state, account }) => {
     state.accounts.remove(account);
+    state.loginIntents.forget(account);
     state.sessions.endAll(account);
     return OK;
   }),

@@ -56,4 +56,9 @@ export class LoginIntents {
     if (newest) this.complete(newest, account);
     else this.waitingAccount = account;
   }
+
+  /** A deleted account answers no later sign-in. */
+  forget(account: Account): void {
+    if (this.waitingAccount === account) this.waitingAccount = null;
+  }
 }
