@@ -93,7 +93,8 @@ export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialIm
     ...metadata,
     data: new Uint8Array(await blob.arrayBuffer()),
     mimeType: mimeType || blob.type || 'image/png',
-    displayName: request.displayName || nameWhenNew || null,
+    // A sheet bears its icon set's name, whichever panel is the first to bring it here.
+    displayName: request.displayName || request.generationMeta?.iconSet?.name || nameWhenNew || null,
     createdAt: request.createdAt ?? null,
     generationMeta: request.generationMeta ?? null,
   });

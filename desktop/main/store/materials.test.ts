@@ -312,6 +312,13 @@ describe('a cloud image', () => {
     expect(store.listSyncJobs()).toHaveLength(jobs);
   });
 
+  it('keeps its name in the cloud when two panels bring it here at once', async () => {
+    const names = ['What was asked for', 'Cloud'];
+    const copies = await Promise.all(names.map((displayName) => store.importRemoteMaterial(cloud({ displayName }))));
+    expect(new Set(copies.map(({ id, displayName }) => `${id} ${displayName}`)).size).toBe(1);
+    expect(store.listSyncJobs()).toEqual([]);
+  });
+
   it('takes the place of its copy when an upload ends after a download', async () => {
     const local = await importText('plane');
     const copy = await store.importRemoteMaterial(cloud());
