@@ -1,0 +1,3 @@
+import { onDemand } from '@/components/ui';
+
+export const WebAccount = onDemand(async () => (await import('./WebAccount')).WebAccount);
