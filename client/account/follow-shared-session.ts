@@ -1,6 +1,7 @@
 /** Keeps a page in an ordinary browser with the account that is signed in there, whichever tab has changed it. */
 import { useEditorStore } from '@/stores/editor';
 import { onSessionUserLeave } from '@/stores/session';
+import { useUiStore } from '@/stores/ui';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { forgetSession, refetchSession } from './auth-session';
 import { SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
@@ -62,8 +63,10 @@ export function followSharedSession(): () => void {
   };
 }
 
+/** What was open belonged to the one who is gone. */
 function dropAccount(): void {
   dispatchUserSignOut();
   clearPopupStatesOnLogout();
   useEditorStore.getState().clearCurrentMaterial();
+  useUiStore.getState().closeAllDialogs();
 }

@@ -17,7 +17,6 @@ export async function signOutHere(): Promise<void> {
   }
   const { error } = await authClient.signOut();
   if (error) throw new Error(error.message);
-  location.assign('/');
 }
 
 const DELETION_FAILURE = 'An error occurred while deleting your account.';

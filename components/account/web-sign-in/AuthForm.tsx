@@ -1,11 +1,11 @@
-import { useState } from 'react';
 import { validatePassword } from '@/client/account/credential-rules';
-import { Button, DialogDescription, DialogHeader, DialogTitle, Logo } from '@/components/ui';
+import { Button, DialogDescription, DialogHeader, DialogTitle, Logo, Notice } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
 import { SupportLink } from '../SupportLink';
 import { Field } from '../settings/Field';
 import { PasswordStrength } from '../settings/PasswordStrength';
-import { AuthError, BotCheckWidget } from './AuthNotices';
+import { BotCheckWidget } from './BotCheckWidget';
 import type { ForgotPasswordFormProps } from './ForgotPasswordForm';
 import { InvitationCodeInput } from './InvitationCodeInput';
 import { ProviderButtons } from './ProviderButtons';
@@ -52,10 +52,14 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
           />
         )}
         <Credentials form={form} isDisabled={attempt.isLoading} />
-        {isSignUp && form.isInvitationRequired && (
-          <InvitationCodeInput code={form.code} onChange={form.setCode} disabled={attempt.isLoading} />
-        )}
-        <AuthError error={attempt.error} />
+        {/* Room for all that may come: the buttons stay where they are. */}
+        <div className={cn('flex flex-col gap-2 py-2.5', isSignUp ? 'min-h-30' : 'min-h-13.5')}>
+          {isSignUp && form.password !== '' && <PasswordStrength {...validatePassword(form.password)} />}
+          {isSignUp && form.isInvitationRequired && (
+            <InvitationCodeInput code={form.code} onChange={form.setCode} disabled={attempt.isLoading} />
+          )}
+          {attempt.error !== null && <Notice>{attempt.error}</Notice>}
+        </div>
         {isSignUp && <TermsConsent isAccepted={form.isAccepted} onChange={form.setAccepted} />}
         <BotCheckWidget botCheck={attempt.botCheck} />
         <Button
@@ -83,7 +87,6 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
 
 function Credentials({ form, isDisabled }: { readonly form: AuthFormState; readonly isDisabled: boolean }) {
   const { auth } = useLanguage().t;
-  const [areRulesShown, setRulesShown] = useState(false);
   const isSignUp = form.mode === 'signup';
   return (
     <>
@@ -107,11 +110,7 @@ function Credentials({ form, isDisabled }: { readonly form: AuthFormState; reado
           minLength={8}
           disabled={isDisabled}
           value={form.password}
-          onFocus={() => setRulesShown(true)}
-          onChange={(event) => {
-            form.setPassword(event.target.value);
-            setRulesShown(true);
-          }}
+          onChange={(event) => form.setPassword(event.target.value)}
         />
         {!isSignUp && (
           <button
@@ -124,12 +123,6 @@ function Credentials({ form, isDisabled }: { readonly form: AuthFormState; reado
           </button>
         )}
       </div>
-      {isSignUp && (
-        // Room for all rules: what follows stays where it is.
-        <div className="min-h-26 pt-2">
-          {areRulesShown && form.password !== '' && <PasswordStrength {...validatePassword(form.password)} />}
-        </div>
-      )}
     </>
   );
 }

@@ -1,9 +1,9 @@
 import { ArrowLeft, KeyRound, MailCheck } from 'lucide-react';
-import { Button } from '@/components/ui';
+import { Button, Notice } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { Field } from '../settings/Field';
 import { FormDialogHead } from '../settings/FormDialog';
-import { AuthError, BotCheckWidget } from './AuthNotices';
+import { BotCheckWidget } from './BotCheckWidget';
 import type { AuthAttempt } from './use-auth-attempt';
 import type { AuthFormState } from './use-auth-form';
 
@@ -55,7 +55,7 @@ export function ForgotPasswordForm({ form, attempt }: ForgotPasswordFormProps) {
           value={form.email}
           onChange={(event) => form.setEmail(event.target.value)}
         />
-        <AuthError error={attempt.error} />
+        <div className="min-h-13.5 py-2.5">{attempt.error !== null && <Notice>{attempt.error}</Notice>}</div>
         <BotCheckWidget botCheck={attempt.botCheck} />
         <Button
           type="submit"

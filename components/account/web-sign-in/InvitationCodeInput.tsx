@@ -58,7 +58,7 @@ export function InvitationCodeInput({ code, onChange, disabled }: InvitationCode
   };
 
   return (
-    <div className="mb-1 flex flex-col gap-1.5">
+    <div className="flex flex-col gap-1.5">
       <Label id={labelId} className="text-body">
         {label}
       </Label>
