@@ -24,11 +24,13 @@ export function followSharedSession(): () => void {
       console.warn('Failed to load the session:', error);
     }
   };
-  const hold = () => {
+  const hold = async () => {
     const { promise, resolve } = Promise.withResolvers<void>();
     release = resolve;
-    void learn();
-    return promise;
+    // Its message may have come before this page held anything.
+    if (await isChangeWaiting()) letGo();
+    else void learn();
+    await promise;
   };
   const work = async () => {
     while (!signal.aborted) {
@@ -61,6 +63,11 @@ export function followSharedSession(): () => void {
     stopWatchingUser();
     letGo();
   };
+}
+
+async function isChangeWaiting(): Promise<boolean> {
+  const { pending = [] } = await navigator.locks.query();
+  return pending.some(({ name, mode }) => name === SESSION_LOCK && mode === 'exclusive');
 }
 
 /** What was open belonged to the one who is gone. */
