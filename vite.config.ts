@@ -55,6 +55,7 @@ export default defineConfig({
       'gifuct-js',
       'svg2ttf',
       'svgpath',
+      'idb',
     ],
   },
   builder: {},
