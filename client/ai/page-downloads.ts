@@ -12,8 +12,8 @@ import { useSubscriptionStore } from '@/stores/subscription';
 import { captureAccount } from '../account/account-scope';
 import { parseCloudPage } from '../materials/library/cloud-lists';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
-import type { CloudUploadedImageRef } from '../page-db/cloud-images';
 import { scheduleAfterPageSettled } from '../page/settled';
+import type { CloudUploadedImageRef } from '../page-db/cloud-images';
 import type { AiResultRecord } from './prediction-records';
 
 const loadSyncManager = async () => (await import('../page-db/sync-manager')).syncManager;

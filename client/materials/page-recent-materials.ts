@@ -2,6 +2,8 @@
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { removeExtension } from '@/lib/utils/file-name';
+import { lowPriorityFetch } from '../page/low-priority-fetch';
+import type { CloudAiImageRef } from '../page-db/cloud-images';
 import {
   type AiImageMetadataRecord,
   getLocalBlobUrl,
@@ -10,8 +12,6 @@ import {
   type UploadedImageRecord,
 } from '../page-db/materials-db';
 import { syncManager } from '../page-db/sync-manager';
-import { lowPriorityFetch } from '../page/low-priority-fetch';
-import type { CloudAiImageRef } from '../page-db/cloud-images';
 import type { CloudMaterialRecord } from '../sync/read-cloud-records';
 import { type CloudItem, parseCloudPage } from './library/cloud-lists';
 import type { RecentMaterialsOwner, RecentSource } from './recent-materials';

@@ -5,6 +5,7 @@ import { getPlace } from './cloud-images';
 import type { SyncTaskRecord } from './material-records';
 import { deleteSyncTask, updateSyncTask } from './materials-db';
 import { materialsStore } from './materials-store';
+import { isStorageFull } from './storage-errors';
 
 export type ReportDownload = (type: 'progress' | 'error', error?: string) => Promise<void>;
 
@@ -29,7 +30,7 @@ export async function reviveInterruptedDownloads(owner: string): Promise<void> {
   }
 }
 
-/** Never rejects for a failed download: the task remembers why. */
+/** A failed download is no failure of this function: the task remembers why. */
 export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, report: ReportDownload): Promise<void> {
   const { id, imageId, url, storageUserId, attempts, type = 'ai' } = task;
   const place = getPlace(task);
@@ -58,6 +59,7 @@ export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, r
     await updateSyncTask(id, { status: 'failed', error: message });
     await place.setStatus(imageId, 'failed', message);
     await report('error', message);
+    if (isStorageFull(error)) throw error; // there is no room for others either
   }
 }
 

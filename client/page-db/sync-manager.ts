@@ -12,6 +12,7 @@ import {
   type CloudImageKind,
   type CloudImageRef,
   type CloudUploadedImageRef,
+  type NewDownloadState,
   UPLOADED_IMAGES,
 } from './cloud-images';
 import { downloadImage, putBack, reviveInterruptedDownloads, whileNoOtherTabDownloads } from './download-image';
@@ -168,7 +169,7 @@ export class SyncManager {
     for (const image of images) {
       const [isHere, metadata] = await Promise.all([kind.hasBlob(image.id), kind.getMetadata(image.id)]);
       if (owner !== this.#currentUserId) return;
-      if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, isHere ? image.id : null));
+      if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, isHere ? image.id : undefined));
       if (!isHere && metadata?.syncStatus !== 'syncing') await this.#queue(kind, image);
     }
     await this.#emit('progress');
@@ -187,7 +188,7 @@ export class SyncManager {
     }
     const metadata = await kind.getMetadata(id);
     if (metadata?.syncStatus === 'synced') return;
-    if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, null));
+    if (!metadata) await kind.saveMetadata(image, createDownloadState(owner));
     await addSyncTask({
       id: `sync-${createUniqueId()}`,
       imageId: id,
@@ -350,6 +351,13 @@ export const syncManager = new SyncManager();
 onSessionUserLeave(() => syncManager.stop());
 
 const reportFailure = (error: unknown) => console.error('[SyncManager] Sync failed:', error);
+
+const createDownloadState = (storageUserId: string, localBlobId?: string): NewDownloadState => ({
+  storageUserId,
+  syncStatus: localBlobId ? 'synced' : 'pending',
+  syncAttempts: 0,
+  ...(localBlobId && { localBlobId }),
+});
 
 const waitForIdleMoment = (signal: AbortSignal): Promise<void> =>
   new Promise((resolve) => {
