@@ -1,5 +1,4 @@
 import { toFileSafeName } from '@/lib/ai/display-names';
-import { downloadFile } from '@/lib/generator/project-file/pickers';
 import { applyIconSetEdits, type IconSetCrop } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
 import {
@@ -8,7 +7,7 @@ import {
   type IconSetExportOptions,
   validateSetExportOptions,
 } from '@/lib/icon-set/export/options';
-import { saveBlobWithDesktopDialog } from '../../materials/save-file';
+import { saveFile } from '../../materials/save-file';
 import { getIconSetGroupsKey, readIconSetGroups } from '../icon-set-groups';
 import { loadIconSetSheets } from '../load-sheets';
 import { readIconSetCrops } from '../read-crops';
@@ -44,9 +43,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
     return { ...facts, mimeType: 'application/zip', base64: await toBase64(zip) };
   }
   const filters = [{ name: 'ZIP', extensions: ['zip'] }];
-  const isSaved = await saveBlobWithDesktopDialog(zip, { suggestedName: fileName, filters });
-  if (isSaved === null) downloadFile(zip, fileName);
-  return { ...facts, downloaded: isSaved ?? true };
+  return { ...facts, downloaded: await saveFile(zip, { suggestedName: fileName, filters }) };
 }
 
 /** What is wrong in them is said by the check that follows. */
