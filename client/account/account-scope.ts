@@ -3,6 +3,8 @@ import { getSessionUserId } from '@/stores/session';
 
 /** The account for which something was begun. */
 export interface AccountScope {
+  /** Null for guests. */
+  readonly userId: string | null;
   /** For requests: the host refuses them once somebody else is signed in. */
   readonly expectedNamespace: StorageNamespace;
   /** To be asked after every wait: an answer for a former user changes nothing. */
@@ -12,6 +14,7 @@ export interface AccountScope {
 export function captureAccount(): AccountScope {
   const userId = getSessionUserId();
   return {
+    userId,
     expectedNamespace: userId ? `user:${userId}` : 'guest',
     isCurrent: () => getSessionUserId() === userId,
   };
