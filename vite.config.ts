@@ -57,6 +57,7 @@ export default defineConfig({
       'gifuct-js',
       'svg2ttf',
       'svgpath',
+      'idb',
     ],
   },
   builder: {},

@@ -1,3 +1,0 @@
-import { onDemand } from '@/components/ui';
-
-export const WebAccount = onDemand(async () => (await import('./WebAccount')).WebAccount);
