@@ -1,9 +1,11 @@
 // Brings files into the list of reference images. Each becomes a material first, so that it is still there tomorrow.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { toMaterialAddress } from '@/lib/materials/material-address';
+import { chooseFiles } from '@/lib/generator/project-file/pickers';
+import { isLocalImageId, toMaterialAddress } from '@/lib/materials/material-address';
 import { useGeneratorStore } from '@/stores/generator';
-import { captureAccount } from '../account/account-scope';
+import { type AccountScope, captureAccount } from '../account/account-scope';
+import { bringInImage } from '../materials/bring-in-image';
 import { canSyncToCloud } from '../materials/cloud-access';
 import { importFileToDesktopMaterial } from '../materials/import-material';
 import { type DeletedMaterial, triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -23,16 +25,35 @@ export async function uploadReferenceFiles(files: readonly File[], limit: Limit)
   const urls: string[] = [];
   for (const file of files.slice(0, room)) {
     const material = await importFileToDesktopMaterial(file, { syncToCloud: canSyncToCloud() });
+    const url = material?.assetUrl ?? (await keepWithoutHost(file, account));
     if (!account.isCurrent()) return;
-    urls.push(material?.assetUrl ?? URL.createObjectURL(file));
+    urls.push(url);
   }
   addUrls(urls, limit);
 }
 
+/** Those of files that only this page has. */
+const ownUrls = new Set<string>();
+
+async function keepWithoutHost(file: File, account: AccountScope): Promise<string> {
+  try {
+    const { id, url } = await bringInImage(file, account);
+    if (!isLocalImageId(id)) return url;
+  } catch (error) {
+    // The job gets its bytes all the same.
+    console.warn('A reference image could not be kept:', error);
+  }
+  const url = URL.createObjectURL(file);
+  ownUrls.add(url);
+  return url;
+}
+
 /** Lets the user choose files in the system's dialog. */
 export async function chooseReferenceFiles(limit: Limit): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return uploadReferenceFiles(await chooseFiles({ accept: 'image/*', multiple: true }), limit);
   const account = captureAccount();
-  const chosen = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+  const chosen = await bridge.materials.importFiles();
   const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);
   const materials = chosen.slice(0, room);
   if (canSyncToCloud()) await Promise.all(materials.map(uploadIfPossible));
@@ -64,7 +85,7 @@ function addUrls(urls: readonly string[], limit: Limit): void {
 export function removeReference(index: number): void {
   const { selectedReferences, removeReference: remove } = useGeneratorStore.getState();
   const url = selectedReferences[index];
-  if (url?.startsWith('blob:')) URL.revokeObjectURL(url);
+  if (url && ownUrls.delete(url)) URL.revokeObjectURL(url);
   remove(index);
 }
 

@@ -1,4 +1,5 @@
 /** Where images go that come in without a host: into the account, or into the page's own database. */
+import type { Size } from '@/lib/generator/raster/recipes';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
@@ -10,11 +11,6 @@ export interface BroughtImage {
   /** The service's, or one that begins with "local-". */
   readonly id: string;
   readonly url: string;
-}
-
-export interface PixelSize {
-  readonly width: number;
-  readonly height: number;
 }
 
 export interface BringInOptions {
@@ -55,7 +51,7 @@ export async function uploadToAccount(file: File, { expectedNamespace }: Account
 export async function keepInPage(
   file: File,
   { userId }: Pick<AccountScope, 'userId'>,
-  size?: PixelSize,
+  size?: Size,
 ): Promise<BroughtImage> {
   const { addUploadedImage, createLocalImageId } = await loadDatabase();
   const [url, fileHash] = await Promise.all([readAsDataUrl(file), hashFile(file)]);
