@@ -1,5 +1,6 @@
 /** Brings image files into the user's materials and makes them the editor's images. */
 
+import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
@@ -19,9 +20,8 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   try {
     for (const file of files.slice(0, MAX_FILES)) {
       const material = await importFileToDesktopMaterial(file);
-      if (!material) continue;
-      materials.push(material);
-      entries.push(toMaterialEntry(material, removeExtension(file.name)));
+      if (material) materials.push(material);
+      entries.push(toMaterialEntry(material ?? (await importInPage(file)), removeExtension(file.name)));
     }
   } catch (error) {
     console.error('Failed to import images:', error);
@@ -31,11 +31,15 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   void copyToCloud(materials);
 }
 
+const importInPage = async (file: File) => (await import('@/client/materials/page-import')).importFileToPage(file);
+
 /** Lets the user choose files in the system's dialog. */
 export async function importFromPicker(): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return importImageFiles(await chooseImageFiles());
   useEditorStore.getState().setError(null);
   try {
-    const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+    const materials = await bridge.materials.importFiles();
     openImported(
       materials.map((material) =>
         toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
