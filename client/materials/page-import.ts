@@ -25,14 +25,20 @@ export interface PageImage {
   readonly displayName: string | null;
 }
 
+export interface PageImportOptions {
+  /** Fails when it can't be stored: to have it later is what it is imported for. */
+  readonly mustBeKept?: boolean;
+}
+
 type NewRecord = Omit<UploadedImageRecord, 'storageUserId'>;
 
 /** Fails for what is no picture, and when somebody else is signed in at the end. */
-export async function importFileToPage(file: File): Promise<PageImage> {
+export async function importFileToPage(file: File, { mustBeKept = false }: PageImportOptions = {}): Promise<PageImage> {
   const account = captureAccount();
   const record = await createUploadedImage(file);
   const image =
-    (canSyncToCloud() && (await uploadToAccount(file, record, account))) || (await keepInPage(record, account));
+    (canSyncToCloud() && (await uploadToAccount(file, record, account))) ||
+    (await keepInPage(record, account, mustBeKept));
   if (!account.isCurrent()) throw new Error('The account changed during the import');
   return image;
 }
@@ -60,7 +66,7 @@ export async function createUploadedImage(file: File, displayName: string | null
   };
 }
 
-async function keepInPage(record: NewRecord, account: AccountScope): Promise<PageImage> {
+async function keepInPage(record: NewRecord, account: AccountScope, mustBeKept: boolean): Promise<PageImage> {
   const { imageUrl: assetUrl, displayName = null } = record;
   try {
     return {
@@ -69,6 +75,7 @@ async function keepInPage(record: NewRecord, account: AccountScope): Promise<Pag
       displayName,
     };
   } catch (error) {
+    if (mustBeKept) throw error;
     console.warn('[Materials] Failed to keep the image in this browser:', error);
     return { id: record.id, assetUrl, displayName };
   }

@@ -2,7 +2,7 @@
 
 import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
-import { importFileToDesktopMaterial } from '@/client/materials/import-material';
+import { importFileToDesktopMaterial, importFileWithoutHost } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
@@ -21,7 +21,7 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
     for (const file of files.slice(0, MAX_FILES)) {
       const material = await importFileToDesktopMaterial(file);
       if (material) materials.push(material);
-      entries.push(toMaterialEntry(material ?? (await importInPage(file)), removeExtension(file.name)));
+      entries.push(toMaterialEntry(material ?? (await importFileWithoutHost(file)), removeExtension(file.name)));
     }
   } catch (error) {
     console.error('Failed to import images:', error);
@@ -30,8 +30,6 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   openImported(entries);
   void copyToCloud(materials);
 }
-
-const importInPage = async (file: File) => (await import('@/client/materials/page-import')).importFileToPage(file);
 
 /** Lets the user choose files in the system's dialog. */
 export async function importFromPicker(): Promise<void> {

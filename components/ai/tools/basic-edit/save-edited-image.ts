@@ -1,6 +1,5 @@
 import { captureAccount } from '@/client/account/account-scope';
-import { type BroughtImage, keepInPage, uploadToAccount } from '@/client/materials/bring-in-image';
-import { importFileToDesktopMaterial } from '@/client/materials/import-material';
+import { importFileToDesktopMaterial, importFileWithoutHost } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { syncDesktopMaterialToCloud } from '@/client/materials/sync-material';
 import type { BasicEditAdjustments } from '@/lib/image-tools/adjustments';
@@ -8,34 +7,29 @@ import { writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 
-/** Stores the image as a new material. */
+export interface SavedImage {
+  readonly id: string;
+  readonly url: string;
+}
+
+/** Stores the image as a new material. Its copy in the cloud follows by itself: nobody waits for a slow service. */
 export async function saveEditedImage(
   image: StripImage,
   adjustments: BasicEditAdjustments,
   canSyncToCloud: boolean,
-): Promise<BroughtImage> {
+): Promise<SavedImage> {
   const { userId, isCurrent } = captureAccount();
   const png = await writePng(image, adjustments);
   // That takes seconds for a large one. What a guest has edited may go into the account, but no account's image further.
   if (userId && !isCurrent()) throw new Error('The user has signed out');
   const file = new File([png], `edited-${Date.now()}.png`, { type: 'image/png' });
-  const isForCloud = canSyncToCloud && isCloudSyncAllowed();
-  const account = captureAccount();
-  const saved =
-    (await keepOnDevice(file, isForCloud)) ??
-    (await (isForCloud ? uploadToAccount(file, account) : keepInPage(file, account, image)));
-  triggerRecentMaterialsUpdate();
-  return saved;
-}
-
-/** Its copy in the cloud follows by itself: nobody waits for a slow service. Null without the host. */
-async function keepOnDevice(file: File, isForCloud: boolean): Promise<BroughtImage | null> {
   const material = await importFileToDesktopMaterial(file);
-  if (!material) return null;
-  if (isForCloud) {
+  if (material && canSyncToCloud && isCloudSyncAllowed()) {
     syncDesktopMaterialToCloud(material).then(triggerRecentMaterialsUpdate, (error) =>
       console.warn('[Desktop] Failed to sync edited image to cloud:', error),
     );
   }
-  return { id: material.id, url: material.assetUrl };
+  const { id, assetUrl: url } = material ?? (await importFileWithoutHost(file, { mustBeKept: true }));
+  triggerRecentMaterialsUpdate();
+  return { id, url };
 }
