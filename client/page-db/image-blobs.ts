@@ -38,6 +38,22 @@ export const {
   delete: deleteUploadedImageCloudBlob,
 } = createImageBlobs('uploadedImageCloudBlobs');
 
+export interface PictureIds {
+  readonly aiGeneratedImageId: string | null;
+  readonly sourceImageId: string | null;
+}
+
+/** The image from which an export was made, as far as the owner has downloaded it. */
+export async function findStoredPicture(
+  { aiGeneratedImageId, sourceImageId }: PictureIds,
+  owner: string,
+): Promise<{ readonly kind: 'ai' | 'uploaded'; readonly blob: Blob } | null> {
+  const ai = aiGeneratedImageId ? await materialsStore.get('aiImageBlobs', aiGeneratedImageId) : undefined;
+  if (ai?.storageUserId === owner) return { kind: 'ai', blob: ai.blob };
+  const source = sourceImageId ? await materialsStore.get('uploadedImageCloudBlobs', sourceImageId) : undefined;
+  return source?.storageUserId === owner ? { kind: 'uploaded', blob: source.blob } : null;
+}
+
 /** Of the AI images, in bytes. */
 export async function getStoredBlobsSize(userId?: UserId): Promise<number> {
   const blobs = await materialsStore.getAllFromIndex('aiImageBlobs', 'storageUserId', toStorageUserId(userId));

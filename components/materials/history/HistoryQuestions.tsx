@@ -28,13 +28,13 @@ export function HistoryQuestions({ history, question, onChange }: HistoryQuestio
         open={question?.kind === 'delete'}
         onClose={close}
         texts={{ ...deleteDialog, confirm: deleteDialog.delete, busy: deleteDialog.deleting }}
-        onConfirm={() => history.deleteItems(item ? [item] : [])}
+        onConfirm={() => (item ? history.deleteItem(item) : Promise.resolve())}
       />
       <DeleteQuestion
         open={question?.kind === 'clear'}
         onClose={close}
         texts={{ ...clearAllDialog, busy: clearAllDialog.clearing }}
-        onConfirm={() => history.deleteItems(history.items)}
+        onConfirm={history.clear}
       >
         <Notice variant="warning">{clearAllDialog.warning}</Notice>
       </DeleteQuestion>
