@@ -214,7 +214,7 @@ export class LibraryLoader {
     if (this.#end.signal.aborted || added.length === 0) return;
     for (const item of added) this.#cloud.set(item.record.id, item);
     if (isDesktopRuntime()) this.#caching = this.#caching.then(() => this.#cache(added));
-    else if (this.#userId) downloadToPage(added, this.#userId);
+    else if (this.#userId) void copyToPage(added, this.#userId);
   }
 
   async #cache(items: readonly CloudItem[]): Promise<void> {
@@ -259,11 +259,13 @@ export class LibraryLoader {
   }
 }
 
-/** Without a host, the page has copies of its own. It shows them only when the cloud doesn't answer. */
-function downloadToPage(items: readonly CloudItem[], userId: string): void {
-  import('./page-library')
-    .then(({ downloadAiImages }) => downloadAiImages(items, userId))
-    .catch((error) => console.error('Failed to queue downloads:', error));
+/** Without a host, the page has copies of its own. */
+async function copyToPage(items: readonly CloudItem[], userId: string): Promise<void> {
+  const { copyAiImages } = await import('../page-copies');
+  await copyAiImages(
+    items.map(({ record }) => record),
+    userId,
+  );
 }
 
 const CLOUD_FAILED = 'Failed to load cloud materials:';
