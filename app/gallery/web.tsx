@@ -7,7 +7,7 @@ import { RootLayout } from '@/app/layout/RootLayout';
 import { refetchSession } from '@/client/account/auth-session';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { CreditsSuccessDialogMount, ShellStoreLoader, SubscriptionLoader } from '@/components/account';
-import { IconGenerator } from '@/components/editor';
+import { IconGenerator, LeaveQuestion } from '@/components/editor';
 import { getAllPresets } from '@/lib/generator/presets';
 import { useAuthConfigStore } from '@/stores/auth-config';
 
@@ -48,6 +48,7 @@ if (root) {
     <StrictMode>
       <RootLayout>
         <WebEditor />
+        <LeaveQuestion />
       </RootLayout>
     </StrictMode>,
   );

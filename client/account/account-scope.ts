@@ -1,4 +1,4 @@
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { getSessionUserId } from '@/stores/session';
 
 /** The account for which something was begun. */
@@ -15,7 +15,7 @@ export function captureAccount(): AccountScope {
   const userId = getSessionUserId();
   return {
     userId,
-    expectedNamespace: userId ? `user:${userId}` : 'guest',
+    expectedNamespace: toUserNamespace(userId),
     isCurrent: () => getSessionUserId() === userId,
   };
 }

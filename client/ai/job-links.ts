@@ -43,7 +43,7 @@ export const isDevelopmentServer = ({ hostname, port }: Pick<Location, 'hostname
 const toPhase = ({ phase }: AiJobSocketState): LinkPhase =>
   phase === 'connecting' || phase === 'connected' ? phase : 'closed';
 
-export class HostJobLink implements JobLink {
+class HostJobLink implements JobLink {
   phase: LinkPhase = 'closed';
   readonly #aiJobs: DesktopBridge['aiJobs'];
   #events: JobLinkEvents | null = null;

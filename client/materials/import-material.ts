@@ -5,7 +5,6 @@ import { type StorageNamespace, toStorageNamespace } from '@/desktop/shared/stat
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { pickMaterialDetails } from './cloud-records';
 import { fetchImage } from './fetch-image';
-import type { PageImage, PageImportOptions } from './page-import';
 import { scheduleMaterialUploadRetry } from './sync-material';
 import { type MaterialUpload, uploadAndLink } from './upload-material';
 
@@ -72,10 +71,6 @@ export function importFileToDesktopMaterial(
 ): Promise<DesktopMaterial | null> {
   return importBlobToDesktopMaterial(file, { ...options, fileName: file.name, mimeType: file.type });
 }
-
-/** For pages without the host. The desktop application doesn't load what this needs. */
-export const importFileWithoutHost = async (file: File, options?: PageImportOptions): Promise<PageImage> =>
-  (await import('./page-import')).importFileToPage(file, options);
 
 /** Keeps a cloud image on this device. What is here already is only brought up to date, not loaded again. */
 export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialImport): Promise<DesktopMaterial | null> {

@@ -1,7 +1,7 @@
 /** The images that were used or added last, on this device and in the cloud account. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { effectiveLastUsedAt } from '@/lib/materials/desktop-items';
 import { isDesktopMaterialId } from '@/lib/materials/material-address';
 import { getRecentCloudId, type RecentMaterialItem, recentSortTime, toRecentItem } from '@/lib/materials/recent-items';
@@ -57,7 +57,7 @@ class RecentMaterials implements RecentSource {
   #local: readonly DesktopMaterial[] = [];
 
   constructor({ userId, hasCloudSubscription }: RecentMaterialsOwner, onItems: (items: Items) => void) {
-    this.#namespace = userId ? `user:${userId}` : 'guest';
+    this.#namespace = toUserNamespace(userId);
     this.#hasCloud = userId !== null && hasCloudSubscription;
     this.#onItems = onItems;
   }

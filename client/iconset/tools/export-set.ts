@@ -1,3 +1,4 @@
+import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
 import { applyIconSetEdits, type IconSetCrop } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
@@ -12,7 +13,7 @@ import { getIconSetGroupsKey, readIconSetGroups } from '../icon-set-groups';
 import { loadIconSetSheets } from '../load-sheets';
 import { readIconSetCrops } from '../read-crops';
 import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
-import { type RunningTool, type ToolArguments, type ToolResult, toNamespace } from './context';
+import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { buildIconSetSpecFromSheets } from './set-spec';
 
 const isFormat = (value: unknown): value is IconSetExportFormat =>
@@ -33,7 +34,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
   if (format === 'font' && spec.appearance !== 'monochrome') {
     throw new Error('Color iconsets cannot be exported as an iconfont');
   }
-  const all = applyIconSetEdits(await readIconSetCrops(sheets, signal, undefined, toNamespace(userId)), sheets);
+  const all = applyIconSetEdits(await readIconSetCrops(sheets, signal, undefined, toUserNamespace(userId)), sheets);
   const crops = pickCrops(all, args.indexes);
   const zip = await exportIconSet(spec, crops, format, signal, undefined, options);
   signal.throwIfAborted();

@@ -11,7 +11,6 @@ import { captureAccount } from '../../account/account-scope';
 import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
 import { chooseImageFiles } from '../choose-images';
 import { copyToCloud } from '../copy-to-cloud';
-import { importFileWithoutHost } from '../import-material';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '../material-events';
 import { readRenameError } from '../rename-error';
 import { touchMaterialLastUsed } from '../touch-material';
@@ -84,8 +83,9 @@ export async function importMaterialsFromDialog(): Promise<boolean> {
 async function importChosenFiles(): Promise<boolean> {
   const failures: unknown[] = [];
   const files = await chooseImageFiles();
+  const { importFileInPage } = await import('../import-in-page');
   for (const file of files) {
-    await importFileWithoutHost(file, { mustBeKept: true }).catch((error) => failures.push(error));
+    await importFileInPage(file, { mustBeKept: true }).catch((error) => failures.push(error));
   }
   if (failures.length < files.length) triggerRecentMaterialsUpdate();
   if (failures.length > 0) throw failures[0];

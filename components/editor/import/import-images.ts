@@ -2,13 +2,13 @@
 
 import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
-import { importFileToDesktopMaterial, importFileWithoutHost } from '@/client/materials/import-material';
+import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
-import { showImages, toMaterialEntry } from './current-image';
+import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 const MAX_FILES = 10;
 
@@ -21,7 +21,7 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
     for (const file of files.slice(0, MAX_FILES)) {
       const material = await importFileToDesktopMaterial(file);
       if (material) materials.push(material);
-      entries.push(toMaterialEntry(material ?? (await importFileWithoutHost(file)), removeExtension(file.name)));
+      entries.push(await toEntry(file, material));
     }
   } catch (error) {
     console.error('Failed to import images:', error);
@@ -29,6 +29,14 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   }
   openImported(entries);
   void copyToCloud(materials);
+}
+
+async function toEntry(file: File, material: DesktopMaterial | null): Promise<EditorImageEntry> {
+  const name = removeExtension(file.name);
+  if (material) return toMaterialEntry(material, name);
+  const { importFileInPage } = await import('@/client/materials/import-in-page');
+  const { id, url } = await importFileInPage(file);
+  return { ...toAddressEntry(url, name), id };
 }
 
 /** Lets the user choose files in the system's dialog. */

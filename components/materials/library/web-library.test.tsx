@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { importFileToPage } from '@/client/materials/page-import';
+import { importFileInPage } from '@/client/materials/import-in-page';
 import { getUploadedImages } from '@/client/page-db/materials-db';
 import { syncManager } from '@/client/page-db/sync-manager';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
@@ -71,7 +71,7 @@ async function choose(name: string, item: string) {
 }
 
 test('a guest has what was brought into this browser, and asks no service', async () => {
-  await importFileToPage(await createFile('fox.png'));
+  await importFileInPage(await createFile('fox.png'));
   await open(null);
   await expect.element(picture('fox.png')).toBeVisible();
   expect([page.getByRole('tab').query(), button('Upload images').query()]).toEqual([null, null]);
@@ -88,7 +88,7 @@ test('a guest has what was brought into this browser, and asks no service', asyn
 });
 
 test('a user also has what the account has, and changes it there', async () => {
-  await importFileToPage(await createFile('fox.png'));
+  await importFileInPage(await createFile('fox.png'));
   useSessionStore.getState().setSession(sampleSession('ada'));
   await open('ada');
   await expect.element(page.getByRole('tab', { name: 'All 3' })).toBeVisible();

@@ -1,5 +1,6 @@
 import { captureAccount } from '@/client/account/account-scope';
-import { importFileToDesktopMaterial, importFileWithoutHost } from '@/client/materials/import-material';
+import type { BroughtImage } from '@/client/materials/bring-in-image';
+import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { syncDesktopMaterialToCloud } from '@/client/materials/sync-material';
 import type { BasicEditAdjustments } from '@/lib/image-tools/adjustments';
@@ -7,29 +8,29 @@ import { writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 
-export interface SavedImage {
-  readonly id: string;
-  readonly url: string;
-}
-
 /** Stores the image as a new material. Its copy in the cloud follows by itself: nobody waits for a slow service. */
 export async function saveEditedImage(
   image: StripImage,
   adjustments: BasicEditAdjustments,
   canSyncToCloud: boolean,
-): Promise<SavedImage> {
+): Promise<BroughtImage> {
   const { userId, isCurrent } = captureAccount();
   const png = await writePng(image, adjustments);
   // That takes seconds for a large one. What a guest has edited may go into the account, but no account's image further.
   if (userId && !isCurrent()) throw new Error('The user has signed out');
   const file = new File([png], `edited-${Date.now()}.png`, { type: 'image/png' });
   const material = await importFileToDesktopMaterial(file);
-  if (material && canSyncToCloud && isCloudSyncAllowed()) {
+  if (!material) {
+    const { importFileInPage } = await import('@/client/materials/import-in-page');
+    const saved = await importFileInPage(file, { mustBeKept: true });
+    triggerRecentMaterialsUpdate();
+    return saved;
+  }
+  if (canSyncToCloud && isCloudSyncAllowed()) {
     syncDesktopMaterialToCloud(material).then(triggerRecentMaterialsUpdate, (error) =>
       console.warn('[Desktop] Failed to sync edited image to cloud:', error),
     );
   }
-  const { id, assetUrl: url } = material ?? (await importFileWithoutHost(file, { mustBeKept: true }));
   triggerRecentMaterialsUpdate();
-  return { id, url };
+  return { id: material.id, url: material.assetUrl };
 }
