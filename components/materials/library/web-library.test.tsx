@@ -73,10 +73,10 @@ async function choose(name: string, item: string) {
 test('a guest has what was brought into this browser, and asks no service', async () => {
   await importFileInPage(await createFile('fox.png'));
   await open(null);
-  await expect.element(picture('fox.png')).toBeVisible();
+  await expect.element(picture('fox')).toBeVisible();
   expect([page.getByRole('tab').query(), button('Upload images').query()]).toEqual([null, null]);
 
-  await choose('fox.png', 'Rename');
+  await choose('fox', 'Rename');
   await userEvent.fill(page.getByLabelText('Display Name'), 'Red fox');
   await button('Save').click();
   await picture('Red fox').click();
@@ -120,7 +120,7 @@ test('files are added with the browser’s own dialog', async () => {
   await open('ada');
   await page.getByRole('tab', { name: /^Uploaded/ }).click();
   await button('Upload images').click();
-  await expect.element(picture('owl.png')).toBeVisible();
+  await expect.element(picture('owl')).toBeVisible();
   expect(console.error).toHaveBeenCalledWith('Failed to upload:', new Error('broken.png is no picture'));
   expect(await getUploadedImages(100, 'bob')).toEqual([]);
 });
