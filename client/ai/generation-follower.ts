@@ -17,6 +17,7 @@ import {
   type AiResultRecord,
   parsePredictions,
   requestPredictions,
+  toJobUpdate,
 } from './prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from './queue-job';
 import { readReferenceImages } from './reference-images';
@@ -138,21 +139,8 @@ export class GenerationFollower {
 
   /** From a poll, while the socket is away. */
   handlePredictionRecord(record: AiPredictionRecord): void {
-    const { predictionId, status, image, lastError } = record;
-    const prediction = findFollowed(predictionId);
-    const type = RECORD_UPDATES.get(status);
-    if (!prediction || !type) return;
-    const imageId = image?.id ?? record.imageId;
-    const timestamp = Date.now();
-    this.handleGenerationUpdate(prediction, {
-      type,
-      predictionId,
-      status,
-      imageId,
-      imageUrl: image?.url,
-      lastError,
-      timestamp,
-    });
+    const prediction = findFollowed(record.predictionId);
+    if (prediction) this.handleGenerationUpdate(prediction, toJobUpdate(record));
   }
 
   /**
@@ -271,12 +259,6 @@ export class GenerationFollower {
     }
   }
 }
-
-const RECORD_UPDATES = new Map<string, AiJobUpdate['type']>([
-  ['completed', 'prediction_completed'],
-  ['failed', 'prediction_failed'],
-  ['censored', 'prediction_censored'],
-]);
 
 async function keepFinishedImage(record: AiResultRecord): Promise<void> {
   if (await keepLocalCopy(record, captureAccount())) triggerRecentMaterialsUpdate();

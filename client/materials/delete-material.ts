@@ -4,6 +4,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { isDesktopMaterialId } from '@/lib/materials/material-address';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { findMaterial } from './find-material';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
 
 const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
@@ -28,9 +29,9 @@ export async function deleteMaterials(materials: readonly DeletedMaterial[]): Pr
 
 async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> {
   try {
-    const localId = await deleteFromDevice(id);
-    const isDeleted = localId !== null || (await deleteFromCloud(id, type));
-    if (isDeleted) dispatchMaterialDeleted(id, type, localId);
+    const otherIds = await deleteFromDevice(id);
+    const isDeleted = otherIds !== null || (await deleteFromCloud(id, type));
+    if (isDeleted) dispatchMaterialDeleted(id, type, otherIds ?? {});
     return isDeleted;
   } catch (error) {
     console.error('Failed to delete material:', error);
@@ -38,24 +39,25 @@ async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> 
   }
 }
 
-/** Gives the id that it had here. The store remembers what the cloud has to delete, and the sync tells it. */
-async function deleteFromDevice(id: string): Promise<string | null> {
+/** Null when it isn't here. The store remembers what the cloud has to delete, and the sync tells it. */
+async function deleteFromDevice(id: string): Promise<Pick<DeletedMaterial, 'localId' | 'remoteId'> | null> {
   const bridge = getDesktopBridge();
   if (!bridge) return null;
-  let localId = id;
+  const remoteId = isDesktopMaterialId(id) && (await findMaterial(id))?.remoteId;
+  const otherIds: { localId?: string; remoteId?: string } = remoteId ? { remoteId } : {};
   let { deleted } = await bridge.materials.delete(id);
   if (!deleted && !isDesktopMaterialId(id)) {
     const copy = await bridge.sync.getMaterialByRemoteId(id);
     if (copy) {
-      localId = copy.id;
-      ({ deleted } = await bridge.materials.delete(localId));
+      otherIds.localId = copy.id;
+      ({ deleted } = await bridge.materials.delete(copy.id));
     }
   }
   if (!deleted) return null;
   desktopCloudSyncManager
     .startFullSync()
     .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
-  return localId;
+  return otherIds;
 }
 
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {

@@ -38,7 +38,7 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
 
   const opener = useRef<HTMLButtonElement>(null);
   const pane = useRef<HTMLElement>(null);
-  useKeptFocus(isPreviewCollapsed, opener, pane);
+  const followFocus = useKeptFocus(isPreviewCollapsed, opener, pane);
   return (
     <>
       {isPreviewCollapsed ? (
@@ -49,7 +49,10 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
           className="absolute top-2 right-3 z-1 rounded-full"
           icon={<PanelRightOpen />}
           label={preview.title}
-          onClick={() => setIsPreviewCollapsed(false)}
+          onClick={() => {
+            followFocus();
+            setIsPreviewCollapsed(false);
+          }}
         />
       ) : (
         <button
@@ -84,18 +87,22 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
   );
 }
 
-/** The button that shows the pane goes with its click, and the pane's own buttons with theirs: the focus follows. */
+/**
+ * The button that shows the pane goes with its click, and the pane's own buttons with theirs: the focus follows. The
+ * result is called before that click has its effect; when the agent shows the pane, the focus stays where it is.
+ */
 function useKeptFocus(
   isCollapsed: boolean,
   opener: RefObject<HTMLElement | null>,
   pane: RefObject<HTMLElement | null>,
-): void {
-  const wasCollapsed = useRef(isCollapsed);
+): () => void {
+  const isFollowing = useRef(false);
   useLayoutEffect(() => {
-    if (wasCollapsed.current === isCollapsed) return;
-    wasCollapsed.current = isCollapsed;
-    const { activeElement, body } = document;
-    if (isCollapsed && pane.current?.contains(activeElement)) opener.current?.focus();
-    if (!isCollapsed && activeElement === body) pane.current?.focus();
+    if (isCollapsed && pane.current?.contains(document.activeElement)) opener.current?.focus();
+    if (!isCollapsed && isFollowing.current) pane.current?.focus();
+    isFollowing.current = false;
   }, [isCollapsed, opener, pane]);
+  return () => {
+    isFollowing.current = true;
+  };
 }
