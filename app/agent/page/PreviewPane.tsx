@@ -1,5 +1,5 @@
 import { PanelRightOpen } from 'lucide-react';
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
 import { IconButton, onDemand, Spinner } from '@/components/ui';
@@ -7,6 +7,7 @@ import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useAgentStore } from '@/stores/agent';
 import { AgentIconSetPanel } from '../icon-set/AgentIconSetPanel';
+import { COVERING_PREVIEW, matchesMedia } from './use-media-query';
 import { isIconSetImage, useSelectedAgentImage } from './use-workspace-of-image';
 
 const Loading = () => (
@@ -39,6 +40,14 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
   const opener = useRef<HTMLButtonElement>(null);
   const pane = useRef<HTMLElement>(null);
   const followFocus = useKeptFocus(isPreviewCollapsed, opener, pane);
+  useEffect(() => {
+    if (isPreviewCollapsed) return;
+    const closeOnEscape = ({ key, defaultPrevented }: KeyboardEvent) => {
+      if (key === 'Escape' && !defaultPrevented && matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
+    };
+    window.addEventListener('keydown', closeOnEscape);
+    return () => window.removeEventListener('keydown', closeOnEscape);
+  }, [isPreviewCollapsed, setIsPreviewCollapsed]);
   return (
     <>
       {isPreviewCollapsed ? (
