@@ -17,7 +17,7 @@ export const getReferenceRoom = (limit: Limit, count: number): number =>
   limit === undefined ? Number.POSITIVE_INFINITY : Math.max(0, limit - count);
 
 /** All or none. Rejects when a file can't be stored. */
-export async function addReferenceFiles(files: readonly File[], limit: Limit): Promise<void> {
+export async function uploadReferenceFiles(files: readonly File[], limit: Limit): Promise<void> {
   const account = captureAccount();
   const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);
   const urls: string[] = [];

@@ -4,6 +4,7 @@ import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
+import { toStorageUserId } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { readRenameError } from '../materials/rename-error';
@@ -12,6 +13,13 @@ import type { ListedCloudHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
 import type { HistoryGenerationRecord } from './history-record';
 import type { HistoryListItem } from './history-rows';
+
+/** As the editor takes it back. What lies only in the cloud is brought here. */
+export async function restoreHistoryItem(item: HistoryListItem, scope: AccountScope): Promise<HistoryGenerationRecord> {
+  if (!getDesktopBridge()) return (await import('./page-history')).restorePageHistory(item, scope);
+  if (!item.cloudEntry) throw new Error('No material available for Desktop restoration');
+  return restoreCloudHistory(item.cloudEntry, scope);
+}
 
 /** Brings an export of the cloud, and its image, to this device. */
 export async function restoreCloudHistory(
@@ -78,6 +86,8 @@ export async function renameHistoryItem(
     if (localEntry?.desktopId) {
       await getDesktopBridge()?.history.rename(localEntry.desktopId, name);
       syncLater();
+    } else if (localEntry) {
+      await (await import('./page-history')).renamePageHistory(localEntry, name);
     } else if (cloudEntry) {
       const response = await fetchJsonWithChecksum('/api/history/rename', {
         method: 'POST',
@@ -109,11 +119,32 @@ export async function deleteHistoryItems(
   return items.filter((_, index) => areDeleted[index]);
 }
 
+/** False for what guests left on this device: that is everybody's. */
+export const isCleared = ({ localEntry }: HistoryListItem, { userId }: AccountScope): boolean =>
+  localEntry?.id === undefined || toStorageUserId(localEntry.storageUserId) === toStorageUserId(userId);
+
+/** Also what the page has and the list doesn't show. Gives those of the items that are gone. */
+export async function clearHistory(
+  items: readonly HistoryListItem[],
+  scope: AccountScope,
+): Promise<readonly HistoryListItem[]> {
+  try {
+    if (!getDesktopBridge()) await (await import('./page-history')).clearPageHistory(scope);
+  } catch (error) {
+    console.error('Failed to clear history:', error);
+    return [];
+  }
+  return deleteHistoryItems(items, scope);
+}
+
 async function deleteItem({ localEntry, cloudEntry }: HistoryListItem, scope: AccountScope): Promise<boolean> {
   if (localEntry?.desktopId) {
     await getDesktopBridge()?.history.delete(localEntry.desktopId);
     // The host has noted the deletion for the cloud, and the sync repeats it until it succeeds.
     if (!cloudEntry || localEntry.desktopRemoteId === cloudEntry.id) return true;
+  } else if (localEntry) {
+    await (await import('./page-history')).deletePageHistory(localEntry);
+    if (!cloudEntry) return true;
   }
   return cloudEntry !== undefined && deleteInCloud(cloudEntry.id, scope);
 }

@@ -1,8 +1,8 @@
 /** The one way to delete materials, for every panel that shows them. */
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
-import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { findMaterial } from './find-material';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
@@ -39,17 +39,19 @@ async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> 
   }
 }
 
+type OtherIds = Pick<DeletedMaterial, 'localId' | 'remoteId'>;
+
 /** Null when it isn't here. The store remembers what the cloud has to delete, and the sync tells it. */
-async function deleteFromDevice(id: string): Promise<Pick<DeletedMaterial, 'localId' | 'remoteId'> | null> {
+async function deleteFromDevice(id: string): Promise<OtherIds | null> {
   const bridge = getDesktopBridge();
-  if (!bridge) return null;
+  if (!bridge) return deleteFromPage(id);
   const remoteId = isDesktopMaterialId(id) && (await findMaterial(id))?.remoteId;
-  const otherIds: { localId?: string; remoteId?: string } = remoteId ? { remoteId } : {};
+  let otherIds: OtherIds = remoteId ? { remoteId } : {};
   let { deleted } = await bridge.materials.delete(id);
   if (!deleted && !isDesktopMaterialId(id)) {
     const copy = await bridge.sync.getMaterialByRemoteId(id);
     if (copy) {
-      otherIds.localId = copy.id;
+      otherIds = { localId: copy.id };
       ({ deleted } = await bridge.materials.delete(copy.id));
     }
   }
@@ -60,9 +62,27 @@ async function deleteFromDevice(id: string): Promise<Pick<DeletedMaterial, 'loca
   return otherIds;
 }
 
+/** Null for an image that isn't the page's own. */
+async function deleteFromPage(id: string): Promise<OtherIds | null> {
+  if (!isLocalImageId(id)) return null;
+  const { deleteUploadedImage } = await import('../page-db/materials-db');
+  await deleteUploadedImage(id);
+  return {};
+}
+
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopMaterialId(id)) return false;
   const response = await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'DELETE' });
   if (!response.ok) console.error('Failed to delete material from cloud:', await response.text());
+  else if (!isDesktopRuntime()) await forgetDownload(id, type);
   return response.ok;
+}
+
+async function forgetDownload(id: string, type: CloudMaterialKind): Promise<void> {
+  try {
+    const { forgetCloudImage } = await import('../page-db/forget-image');
+    await forgetCloudImage(id, type);
+  } catch (error) {
+    console.warn('Failed to delete the copy of a deleted image:', error);
+  }
 }

@@ -4,6 +4,7 @@ import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { ImageToolMenuItems } from '@/components/ai';
 import { DesktopWindowControls } from '@/components/frame';
 import { IconSetWorkspace } from '@/components/iconset';
+import { EditorWebMcp } from '@/components/mcp';
 import type { DesktopPlatform } from '@/desktop/shared/status';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
@@ -141,6 +142,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}
       {isAppIcon && !account.isLoading && <TutorialAutoStart isSignedIn={isSignedIn} />}
+      <EditorWebMcp presets={presets} />
       <AuthenticatedSiteNoticeCenter includeCurrentLegalNotice />
       {isDragging && <DropOverlay />}
       {account.isLoading && <EditorLoadingOverlay />}

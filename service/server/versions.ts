@@ -17,7 +17,7 @@ export function checkVersion({ minimumVersion }: VersionPolicy, headers: Incomin
 }
 
 /** A pre-release is older than the release of the same number. */
-export function compareVersions(a: string, b: string): number {
+function compareVersions(a: string, b: string): number {
   const [numbersA, preReleaseA] = readVersion(a);
   const [numbersB, preReleaseB] = readVersion(b);
   for (let index = 0; index < 3; index++) {

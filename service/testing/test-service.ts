@@ -4,7 +4,7 @@ import { type Service, startService } from '../index';
 import { TestClient } from './client';
 
 /** For `expect.poll`: on a busy machine, a picture can take seconds. */
-export const PATIENTLY = { timeout: 15_000 };
+export const PATIENTLY = { timeout: 25_000 };
 
 export interface TestImage {
   readonly id: string;

@@ -1,7 +1,7 @@
 // Talks with the agent: sends what the user says, reads the answers, has their tools run, and sends the results back
 // until the agent has nothing more to do.
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import type { AgentCard, CardChoice } from '@/lib/agent/cards';
 import type {
   AgentConversation,
@@ -71,7 +71,7 @@ export class AgentChatEngine {
   constructor(options: AgentChatEngineOptions) {
     const { userId, agentAuthToken, registry } = options;
     this.#options = options;
-    this.expectedNamespace = `user:${userId}`;
+    this.expectedNamespace = toUserNamespace(userId);
     this.#agentFetch = createAgentFetch(agentAuthToken, this.expectedNamespace);
     this.dispatcher = new ToolDispatcher({
       userId,

@@ -16,7 +16,7 @@ import {
   type EndedPrediction,
   hasEnded,
 } from './async-tool-result';
-import { type IterationPlace, placeGeneratedImage, removeEmptyIteration } from './material-groups';
+import { type IterationPlace, placeGeneratedImage, removeMaterialIteration } from './material-groups';
 import { JOB_SOURCES, toMaterialImage } from './started-tool';
 
 export type JobRegistry = Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
@@ -111,7 +111,7 @@ export class JobFollower {
     if (!hasEnded(tracker)) return;
     this.#trackers.delete(tool.toolCallId);
     const result = buildAsyncToolResult(tracker);
-    if (!result.success && tool.place && tool.isOwnIteration) removeEmptyIteration(tool.place);
+    if (!result.success && tool.place && tool.isOwnIteration) removeMaterialIteration(tool.place);
     this.#options.onToolEnd(tool.conversationId, { toolCallId: tool.toolCallId, result });
   }
 

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { leaveForNextPage } from '@/client/page/next-page';
 import { useStableCallback } from '@/components/ui';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { useLanguage } from '@/i18n';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
 import type { AgentMaterialImage } from '@/lib/agent/records';
@@ -69,7 +70,7 @@ async function requestEditorState(
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ conversationId, materialId: aiImageId }),
-    expectedNamespace: `user:${getSessionUserId()}`,
+    expectedNamespace: toUserNamespace(getSessionUserId()),
     signal,
   });
   if (!response.ok) throw new Error('Failed to export material');

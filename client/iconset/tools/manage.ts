@@ -1,6 +1,7 @@
 /** Looking at sets, naming, grouping and deleting them. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { readIconSetAnswer } from '../answers';
@@ -16,7 +17,7 @@ import {
   isBaseSheet,
   isCellDeleted,
 } from '../sheets';
-import { type RunningTool, type ToolArguments, type ToolResult, toNamespace } from './context';
+import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { syncInBackground } from './edit-cell';
 import { buildIconSetSpecFromSheets } from './set-spec';
 
@@ -127,7 +128,7 @@ export async function renameIconSet(
       method: 'POST',
       body: { materialId: one.id, materialType: 'ai', displayName: name },
       signal,
-      expectedNamespace: toNamespace(userId),
+      expectedNamespace: toUserNamespace(userId),
     });
     await readIconSetAnswer(response);
   }
@@ -149,7 +150,7 @@ export async function deleteIconSet(sheet: IconSetSheet, { userId, signal }: Run
       const response = await fetchJsonWithChecksum(`/api/ai/generate?id=${encodeURIComponent(id)}`, {
         method: 'DELETE',
         signal,
-        expectedNamespace: toNamespace(userId),
+        expectedNamespace: toUserNamespace(userId),
       });
       await readIconSetAnswer(response);
     }

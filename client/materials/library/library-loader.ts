@@ -1,4 +1,4 @@
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { toLibraryItem } from '@/lib/materials/desktop-items';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getCloudId, isAiMaterialItem, mergeMaterialDuplicates, sortByCreation } from '@/lib/materials/library-merge';
@@ -52,7 +52,7 @@ export class LibraryLoader {
   #isAnnouncing = false;
 
   constructor({ userId, hasCloudSubscription }: LibraryOwner) {
-    this.#namespace = userId ? `user:${userId}` : 'guest';
+    this.#namespace = toUserNamespace(userId);
     this.#hasCloud = hasCloudSubscription && userId !== null;
   }
 

@@ -1,6 +1,11 @@
 import { Coins, ImagePlus, Images, Plus, Upload, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { addReferenceFiles, chooseReferenceFiles, getReferenceRoom, removeReference } from '@/client/ai/add-references';
+import {
+  chooseReferenceFiles,
+  getReferenceRoom,
+  removeReference,
+  uploadReferenceFiles,
+} from '@/client/ai/add-references';
 import { MaterialImage } from '@/components/materials';
 import {
   Button,
@@ -90,7 +95,7 @@ function useReferenceFiles(limit: number | undefined) {
   return {
     isUploading,
     chooseFiles: () => add(() => chooseReferenceFiles(limit)),
-    addFiles: (files: readonly File[]) => add(() => addReferenceFiles(files, limit)),
+    addFiles: (files: readonly File[]) => add(() => uploadReferenceFiles(files, limit)),
   };
 }
 

@@ -70,7 +70,7 @@ async function canSyncEditedImageToCloud(): Promise<boolean> {
   }
 }
 
-export function cropImage(image: ImageData, crop: ToolArguments): ImageData {
+function cropImage(image: ImageData, crop: ToolArguments): ImageData {
   const { width, height } = image;
   const isRelative = crop.unit === 'relative';
   const shorter = Math.min(width, height);

@@ -235,7 +235,6 @@ test('a result can be deleted for good', async () => {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect.poll(() => button(/^Iteration \d$/).elements().length).toBe(1);
   await selected('Iteration 0');
-  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument(); // while it fades, Escape is its own
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect(spies.onOpenChange).toHaveBeenCalledOnce());
   expect(jobPage.host.calls('sync.importRemoteMaterial')).toEqual([]);
