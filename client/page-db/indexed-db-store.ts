@@ -243,11 +243,12 @@ export async function updateRecord<Schema extends DBSchema, Name extends StoreNa
   store: Name,
   key: StoreKey<Schema, Name>,
   change: (record: StoreValue<Schema, Name>) => StoreValue<Schema, Name> | null,
-): Promise<void> {
-  await database.transaction(store, 'readwrite', async (tx) => {
+): Promise<boolean> {
+  return database.transaction(store, 'readwrite', async (tx) => {
     const record = await tx.objectStore(store).get(key);
     const changed = record && change(record);
     if (changed) await tx.objectStore(store).put(changed);
+    return Boolean(changed);
   });
 }
 
