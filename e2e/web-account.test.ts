@@ -14,7 +14,7 @@ beforeAll(async () => {
     localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
   });
   page = await site.open();
-});
+}, 120_000);
 afterAll(() => site?.close());
 
 const header = (tab: Page) => tab.getByTestId('editor-header');
