@@ -35,6 +35,10 @@ export async function reviveInterruptedDownloads(owner: string): Promise<void> {
 export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, report: ReportDownload): Promise<void> {
   const { id, imageId, url, storageUserId, attempts, type = 'ai' } = task;
   const place = getPlace(task);
+  if (!(await place.getMetadata(imageId))) {
+    await deleteSyncTask(id); // the user has deleted the image meanwhile
+    return;
+  }
   console.log(`[SyncManager] Downloading ${type} image:`, imageId);
   await updateSyncTask(id, { status: 'in_progress', attempts: attempts + 1 });
   await place.setStatus(imageId, 'syncing');
