@@ -19,6 +19,7 @@ import {
   type AiResultRecord,
   parsePredictions,
   requestPredictions,
+  toJobUpdate,
 } from './prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from './queue-job';
 import { readReferenceImages } from './reference-images';
@@ -140,21 +141,8 @@ export class GenerationFollower {
 
   /** From a poll, while the socket is away. */
   handlePredictionRecord(record: AiPredictionRecord): void {
-    const { predictionId, status, image, lastError } = record;
-    const prediction = findFollowed(predictionId);
-    const type = RECORD_UPDATES.get(status);
-    if (!prediction || !type) return;
-    const imageId = image?.id ?? record.imageId;
-    const timestamp = Date.now();
-    this.handleGenerationUpdate(prediction, {
-      type,
-      predictionId,
-      status,
-      imageId,
-      imageUrl: image?.url,
-      lastError,
-      timestamp,
-    });
+    const prediction = findFollowed(record.predictionId);
+    if (prediction) this.handleGenerationUpdate(prediction, toJobUpdate(record));
   }
 
   /**
@@ -273,12 +261,6 @@ export class GenerationFollower {
     }
   }
 }
-
-const RECORD_UPDATES = new Map<string, AiJobUpdate['type']>([
-  ['completed', 'prediction_completed'],
-  ['failed', 'prediction_failed'],
-  ['censored', 'prediction_censored'],
-]);
 
 async function keepFinishedImage(record: AiResultRecord): Promise<void> {
   downloadFinishedImage(record);
