@@ -4,12 +4,10 @@ import '@/app/root.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { RootLayout } from '@/app/layout/RootLayout';
-import { refetchSession } from '@/client/account/auth-session';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { CreditsSuccessDialogMount, ShellStoreLoader, SubscriptionLoader } from '@/components/account';
 import { IconGenerator, LeaveQuestion } from '@/components/editor';
 import { getAllPresets } from '@/lib/generator/presets';
-import { useAuthConfigStore } from '@/stores/auth-config';
 
 // For developers: the editor in an ordinary browser, without a host, at /gallery/web.html. The development server
 // passes on what this page asks of the service. `workspace=iconset` begins with icon sets.
@@ -37,10 +35,6 @@ function WebEditor() {
     </AIWebSocketProvider>
   );
 }
-
-// Who is there is shown as soon as it is known. Without an answer, a guest is.
-refetchSession().catch((error) => console.error('Failed to ask who is signed in:', error));
-void useAuthConfigStore.getState().fetchConfig();
 
 const root = document.getElementById('root');
 if (root) {

@@ -6,7 +6,7 @@ import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { type Service, startService } from '@/service';
 import { captureAccount } from '../account/account-scope';
-import { markRecentMaterialUsed, RecentMaterials } from '../materials/recent-materials';
+import { markRecentMaterialUsed, openRecentMaterials } from '../materials/recent-materials';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { type HostedPage, startHostedPage } from '../testing/hosted-page';
 import { deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from './history-actions';
@@ -115,7 +115,7 @@ test('renames an export that only the cloud has, or says why not', async () => {
 async function loadStrip(): Promise<readonly (readonly RecentMaterialItem[])[]> {
   const lists: (readonly RecentMaterialItem[])[] = [];
   const userId = captureAccount().expectedNamespace.slice('user:'.length);
-  const recent = new RecentMaterials({ userId, hasCloudSubscription: true }, (items) => lists.push(items));
+  const recent = openRecentMaterials({ userId, hasCloudSubscription: true }, (items) => lists.push(items));
   await recent.load(new AbortController().signal);
   return lists;
 }

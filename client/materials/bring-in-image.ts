@@ -4,6 +4,7 @@ import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import type { AccountScope } from '../account/account-scope';
 import { canSyncToCloud } from './cloud-access';
+import { touchMaterialLastUsed } from './touch-material';
 import { findUploadByHash, uploadMaterialBlob } from './upload-material';
 
 export interface BroughtImage {
@@ -36,13 +37,17 @@ export async function bringInImage(
   if (!account.isCurrent() || !canSyncToCloud()) return keepInPage(file, account);
   try {
     const known = mayReuse ? await findUploadByHash(await hashFile(file), account.expectedNamespace) : null;
-    return known ?? (await uploadToAccount(file, account));
+    if (known) {
+      touchMaterialLastUsed(known.id, 'uploaded');
+      return known;
+    }
+    if (account.isCurrent()) return await uploadToAccount(file, account);
   } catch (error) {
     console.warn('Failed to upload, will try again later:', error);
     const { addPendingUpload } = await loadDatabase();
     await addPendingUpload(file, account.userId, String(error));
-    return keepInPage(file, account);
   }
+  return keepInPage(file, account);
 }
 
 export async function uploadToAccount(file: File, { expectedNamespace }: AccountScope): Promise<BroughtImage> {

@@ -216,6 +216,17 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
+  it('is given up once the service no longer knows its job', async () => {
+    service.holdJobs({ hold: true });
+    await engine.sendAgentMessage('A friendly rocket');
+    service.answerNext({ path: '/api/ai/predictions', status: 500, times: 9 });
+    service.answerNext({ path: '/api/ai/predictions', status: 200, body: { predictions: [] }, times: 5 });
+    await settle();
+    expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'failed' }]);
+    expect(store().materialGroups).toEqual([]);
+    expect(lastText()).toBe('The step "generate image" did not work: The service no longer knows this job..');
+  });
+
   it('that fails leaves the pictures that it was to change', async () => {
     await say('A friendly rocket');
     service.holdJobs({ hold: true });

@@ -29,7 +29,17 @@ export const AgentMessageBubble = memo(function AgentMessageBubble({
     return <Answers results={message.toolResults} toolCallsById={toolCallsById} />;
   }
   return <AssistantMessage message={message} toolResultsById={toolResultsById} />;
-});
+}, isSameBubble);
+
+/** The indexes are new with each message: of them, only what this one is about counts. */
+function isSameBubble(before: AgentMessageBubbleProps, after: AgentMessageBubbleProps): boolean {
+  const { toolCalls = [], toolResults = [] } = after.message;
+  return (
+    before.message === after.message &&
+    toolCalls.every(({ id }) => before.toolResultsById.get(id) === after.toolResultsById.get(id)) &&
+    toolResults.every(({ toolCallId: id }) => before.toolCallsById.get(id) === after.toolCallsById.get(id))
+  );
+}
 
 function UserMessage({ message: { content, metadata } }: { readonly message: AgentMessage }) {
   const images = metadata?.imageReferences ?? [];

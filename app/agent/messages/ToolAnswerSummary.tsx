@@ -10,6 +10,7 @@ import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { AgentCardAnswer } from '@/lib/agent/cards';
 import { readAgentColor } from '@/lib/agent/preview-colors';
 import type { AgentToolCall } from '@/lib/agent/records';
+import { getAiModelDisplayName } from '@/lib/ai/model-ids';
 import { isIconSetStyle } from '@/lib/icon-set/icon-set-spec';
 import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
 import { isRecord } from '@/lib/utils/records';
@@ -44,7 +45,7 @@ export function ToolAnswerSummary({ toolCall, result }: ToolAnswerSummaryProps) 
     return (
       <AnswerChip>
         <Check />
-        {answer.label || answer.selected}
+        {name === 'ask_model' ? getAiModelDisplayName(answer.selected) : answer.label || answer.selected}
       </AnswerChip>
     );
   }

@@ -1,5 +1,5 @@
 import { PanelRightOpen } from 'lucide-react';
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
 import { IconButton, onDemand, Spinner } from '@/components/ui';
@@ -7,6 +7,7 @@ import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useAgentStore } from '@/stores/agent';
 import { AgentIconSetPanel } from '../icon-set/AgentIconSetPanel';
+import { COVERING_PREVIEW, matchesMedia } from './use-media-query';
 import { isIconSetImage, useSelectedAgentImage } from './use-workspace-of-image';
 
 const Loading = () => (
@@ -38,7 +39,15 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
 
   const opener = useRef<HTMLButtonElement>(null);
   const pane = useRef<HTMLElement>(null);
-  useKeptFocus(isPreviewCollapsed, opener, pane);
+  const followFocus = useKeptFocus(isPreviewCollapsed, opener, pane);
+  useEffect(() => {
+    if (isPreviewCollapsed) return;
+    const closeOnEscape = ({ key, defaultPrevented }: KeyboardEvent) => {
+      if (key === 'Escape' && !defaultPrevented && matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
+    };
+    window.addEventListener('keydown', closeOnEscape);
+    return () => window.removeEventListener('keydown', closeOnEscape);
+  }, [isPreviewCollapsed, setIsPreviewCollapsed]);
   return (
     <>
       {isPreviewCollapsed ? (
@@ -49,7 +58,10 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
           className="absolute top-2 right-3 z-1 rounded-full"
           icon={<PanelRightOpen />}
           label={preview.title}
-          onClick={() => setIsPreviewCollapsed(false)}
+          onClick={() => {
+            followFocus();
+            setIsPreviewCollapsed(false);
+          }}
         />
       ) : (
         <button
@@ -84,18 +96,22 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
   );
 }
 
-/** The button that shows the pane goes with its click, and the pane's own buttons with theirs: the focus follows. */
+/**
+ * The button that shows the pane goes with its click, and the pane's own buttons with theirs: the focus follows. The
+ * result is called before that click has its effect; when the agent shows the pane, the focus stays where it is.
+ */
 function useKeptFocus(
   isCollapsed: boolean,
   opener: RefObject<HTMLElement | null>,
   pane: RefObject<HTMLElement | null>,
-): void {
-  const wasCollapsed = useRef(isCollapsed);
+): () => void {
+  const isFollowing = useRef(false);
   useLayoutEffect(() => {
-    if (wasCollapsed.current === isCollapsed) return;
-    wasCollapsed.current = isCollapsed;
-    const { activeElement, body } = document;
-    if (isCollapsed && pane.current?.contains(activeElement)) opener.current?.focus();
-    if (!isCollapsed && activeElement === body) pane.current?.focus();
+    if (isCollapsed && pane.current?.contains(document.activeElement)) opener.current?.focus();
+    if (!isCollapsed && isFollowing.current) pane.current?.focus();
+    isFollowing.current = false;
   }, [isCollapsed, opener, pane]);
+  return () => {
+    isFollowing.current = true;
+  };
 }

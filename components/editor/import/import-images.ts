@@ -8,7 +8,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
-import { showImages, toMaterialEntry } from './current-image';
+import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 const MAX_FILES = 10;
 
@@ -21,7 +21,7 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
     for (const file of files.slice(0, MAX_FILES)) {
       const material = await importFileToDesktopMaterial(file);
       if (material) materials.push(material);
-      entries.push(toMaterialEntry(material ?? (await importInPage(file)), removeExtension(file.name)));
+      entries.push(await toEntry(file, material));
     }
   } catch (error) {
     console.error('Failed to import images:', error);
@@ -31,7 +31,13 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   void copyToCloud(materials);
 }
 
-const importInPage = async (file: File) => (await import('@/client/materials/page-import')).importFileToPage(file);
+async function toEntry(file: File, material: DesktopMaterial | null): Promise<EditorImageEntry> {
+  const name = removeExtension(file.name);
+  if (material) return toMaterialEntry(material, name);
+  const { importFileInPage } = await import('@/client/materials/import-in-page');
+  const { id, url } = await importFileInPage(file);
+  return { ...toAddressEntry(url, name), id };
+}
 
 /** Lets the user choose files in the system's dialog. */
 export async function importFromPicker(): Promise<void> {

@@ -51,11 +51,6 @@ export function HistoryEntryRow({ item, index, isTabStop, isRestoring, onRestore
       >
         <Picture item={item} />
         <Description item={item} />
-        {!isDesktopRuntime() && (
-          <Badge variant="outline">
-            {item.type === 'cloud' ? history.cloudCard.synced : history.card.localHistory}
-          </Badge>
-        )}
         <span className="flex shrink-0 items-center text-ui [&_svg]:size-4">
           {isRestoring && <Spinner />}
           {isClickable && (
@@ -81,6 +76,13 @@ export function HistoryEntryRow({ item, index, isTabStop, isRestoring, onRestore
             </Tooltip>
           )}
         </span>
+        {!isDesktopRuntime() && (
+          <span className="flex w-14 shrink-0 justify-end">
+            <Badge variant="outline">
+              {item.type === 'cloud' ? history.cloudCard.synced : history.card.localHistory}
+            </Badge>
+          </span>
+        )}
         <span className="w-36 shrink-0 text-right text-fg-muted text-ui tabular-nums">
           {formatHistoryTimestamp(item.timestamp)}
         </span>
