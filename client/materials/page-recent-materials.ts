@@ -1,19 +1,16 @@
 /** The images that were used or added last, for pages without a host: from their own database and the cloud account. */
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { removeExtension } from '@/lib/utils/file-name';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
-import type { CloudAiImageRef } from '../page-db/cloud-images';
 import {
   type AiImageMetadataRecord,
-  getLocalBlobUrl,
   getRecentAIImageMetadata,
   getRecentUploadedImages,
   type UploadedImageRecord,
 } from '../page-db/materials-db';
-import { syncManager } from '../page-db/sync-manager';
-import type { CloudMaterialRecord } from '../sync/read-cloud-records';
 import { type CloudItem, parseCloudPage } from './library/cloud-lists';
+import { copyAiImages, getCopyUrl } from './page-copies';
 import type { RecentMaterialsOwner, RecentSource } from './recent-materials';
 
 type Items = readonly RecentMaterialItem[];
@@ -42,14 +39,18 @@ export class PageRecentMaterials implements RecentSource {
   }
 
   async load(signal: AbortSignal): Promise<void> {
-    const cloudList = this.#hasCloud ? readCloudList(`user:${this.#userId}`, signal) : null;
+    const cloudList = this.#hasCloud ? readCloudList(toUserNamespace(this.#userId), signal) : null;
     // Without storage there is still the cloud.
     const reading = this.loadLocal(signal);
     const [cloud] = await Promise.all([cloudList, reading.catch(() => undefined)]);
     if (cloud && !signal.aborted) {
       this.#cloud = cloud;
       this.#show();
-      this.#download(cloud);
+      if (this.#userId)
+        void copyAiImages(
+          cloud.map(({ record }) => record),
+          this.#userId,
+        );
     }
     await reading;
   }
@@ -84,15 +85,6 @@ export class PageRecentMaterials implements RecentSource {
     const others = this.#cloud?.map(toCloudItem) ?? ai;
     this.#onItems([...others, ...onlyHere.map(toUploadedItem)]);
   }
-
-  /** What the service has made is to be here without it, too. */
-  #download(cloud: readonly CloudItem[]): void {
-    const images = cloud.flatMap(({ record }) => (record.type === 'ai' ? toDownload(record) : []));
-    if (images.length === 0 || !this.#userId) return;
-    syncManager.syncFromCloudResults(images, this.#userId).catch((error) => {
-      console.error('[SyncManager] Failed to queue download:', error);
-    });
-  }
 }
 
 /** Null when it can't be read. */
@@ -114,11 +106,6 @@ function toCloudItem({ item, record }: CloudItem): RecentMaterialItem {
   return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId: item.editSetId ?? null };
 }
 
-function toDownload({ id, imageUrl, displayName, prompt, createdAt, details }: CloudMaterialRecord): CloudAiImageRef {
-  const { editSetId, model } = details;
-  return { id, url: imageUrl, displayName, prompt, createdAt, editSetId: readText(editSetId), model: readText(model) };
-}
-
 function toUploadedItem(image: UploadedImageRecord): RecentMaterialItem {
   const { id, imageUrl, displayName, filename, lastUsedAt, createdAt, mimeType } = image;
   return {
@@ -135,19 +122,7 @@ function toUploadedItem(image: UploadedImageRecord): RecentMaterialItem {
 /** Null when the image is gone. */
 async function toAiItem(image: AiImageMetadataRecord): Promise<RecentMaterialItem | null> {
   const { id, createdAt, editSetId, displayName, prompt } = image;
-  const imageUrl = await getBlobUrl(id);
+  const imageUrl = await getCopyUrl(id);
   if (!imageUrl) return null;
   return { id, imageUrl, type: 'ai', createdAt, editSetId, displayName: displayName || prompt?.slice(0, 50) || null };
 }
-
-/** They last as long as the page: the editor may be at work on one. */
-const blobUrls = new Map<string, string>();
-
-async function getBlobUrl(id: string): Promise<string | null> {
-  const url = blobUrls.get(id) ?? (await getLocalBlobUrl(id));
-  if (!url) return null;
-  blobUrls.set(id, url);
-  return url;
-}
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : null);

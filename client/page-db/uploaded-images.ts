@@ -99,10 +99,14 @@ export async function updateUploadedImageLastUsed(id: string, userId?: UserId): 
   }));
 }
 
-/** Of an own image only. */
-export async function updateUploadedImageDisplayName(id: string, displayName: string, userId?: UserId): Promise<void> {
+/** Of an own image only: false for all others. */
+export async function updateUploadedImageDisplayName(
+  id: string,
+  displayName: string,
+  userId?: UserId,
+): Promise<boolean> {
   const owner = toStorageUserId(userId);
-  await updateRecord(materialsStore, STORE, id, (image) =>
+  return updateRecord(materialsStore, STORE, id, (image) =>
     (image.storageUserId || owner) === owner ? { ...image, displayName, storageUserId: owner } : null,
   );
 }

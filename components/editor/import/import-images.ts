@@ -34,7 +34,7 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
 async function toEntry(file: File, material: DesktopMaterial | null): Promise<EditorImageEntry> {
   const name = removeExtension(file.name);
   if (material) return toMaterialEntry(material, name);
-  const { importFileInPage } = await import('./import-in-page');
+  const { importFileInPage } = await import('@/client/materials/import-in-page');
   const { id, url } = await importFileInPage(file);
   return { ...toAddressEntry(url, name), id };
 }

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getUploadedImages } from '@/client/page-db/materials-db';
-import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
+import { getUploadedImages } from '../page-db/materials-db';
+import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { importFileInPage } from './import-in-page';
 
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
@@ -28,6 +28,7 @@ test('an image that can be stored nowhere is there as long as the page', async (
     throw new DOMException('No storage in private windows', 'SecurityError');
   });
   expect(await importFileInPage(await createFile())).toMatchObject({ url: PICTURE });
+  await expect(importFileInPage(await createFile(), { mustBeKept: true })).rejects.toThrow('IndexedDB');
 });
 
 test('an image of somebody who has left neither shows up nor goes into the next account', async () => {
