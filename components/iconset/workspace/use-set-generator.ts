@@ -115,5 +115,3 @@ export function useSetGenerator(
     },
   };
 }
-
-export type SetGenerator = ReturnType<typeof useSetGenerator>;
