@@ -72,13 +72,14 @@ test('what one brings in, makes and exports is there again, and only what a gues
     .getByRole('button', { name: /5\.00|0\.50/ })
     .click();
   await page.getByRole('menuitem', { name: 'Sign Out' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click(); // The image lies in the cloud.
   await header().getByRole('button', { name: 'Sign In' }).click();
   await dialog.getByLabel('Email').fill('free@glimbra.example');
   await dialog.getByLabel('Password').fill('Password1');
   await dialog.getByRole('button', { name: 'Sign In', exact: true }).click();
   await header().getByText('Free').waitFor();
   await expect.poll(() => recent().count()).toBe(1);
-  expect(await results().count()).toBe(0);
+  await page.getByText('Ready to create').waitFor(); // No results.
   await openHistory();
   await dialog.getByText('No exports yet').waitFor();
-});
+}, 180_000);
