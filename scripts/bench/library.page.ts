@@ -3,6 +3,8 @@ import { nextFrame, paintPicture, pause } from './frames.page';
 
 const PICTURES = 10_000;
 const FILES = 200;
+/** The strip of recent images has such tiles, too. */
+const TILE = '.scroll-knob [data-index]';
 
 /** From the click until the first row of pictures is drawn. */
 export async function timeOpening(): Promise<number> {
@@ -10,7 +12,7 @@ export async function timeOpening(): Promise<number> {
   const start = performance.now();
   button?.click();
   for (;;) {
-    const pictures = [...document.querySelectorAll<HTMLImageElement>('[data-index] img')].slice(0, 6);
+    const pictures = [...document.querySelectorAll<HTMLImageElement>(`${TILE} img`)].slice(0, 6);
     if (pictures.length === 6 && pictures.every(({ complete, naturalWidth }) => complete && naturalWidth > 0)) break;
     await nextFrame();
   }
@@ -21,7 +23,7 @@ export async function timeOpening(): Promise<number> {
 /** In the place of the application: as many pictures of the same size in a list of the same size, and nothing else. */
 export async function showPlainPictures(): Promise<void> {
   const place = document.querySelector('.scroll-knob')?.getBoundingClientRect() ?? new DOMRect();
-  const side = document.querySelector('[data-index]')?.getBoundingClientRect().width ?? 0;
+  const side = document.querySelector(TILE)?.getBoundingClientRect().width ?? 0;
   const files = await Promise.all(Array.from({ length: FILES }, () => paintPicture(384)));
   const urls = files.map((file) => URL.createObjectURL(file));
   const list = document.createElement('div');
@@ -65,7 +67,7 @@ export async function timeTyping(): Promise<number> {
     setValue?.call(field, text);
     field?.dispatchEvent(new Event('input', { bubbles: true }));
     const isShown = () => {
-      const names = [...document.querySelectorAll('[data-index]')].map((tile) => tile.getAttribute('aria-label') ?? '');
+      const names = [...document.querySelectorAll(TILE)].map((tile) => tile.getAttribute('aria-label') ?? '');
       return names.length > 0 && names.every((name) => name.includes(text));
     };
     while (!isShown()) await nextFrame();

@@ -168,7 +168,7 @@ test('shrinks images itself where the system can’t, for pages that take WebP',
   expect(await describe(`${assetUrl}?thumb=1`)).toEqual(['image/png', 'png', 800, 400, true]);
   expect(await describe(`${assetUrl}?thumb=1&form=webp`)).toEqual(['image/webp', 'webp', 384, 192, true]);
   const text = await store.importMaterialBytes(Buffer.from('text'), { fileName: 'a.png' });
-  expect(await getText(`${text.assetUrl}?thumb=1&form=webp`)).toBe('text');
+  expect(await getText(`${text.assetUrl}?thumb=1&form=webp`)).toBe('200 text');
 });
 
 test.each([
