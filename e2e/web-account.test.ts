@@ -8,13 +8,8 @@ let site: WebSite;
 let page: Page;
 beforeAll(async () => {
   site = await startWebSite();
-  await site.browser.addInitScript(() => {
-    const seen = { schemaVersion: 1, popups: { welcome: { seenVersion: 1 } } };
-    localStorage.setItem('glimbra-popup-states', JSON.stringify(seen));
-    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
-  });
   page = await site.open();
-});
+}, 120_000);
 afterAll(() => site?.close());
 
 const header = (tab: Page) => tab.getByTestId('editor-header');

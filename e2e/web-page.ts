@@ -33,6 +33,12 @@ export async function startWebSite(): Promise<WebSite> {
   const chromiumProcess = await chromium.launch({ executablePath: findBrowser() });
   const browser = await chromiumProcess.newContext({ viewport: { width: 1360, height: 900 }, reducedMotion: 'reduce' });
   browser.setDefaultTimeout(PATIENCE_MS);
+  // Newcomers are greeted, and led around.
+  await browser.addInitScript(() => {
+    const seen = { schemaVersion: 1, popups: { welcome: { seenVersion: 1 } } };
+    localStorage.setItem('glimbra-popup-states', JSON.stringify(seen));
+    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
+  });
   return {
     service,
     browser,

@@ -6,6 +6,8 @@ const WEB_PAGE = '/gallery/web.html';
 /** The service's calls, and the pages of its site to which the editor leads, in any language. */
 const SERVICE_PATHS =
   '^/(api|auth|checkout|credits|download|faq|pricing|privacy-policy|reset-password|support|terms-of-service|zh|ko|ja)(?=[/?]|$)';
+/** Networks for work on this device. Workers fetch them, and don't say for which page. */
+const MODELS_PATH = '/models/';
 /** Where the site has its editor: here, that is the web page. */
 const EDITOR_ADDRESS = /^\/(editor)?(\?.*)?$/;
 
@@ -30,7 +32,7 @@ export function webPageServicePlugin(): Plugin {
     return service;
   };
 
-  const createProxy = (): ProxyOptions => {
+  const createProxy = (isAllowed: (request: IncomingMessage) => boolean): ProxyOptions => {
     // The proxy reads the target from the object that it was made with, and only as it passes on a request.
     let live: ProxyOptions = {};
     return {
@@ -40,7 +42,7 @@ export function webPageServicePlugin(): Plugin {
       },
       async bypass(request, response) {
         // Nobody else would answer a socket.
-        if (!isFromWebPage(request)) return response ? request.url : false;
+        if (!isAllowed(request)) return response ? request.url : false;
         live.target = await getOrigin();
       },
     };
@@ -49,7 +51,10 @@ export function webPageServicePlugin(): Plugin {
   return {
     name: 'web-page-service',
     apply: 'serve',
-    config: () => ({ server: { proxy: { [SERVICE_PATHS]: createProxy() } } }),
+    config: (_, { mode }) => ({
+      server: { proxy: { [SERVICE_PATHS]: createProxy(isForSite), [MODELS_PATH]: createProxy(() => true) } },
+      define: mode === 'test' ? {} : { 'import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL': JSON.stringify(MODELS_PATH) },
+    }),
     configureServer({ middlewares, httpServer }) {
       httpServer?.once('close', () => void close());
       middlewares.use((request, response, next) => {
@@ -60,6 +65,10 @@ export function webPageServicePlugin(): Plugin {
     },
   };
 }
+
+/** The site's own pages can be opened from anywhere, as from a mail. */
+const isForSite = (request: IncomingMessage): boolean =>
+  isFromWebPage(request) || (request.headers['sec-fetch-mode'] === 'navigate' && !request.url?.startsWith('/api/'));
 
 /** The page itself, or a page of the service to which it has led. */
 function isFromWebPage({ headers }: IncomingMessage): boolean {
