@@ -6,6 +6,7 @@ import { defineConfig, type Plugin } from 'vite';
 import { offlineIconsPlugin } from './scripts/build/offline-icons.ts';
 import { pageAddressesPlugin } from './scripts/build/page-addresses.ts';
 import { requiredPackagesPlugin } from './scripts/build/required-packages.ts';
+import { webPageServicePlugin } from './scripts/build/web-page-service.ts';
 
 const from = (path: string) => resolve(import.meta.dirname, path);
 
@@ -37,6 +38,7 @@ export default defineConfig({
     offlineIconsPlugin(),
     pageAddressesPlugin(),
     requiredPackagesPlugin(),
+    webPageServicePlugin(),
     copyHostAssets,
   ],
   resolve: { tsconfigPaths: true },
@@ -55,6 +57,7 @@ export default defineConfig({
       'gifuct-js',
       'svg2ttf',
       'svgpath',
+      'idb',
     ],
   },
   builder: {},

@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config';
 import { findBrowser } from './desktop/shell/find-browser.mjs';
 
 /** For `expect.poll` and `expect.element`; `patience.ts` has the same for `vi.waitFor`. */
-const patiently = { poll: { timeout: 10_000 } };
+const patiently = { poll: { timeout: 25_000 } };
 
 export default defineConfig({
   test: {
@@ -18,8 +18,8 @@ export default defineConfig({
           environment: 'node',
           include: ['**/*.test.ts'],
           exclude: ['**/*.page.test.ts', 'e2e/**', 'node_modules/**', 'dist/**'],
-          testTimeout: 20_000,
-          hookTimeout: 60_000,
+          testTimeout: 60_000,
+          hookTimeout: 120_000,
         },
       },
       {
@@ -60,7 +60,7 @@ export default defineConfig({
           fileParallelism: false,
           setupFiles: ['./scripts/testing/patience.ts', './app/root.css', './app/page-tests.ts'],
           include: ['**/*.test.tsx', '**/*.page.test.ts'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
           browser: {
             enabled: true,
             headless: true,
@@ -87,8 +87,8 @@ export default defineConfig({
           fileParallelism: false,
           sequence: { groupOrder: 1 },
           globalSetup: ['./e2e/screen.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
     ],

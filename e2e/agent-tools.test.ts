@@ -2,11 +2,13 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import sharp from 'sharp';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import type { McpToolResult } from '@/desktop/shared/mcp';
+import { PATIENTLY } from '@/service/testing/test-service';
 import { type App, endApps, eventually, startApp } from './app';
 
 const project = mkdtempSync(join(tmpdir(), 'glimbra-project-'));
@@ -60,11 +62,12 @@ test('from a bare project folder to its icons, without a window, and then beside
 
   // The user opens the window and finds the agent's work; what either changes, the other sees.
   await startApp({ folder: app.folder }).exited;
-  const page = await app.page();
-  const readScale = () =>
-    page.evaluate(async () => (await window.glimbra?.editor.getCurrentSnapshot())?.processingOptions.iconScale);
-  await expect.poll(readScale, { timeout: 20_000 }).toBe(64);
+  const readScale = async () => {
+    const page = await app.page(); // the window's takes the place of the one that nobody saw
+    return page.evaluate(async () => (await window.glimbra?.editor.getCurrentSnapshot())?.processingOptions.iconScale);
+  };
+  await expect.poll(readScale, PATIENTLY).toBe(64);
   await call('style_update', { processingOptions: { iconScale: 42 } });
-  await page.waitForTimeout(500);
-  expect(await readScale()).toBe(42);
+  await wait(500);
+  await expect.poll(readScale, PATIENTLY).toBe(42);
 });

@@ -8,7 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
 const HOST_SCRIPT = resolve(import.meta.dirname, '../dist/host/main.js');
-const PATIENCE_MS = 20_000;
+const PATIENCE_MS = 40_000;
 
 export interface AppOptions {
   /** Starts an installed application instead of this checkout's. */

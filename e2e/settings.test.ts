@@ -78,9 +78,8 @@ test('the address changes by the mailed link, and the tab shows it as the user c
   await shows('Check your new email inbox');
   await fetch(service.outbox().at(-1)?.url ?? '');
   await button('Done').click();
-  await page.getByRole('dialog', { name: 'Verification Email Sent' }).waitFor({ state: 'detached' });
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  await page.getByRole('dialog').getByText('lantern@glimbra.example').waitFor();
+  await page.getByRole('tabpanel', { name: 'Email' }).getByText('lantern@glimbra.example').waitFor();
 });
 
 test('privacy follows another device, and holds here when the service is away', async () => {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
@@ -18,6 +18,32 @@ const say = (role: AgentMessage['role'], index: number): AgentMessage => ({
   content: `${role} ${index}. One clear shape, few colours, and enough contrast.`,
 });
 
+const askedFor = { question: 'Which light?', options: ['Dawn', 'Dusk'].map((label) => ({ id: label, label })) };
+/** What the agent says, turn after turn. */
+const TURNS: readonly (readonly object[])[] = [
+  [{ type: 'tool_call', toolCall: { id: 'ask', name: 'ask_question', arguments: askedFor } }],
+  [{ type: 'content', content: 'A fine choice.' }],
+];
+
+/** Each turn comes in one piece. */
+function speak() {
+  const turns = TURNS.map((events) => [...events.map((event) => JSON.stringify(event)), '[DONE]']);
+  let isRead = true;
+  return {
+    'api.openStream': () => {
+      isRead = false;
+      return { status: 200, statusText: 'OK', headers: {} };
+    },
+    'api.readStream': () => {
+      if (isRead) return { done: true };
+      isRead = true;
+      const text = (turns.shift() ?? []).map((data) => `data: ${data}\n\n`).join('');
+      return { done: false, data: new TextEncoder().encode(text) };
+    },
+    'api.cancelStream': undefined,
+  };
+}
+
 beforeEach(async () => {
   store().resetAgent();
   const closed = { phase: 'closed', updatedAt: 1 } as const;
@@ -25,6 +51,7 @@ beforeEach(async () => {
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': sampleAnswer({}),
     'aiJobs.getState': closed,
+    ...speak(),
   });
   await render(
     <TestLanguage>
@@ -67,4 +94,21 @@ it('says when one can write again', async () => {
   await expect.element(page.getByText("You've used all 50 AI interactions for today.")).toBeVisible();
   await expect.element(text).toBeDisabled();
   expect(text.element().getAttribute('placeholder')).toContain('limit has been reached');
+});
+
+it('is talked with by the keyboard alone', async () => {
+  const text = page.getByRole('textbox');
+  await expect.element(text).toHaveFocus();
+  await userEvent.keyboard('ask{Enter}');
+  await expect.element(page.getByText('Which light?')).toBeVisible();
+  await expect.poll(() => document.activeElement?.textContent).toContain('Which light?');
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await expect.element(page.getByText('A fine choice.')).toBeVisible();
+  await expect.element(text).toHaveFocus();
+  expect(store().messages.map(({ content }) => content)).toEqual([
+    'ask',
+    '',
+    JSON.stringify({ type: 'single', selected: 'Dusk', label: 'Dusk' }),
+    'A fine choice.',
+  ]);
 });

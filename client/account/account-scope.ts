@@ -1,8 +1,10 @@
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { getSessionUserId } from '@/stores/session';
 
 /** The account for which something was begun. */
 export interface AccountScope {
+  /** Null for guests. */
+  readonly userId: string | null;
   /** For requests: the host refuses them once somebody else is signed in. */
   readonly expectedNamespace: StorageNamespace;
   /** To be asked after every wait: an answer for a former user changes nothing. */
@@ -12,7 +14,8 @@ export interface AccountScope {
 export function captureAccount(): AccountScope {
   const userId = getSessionUserId();
   return {
-    expectedNamespace: userId ? `user:${userId}` : 'guest',
+    userId,
+    expectedNamespace: toUserNamespace(userId),
     isCurrent: () => getSessionUserId() === userId,
   };
 }

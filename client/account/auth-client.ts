@@ -5,6 +5,7 @@
 import { isRecord } from '@/lib/utils/records';
 import { type AuthRequestOptions, type AuthResult, readResult, requestAuth } from './auth-request';
 import { useSession } from './auth-session';
+import { changeSharedSession } from './change-shared-session';
 import { readInvitationList } from './invitation-codes';
 import { addPasskey, signInWithPasskey } from './passkeys';
 
@@ -17,7 +18,7 @@ export const authClient = {
   useSession,
   signIn: {
     email: (credentials: Credentials, options?: AuthRequestOptions) =>
-      requestAuth('signInWithEmail', credentials, options),
+      changeSharedSession(() => requestAuth('signInWithEmail', credentials, options)),
     social: signInWithProvider,
     passkey: signInWithPasskey,
   },
@@ -25,9 +26,9 @@ export const authClient = {
     email: (
       account: Credentials & { readonly name: string; readonly invitationCode?: string },
       options?: AuthRequestOptions,
-    ) => requestAuth('signUpWithEmail', account, options),
+    ) => changeSharedSession(() => requestAuth('signUpWithEmail', account, options)),
   },
-  signOut: () => requestAuth('signOut'),
+  signOut: () => changeSharedSession(() => requestAuth('signOut')),
   /** Mails a link that leads to `redirectTo`. The service doesn't tell whether it knows the address. */
   requestPasswordReset: (
     request: { readonly email: string; readonly redirectTo: string },

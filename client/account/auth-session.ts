@@ -4,6 +4,9 @@ import { isRecord } from '@/lib/utils/records';
 import { type PageSession, useIsSessionLoading, useSessionStore } from '@/stores/session';
 import { requestAuth } from './auth-request';
 
+/** Of several, only the answer to the last one counts. */
+let lastQuestion: symbol | null = null;
+
 /** Asks anew who is signed in. The desktop's host does so itself, and tells its pages what has changed. */
 export async function refetchSession(): Promise<void> {
   const bridge = getDesktopBridge();
@@ -11,17 +14,29 @@ export async function refetchSession(): Promise<void> {
     await bridge.app.restoreSession();
     return;
   }
+  const question = Symbol('session');
+  lastQuestion = question;
+  const isLast = () => lastQuestion === question;
   const { setSession, setError, setInitialized } = useSessionStore.getState();
   try {
     const { data, error } = await requestAuth('session');
+    if (!isLast()) return;
     if (error) setError(error);
     else setSession(readSession(data));
   } catch (error) {
-    setError(error);
+    if (isLast()) setError(error);
     throw error;
   } finally {
-    setInitialized();
+    if (isLast()) setInitialized();
   }
+}
+
+/** Nobody is signed in here until it is known again who is. */
+export function forgetSession(): void {
+  lastQuestion = null;
+  const { setPending, clearSession } = useSessionStore.getState();
+  setPending(true);
+  clearSession();
 }
 
 export function useSession() {

@@ -4,7 +4,7 @@ import type { DesktopStatus } from '@/desktop/shared/status';
 import { describeError } from '@/lib/utils/describe-error';
 import { type BrowserSignInPhase, useBrowserSignInPhase } from '@/stores/browser-sign-in';
 import { useIsSignedIn } from '@/stores/session';
-import type { AuthMode } from '@/stores/ui';
+import { type AuthMode, useUiStore } from '@/stores/ui';
 import { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 
 export interface BrowserSignIn {
@@ -51,7 +51,8 @@ export async function startBrowserSignIn(
   onStatusChange?: (status: DesktopStatus) => void,
 ): Promise<void> {
   const bridge = getDesktopBridge();
-  if (!bridge || useBrowserSignInPhase.getState() === 'opening') return;
+  if (!bridge) return openSignInDialog(mode);
+  if (useBrowserSignInPhase.getState() === 'opening') return;
   useBrowserSignInPhase.setState('opening');
   try {
     const status = await bridge.app.signInWithGlimbra({ initialMode: mode });
@@ -61,6 +62,13 @@ export async function startBrowserSignIn(
   } catch (error) {
     fail(describeError(error) || 'Please try again.');
   }
+}
+
+/** In an ordinary browser, the page itself signs people in. */
+function openSignInDialog(mode: AuthMode): void {
+  const { setAuthInitialMode, openDialog } = useUiStore.getState();
+  setAuthInitialMode(mode);
+  openDialog('auth');
 }
 
 /** Several messages tell of the same sign-in. */

@@ -3,6 +3,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { readText, requestAccount } from './account-request';
 import { authClient } from './auth-client';
+import { changeSharedSession } from './change-shared-session';
 import { dispatchUserSignOut } from './sign-out-event';
 
 /** Signs out on this device. The desktop's host needs no service for it. */
@@ -16,7 +17,6 @@ export async function signOutHere(): Promise<void> {
   }
   const { error } = await authClient.signOut();
   if (error) throw new Error(error.message);
-  location.assign('/');
 }
 
 const DELETION_FAILURE = 'An error occurred while deleting your account.';
@@ -25,4 +25,5 @@ const DELETION_FAILURE = 'An error occurred while deleting your account.';
 export async function deleteAccount(): Promise<void> {
   const answer = await requestAccount('/api/user/delete', { method: 'DELETE', failure: DELETION_FAILURE });
   if (!answer || answer.error) throw new Error(readText(answer?.error) || DELETION_FAILURE);
+  await changeSharedSession(async () => undefined); // The service has ended it.
 }

@@ -1,5 +1,6 @@
 /** Passkeys: the service asks, the browser has its user confirm, the service checks the answer. */
 import { type AuthRequestOptions, type AuthResult, requestAuth } from './auth-request';
+import { changeSharedSession } from './change-shared-session';
 
 /** Rejects with the browser's `NotAllowedError` when the user cancels. */
 export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
@@ -7,6 +8,7 @@ export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthRes
     // The browser checks the form of what the service sent.
     navigator.credentials.get({
       publicKey: PublicKeyCredential.parseRequestOptionsFromJSON(challenge as PublicKeyCredentialRequestOptionsJSON),
+      signal: options?.signal,
     }),
   );
 }
@@ -29,5 +31,6 @@ async function answerChallenge(
   if (challenge.error) return challenge;
   const credential = await confirm(challenge.data);
   if (!(credential instanceof PublicKeyCredential)) throw new Error('The browser gave no passkey');
-  return requestAuth('verifyPasskey', { action, response: credential.toJSON() }, options);
+  const verify = () => requestAuth('verifyPasskey', { action, response: credential.toJSON() }, options);
+  return action === 'sign-in' ? changeSharedSession(verify) : verify();
 }

@@ -1,4 +1,5 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { getSessionUserId } from '@/stores/session';
 import { toast } from '@/stores/toast';
 
@@ -11,7 +12,7 @@ export async function openSupportPortal(): Promise<void> {
   }
   const userId = getSessionUserId();
   try {
-    await bridge.app.openSupport(userId ? `user:${userId}` : 'guest');
+    await bridge.app.openSupport(toUserNamespace(userId));
   } catch {
     toast({
       title: 'Glimbra Support',

@@ -1,7 +1,7 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord } from '@/lib/utils/records';
 
-export interface PurchaseAnswer {
+export interface CreditVerifyResponse {
   readonly verified: boolean;
   /** What was credited, in hundredths of a credit. */
   readonly amount: number | null;
@@ -12,7 +12,7 @@ export interface PurchaseAnswer {
 }
 
 /** Whether a checkout has been paid. */
-export async function verifyPurchase(checkoutId: string): Promise<PurchaseAnswer> {
+export async function verifyPurchase(checkoutId: string): Promise<CreditVerifyResponse> {
   const response = await universalFetch(`/api/credits/verify?checkout_id=${encodeURIComponent(checkoutId)}`, {
     headers: { 'Content-Type': 'application/json' },
   });

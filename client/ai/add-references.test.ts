@@ -1,22 +1,17 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { toMaterialAddress } from '@/lib/materials/material-address';
-import { type Service, startService } from '@/service';
+import { openTestService } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { openHostedPage } from '../testing/hosted-page';
-import { addReferenceFiles, removeDeletedReference } from './add-references';
+import { removeDeletedReference, uploadReferenceFiles } from './add-references';
 import { readReferenceImages } from './reference-images';
 
-let service: Service;
+const service = await openTestService();
 let host: DesktopHost;
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   useGeneratorStore.getState().resetAll();
   host = await openHostedPage(service);
 });
@@ -34,7 +29,7 @@ const references = () => useGeneratorStore.getState().selectedReferences;
 
 test('files become materials and references, as many as the model takes', async () => {
   useGeneratorStore.getState().setSelectedReferences(['one', 'two']);
-  await addReferenceFiles([svg(1), svg(2), svg(3)], 4);
+  await uploadReferenceFiles([svg(1), svg(2), svg(3)], 4);
   const stored = host.store?.listMaterials() ?? [];
   expect(stored).toHaveLength(2);
   expect(references().toSorted()).toEqual([...stored.map(({ assetUrl }) => assetUrl), 'one', 'two'].toSorted());
@@ -47,12 +42,12 @@ test('a file that is gone by now adds nothing, and says so', async () => {
   service.answerNext({ path: '/api/upload', status: 500, times: 2 });
   const gone = svg(2);
   vi.spyOn(gone, 'arrayBuffer').mockRejectedValue(new Error('Not found'));
-  await expect(addReferenceFiles([svg(1), gone], 4)).rejects.toThrow('Not found');
+  await expect(uploadReferenceFiles([svg(1), gone], 4)).rejects.toThrow('Not found');
   expect(references()).toEqual([]);
 });
 
 test('what comes after a sign-out belongs to nobody', async () => {
-  const adding = addReferenceFiles([svg(1)], undefined);
+  const adding = uploadReferenceFiles([svg(1)], undefined);
   useSessionStore.getState().clearSession();
   await adding.catch(() => {});
   expect(references()).toEqual([]);

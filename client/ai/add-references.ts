@@ -1,6 +1,7 @@
 // Brings files into the list of reference images. Each becomes a material first, so that it is still there tomorrow.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { chooseFiles } from '@/lib/generator/project-file/pickers';
 import { toMaterialAddress } from '@/lib/materials/material-address';
 import { useGeneratorStore } from '@/stores/generator';
 import { captureAccount } from '../account/account-scope';
@@ -17,22 +18,30 @@ export const getReferenceRoom = (limit: Limit, count: number): number =>
   limit === undefined ? Number.POSITIVE_INFINITY : Math.max(0, limit - count);
 
 /** All or none. Rejects when a file can't be stored. */
-export async function addReferenceFiles(files: readonly File[], limit: Limit): Promise<void> {
+export async function uploadReferenceFiles(files: readonly File[], limit: Limit): Promise<void> {
   const account = captureAccount();
   const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);
   const urls: string[] = [];
   for (const file of files.slice(0, room)) {
     const material = await importFileToDesktopMaterial(file, { syncToCloud: canSyncToCloud() });
+    const url = material?.assetUrl ?? (await importWithoutHost(file));
     if (!account.isCurrent()) return;
-    urls.push(material?.assetUrl ?? URL.createObjectURL(file));
+    urls.push(url);
   }
   addUrls(urls, limit);
 }
 
+async function importWithoutHost(file: File): Promise<string> {
+  const { importFileInPage } = await import('../materials/import-in-page');
+  return (await importFileInPage(file)).url;
+}
+
 /** Lets the user choose files in the system's dialog. */
 export async function chooseReferenceFiles(limit: Limit): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return uploadReferenceFiles(await chooseFiles({ accept: 'image/*', multiple: true }), limit);
   const account = captureAccount();
-  const chosen = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+  const chosen = await bridge.materials.importFiles();
   const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);
   const materials = chosen.slice(0, room);
   if (canSyncToCloud()) await Promise.all(materials.map(uploadIfPossible));
@@ -59,13 +68,6 @@ function addUrls(urls: readonly string[], limit: Limit): void {
     const added = urls.filter((url) => !references.includes(url));
     return [...references, ...added.slice(0, getReferenceRoom(limit, references.length))];
   });
-}
-
-export function removeReference(index: number): void {
-  const { selectedReferences, removeReference: remove } = useGeneratorStore.getState();
-  const url = selectedReferences[index];
-  if (url?.startsWith('blob:')) URL.revokeObjectURL(url);
-  remove(index);
 }
 
 /** A deleted image can't be read any more. It may have been chosen by its card's address or by that of its copy here. */

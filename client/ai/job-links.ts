@@ -3,6 +3,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { AiJobClientMessage, AiJobSocketState } from '@/desktop/shared/ai-jobs';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { onSessionUserLeave } from '@/stores/session';
 
 export type LinkPhase = 'closed' | 'connecting' | 'connected';
 
@@ -42,7 +43,7 @@ export const isDevelopmentServer = ({ hostname, port }: Pick<Location, 'hostname
 const toPhase = ({ phase }: AiJobSocketState): LinkPhase =>
   phase === 'connecting' || phase === 'connected' ? phase : 'closed';
 
-export class HostJobLink implements JobLink {
+class HostJobLink implements JobLink {
   phase: LinkPhase = 'closed';
   readonly #aiJobs: DesktopBridge['aiJobs'];
   #events: JobLinkEvents | null = null;
@@ -138,6 +139,7 @@ const PONG_TIMEOUT_MS = 10_000;
 export class PageJobLink implements JobLink {
   #socket: WebSocket | null = null;
   #events: JobLinkEvents | null = null;
+  #stopWatchingUser = () => {};
   #heartbeat: number | undefined;
   #pongTimer: number | undefined;
 
@@ -148,6 +150,10 @@ export class PageJobLink implements JobLink {
 
   async start(events: JobLinkEvents): Promise<void> {
     this.#events = events;
+    // The service has opened the socket for the user who leaves, and tells the next one nothing over it.
+    this.#stopWatchingUser = onSessionUserLeave(() => {
+      if (this.#socket) this.close('Signed out');
+    });
   }
 
   connect(): void {
@@ -175,6 +181,7 @@ export class PageJobLink implements JobLink {
   }
 
   stop(): void {
+    this.#stopWatchingUser();
     this.#drop(1000, 'Component unmount');
     this.#events = null;
   }

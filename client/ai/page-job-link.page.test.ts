@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { AIJobConnection } from './job-connection';
 import { createJobLink, isDevelopmentServer, PageJobLink } from './job-links';
 
@@ -107,6 +109,19 @@ it('waits for the network', () => {
   onLine.mockReturnValue(true);
   window.dispatchEvent(new Event('online'));
   expect(FakeSocket.all).toHaveLength(2);
+});
+
+it('ends with the session that opened it', () => {
+  const { setSession } = useSessionStore.getState();
+  setSession(sampleSession('ada'));
+  follow('a');
+  const ofAda = last();
+  ofAda.open();
+  setSession(sampleSession('bob'));
+  expect(ofAda.closedWith).toEqual([1000, 'Signed out']);
+  vi.advanceTimersByTime(1000);
+  expect(last()).not.toBe(ofAda);
+  setSession(null);
 });
 
 it('leaves development servers alone', () => {

@@ -5,6 +5,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
+import type { AiJobUpdate } from './job-updates';
 
 export interface AiPredictionRecord {
   readonly predictionId: string;
@@ -86,6 +87,29 @@ export async function requestAiJobs(
 
 export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
   parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
+
+const UPDATE_TYPES: ReadonlyMap<string, AiJobUpdate['type']> = new Map([
+  ['completed', 'prediction_completed'],
+  ['failed', 'prediction_failed'],
+  ['censored', 'prediction_censored'],
+]);
+
+/** What the socket would have told. */
+export const toJobUpdate = ({
+  predictionId,
+  status,
+  image,
+  imageId,
+  lastError,
+}: Pick<AiPredictionRecord, 'predictionId' | 'status' | 'image' | 'imageId' | 'lastError'>): AiJobUpdate => ({
+  type: UPDATE_TYPES.get(status) ?? 'prediction_processing',
+  predictionId,
+  status,
+  imageId: imageId ?? image?.id,
+  imageUrl: image?.url,
+  lastError,
+  timestamp: Date.now(),
+});
 
 export function parseAiResultsPage(value: unknown): AiResultsPage {
   if (!isRecord(value)) throw new Error('The list of AI results could not be read.');

@@ -89,7 +89,7 @@ export async function requestAiJob(
   return data;
 }
 
-export function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueResponse {
+function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueResponse {
   const { jobId, predictionId, creditsRemaining, creditsReserved, setId, completed } = data;
   const { editSetId, iterationIdx } = data;
   // The tools for a single image name one prediction instead of a list.

@@ -8,6 +8,7 @@ import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { buildFailedJobCards, buildRestoredPredictions, createPlaceholderCard } from './generation-cards';
 import type { GenerationFollower, ReloadOptions } from './generation-follower';
 import { type CopiedResult, findLocalCopies, LocalCopies, loadLocalAiResults } from './local-results';
+import { downloadFreeResults } from './page-downloads';
 import { type AiResultRecord, type AiResultsPage, parseAiResultsPage } from './prediction-records';
 import {
   getCloudId,
@@ -62,7 +63,7 @@ export class ResultsHistory {
   }
 
   /** Reads the beginning of the list anew. False when the service didn't give it. */
-  async reload({ selectImageId }: ReloadOptions): Promise<boolean> {
+  async reload({ selectImageId, syncFreeResults }: ReloadOptions): Promise<boolean> {
     if (!getSessionUserId()) return false;
     const account = captureAccount();
     const moment = takeMoment();
@@ -72,7 +73,8 @@ export class ResultsHistory {
     if (!account.isCurrent()) return false;
     await this.#applyPage(page, results, moment);
     if (selectImageId) selectCard(selectImageId);
-    this.#completeFirstPage(results, account);
+    const complete = this.#completeFirstPage(results, account);
+    if (syncFreeResults) complete.then(downloadFreeResults);
     return true;
   }
 
@@ -214,12 +216,16 @@ export class ResultsHistory {
   }
 
   /** The first page comes without what its images were asked for with: so it is there sooner. */
-  async #completeFirstPage(results: readonly CopiedResult[], account: AccountScope): Promise<void> {
+  async #completeFirstPage(
+    results: readonly CopiedResult[],
+    account: AccountScope,
+  ): Promise<readonly AiResultRecord[]> {
     const isComplete = results.every(({ record, copy }) => record.generationMeta ?? copy?.generationMeta);
     const details = isComplete ? new Map<string, AiResultRecord>() : await hydrateResultMetadata(account);
-    if (!account.isCurrent()) return;
+    if (!account.isCurrent()) return [];
     const complete = results.map(({ record, copy }) => ({ record: details.get(record.id) ?? record, copy }));
     this.#copies.cacheCloudResultsLocally(complete, account);
+    return complete.map(({ record }) => record);
   }
 }
 

@@ -4,6 +4,7 @@ import { MATERIAL_DELETED_EVENT } from '../materials/material-events';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { removeDeletedReference } from './add-references';
 import type { GenerationFollower, ReloadOptions } from './generation-follower';
+import { runWebDownloadSyncPolicy, useKnownTier } from './page-downloads';
 import type { AiResultsPage } from './prediction-records';
 import { AI_RESULTS_UPDATED_EVENT, type AiResultsUpdate } from './result-events';
 import { ResultsHistory } from './results-history';
@@ -39,7 +40,7 @@ export function useAiResults({ userId, initialAIResults, initialAIResultsUserId 
     if (!userId) return;
     let isWanted = true;
     const load = async () => {
-      const isRead = await reload(history, {}, 'Failed to load initial data:');
+      const isRead = await reload(history, { syncFreeResults: true }, 'Failed to load initial data:');
       if (isWanted) setLoadedFor(userId);
       return isRead;
     };
@@ -50,6 +51,8 @@ export function useAiResults({ userId, initialAIResults, initialAIResultsUserId 
     };
   }, [history, userId, initialPage]);
 
+  const tier = useKnownTier();
+  useEffect(() => runWebDownloadSyncPolicy(userId, tier), [userId, tier]);
   useEffect(() => listen(history), [history]);
   useEffect(
     () =>

@@ -37,8 +37,14 @@ export async function resolveBackgroundRemovalAssets(
 const toAbsoluteUrl = (url: string) => new URL(url, location.href).href;
 
 function findRemoteFile({ id, objectKey, bytes, sha256 }: OnDeviceModelFile): BackgroundRemovalModelFile {
-  const base = DEFAULT_MODEL_BASE_URL.replace(/\/?$/, '/');
-  return { id, bytes, sha256, url: new URL(objectKey, base).href };
+  const base = getModelBaseUrl().replace(/\/?$/, '/');
+  return { id, bytes, sha256, url: new URL(objectKey, toAbsoluteUrl(base)).href };
+}
+
+/** Pages without a host can be built for another place. The host has a setting of its own. */
+function getModelBaseUrl(): string {
+  const setting: unknown = import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL;
+  return typeof setting === 'string' && setting ? setting : DEFAULT_MODEL_BASE_URL;
 }
 
 function findLocalFile(

@@ -19,6 +19,7 @@ export interface ListedCloudHistory extends CloudHistoryRecord {
   /** Absent once the image was deleted. */
   readonly sourceImage: CloudHistoryImage | null;
   readonly aiImage: CloudHistoryImage | null;
+  readonly iconCount: number;
   readonly processingOptionsVersion: string;
   readonly exportOptionsVersion: string;
 }
@@ -31,8 +32,23 @@ export function parseListedHistory(value: unknown): ListedCloudHistory | null {
     createdAt: entry.createdAt ?? Date.now(),
     sourceImage: parseImage(value.sourceImage),
     aiImage: parseImage(value.aiImage),
+    iconCount: typeof value.iconCount === 'number' ? value.iconCount : 0,
     processingOptionsVersion: textOrNull(value.processingOptionsVersion) ?? '',
     exportOptionsVersion: textOrNull(value.exportOptionsVersion) ?? '',
+  };
+}
+
+/** What was exported, in the words of the history on a device. */
+export function describeCloudExport(entry: ListedCloudHistory) {
+  const { selectedPresets, selectedSizes, customSizes, processingOptions, sourceImageId, aiGeneratedImageId } = entry;
+  return {
+    selectedPresets,
+    selectedSizes,
+    customSizes,
+    processingOptions,
+    generatedIconsCount: entry.iconCount,
+    sourceImageId,
+    aiGeneratedImageId,
   };
 }
 

@@ -3,15 +3,25 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
-import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { toStorageUserId } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { readRenameError } from '../materials/rename-error';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { takeInCloudHistory } from './cloud-history-entry';
 import type { ListedCloudHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
 import type { HistoryGenerationRecord } from './history-record';
 import type { HistoryListItem } from './history-rows';
+
+/** As the editor takes it back. What lies only in the cloud is brought here. */
+export async function restoreHistoryItem(item: HistoryListItem, scope: AccountScope): Promise<HistoryGenerationRecord> {
+  if (!getDesktopBridge()) return (await import('./page-history')).restorePageHistory(item, scope);
+  if (!item.cloudEntry) throw new Error('No material available for Desktop restoration');
+  return restoreCloudHistory(item.cloudEntry, scope);
+}
 
 /** Brings an export of the cloud, and its image, to this device. */
 export async function restoreCloudHistory(
@@ -20,52 +30,33 @@ export async function restoreCloudHistory(
 ): Promise<HistoryGenerationRecord> {
   const bridge = getDesktopBridge();
   if (!bridge) throw new Error('Desktop bridge unavailable');
-  const { material, kind } = await bringImage(bridge, entry, expectedNamespace);
-  const { processingOptions, selectedPresets, selectedSizes, customSizes } = entry;
-  const restored = await bridge.sync.createRemoteHistory({
-    expectedNamespace,
-    preserveExportSelections: !entry.hasSizes,
-    remoteId: entry.id,
-    exportId: entry.exportId ?? entry.id,
-    displayName: entry.displayName ?? material.displayName,
-    previewImage: entry.previewImage,
-    createdAt: entry.createdAt,
-    snapshot: {
-      processingOptions,
-      selectedPresets,
-      selectedSizes,
-      customSizes,
-      currentSourceImageUrl: material.assetUrl,
-      currentSourceImageId: material.id,
-      currentAiImageId: kind === 'ai' ? material.id : null,
-    },
-  });
-  return desktopHistoryToRecord(restored);
+  const image = await bringImage(bridge, entry, expectedNamespace);
+  return desktopHistoryToRecord(await takeInCloudHistory(bridge, entry, image, expectedNamespace));
 }
 
 async function bringImage(
   bridge: DesktopBridge,
   { aiImage, sourceImage, createdAt }: ListedCloudHistory,
-  expectedNamespace: string,
-): Promise<{ readonly material: DesktopMaterial; readonly kind: CloudMaterialKind }> {
+  expectedNamespace: StorageNamespace,
+): Promise<{ readonly material: DesktopMaterial; readonly isAi: boolean }> {
   const image = aiImage ?? sourceImage;
   if (!image) throw new Error('No material available for Desktop restoration');
   const { id, imageUrl, displayName, filename, prompt } = image;
-  const kind = aiImage ? 'ai' : 'uploaded';
+  const isAi = aiImage !== null;
   const known = await bridge.sync.getMaterialByRemoteId(id);
-  if (known) return { material: known, kind };
+  if (known) return { material: known, isAi };
   const material = await importRemoteUrlToDesktopMaterial({
     expectedNamespace,
     remoteId: id,
-    remoteKind: kind,
+    remoteKind: isAi ? 'ai' : 'uploaded',
     remoteUrl: imageUrl,
-    fileName: aiImage ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
+    fileName: isAi ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
     displayName,
-    nameWhenNew: aiImage ? prompt : filename,
+    nameWhenNew: isAi ? prompt : filename,
     createdAt,
   });
   if (!material) throw new Error('No material available for Desktop restoration');
-  return { material, kind };
+  return { material, isAi };
 }
 
 /** Fails with what the user is told. An export that is here is renamed here, and the sync tells the cloud. */
@@ -78,6 +69,8 @@ export async function renameHistoryItem(
     if (localEntry?.desktopId) {
       await getDesktopBridge()?.history.rename(localEntry.desktopId, name);
       syncLater();
+    } else if (localEntry) {
+      await (await import('./page-history')).renamePageHistory(localEntry, name);
     } else if (cloudEntry) {
       const response = await fetchJsonWithChecksum('/api/history/rename', {
         method: 'POST',
@@ -109,11 +102,32 @@ export async function deleteHistoryItems(
   return items.filter((_, index) => areDeleted[index]);
 }
 
+/** False for what guests left on this device: that is everybody's. */
+export const isCleared = ({ localEntry }: HistoryListItem, { userId }: AccountScope): boolean =>
+  localEntry?.id === undefined || toStorageUserId(localEntry.storageUserId) === toStorageUserId(userId);
+
+/** Also what the page has and the list doesn't show. Gives those of the items that are gone. */
+export async function clearHistory(
+  items: readonly HistoryListItem[],
+  scope: AccountScope,
+): Promise<readonly HistoryListItem[]> {
+  try {
+    if (!getDesktopBridge()) await (await import('./page-history')).clearPageHistory(scope);
+  } catch (error) {
+    console.error('Failed to clear history:', error);
+    return [];
+  }
+  return deleteHistoryItems(items, scope);
+}
+
 async function deleteItem({ localEntry, cloudEntry }: HistoryListItem, scope: AccountScope): Promise<boolean> {
   if (localEntry?.desktopId) {
     await getDesktopBridge()?.history.delete(localEntry.desktopId);
     // The host has noted the deletion for the cloud, and the sync repeats it until it succeeds.
     if (!cloudEntry || localEntry.desktopRemoteId === cloudEntry.id) return true;
+  } else if (localEntry) {
+    await (await import('./page-history')).deletePageHistory(localEntry);
+    if (!cloudEntry) return true;
   }
   return cloudEntry !== undefined && deleteInCloud(cloudEntry.id, scope);
 }

@@ -16,6 +16,8 @@ export interface HistoryGenerationRecord {
   readonly previewImage?: string | null;
   /** The address of the source image. */
   readonly imagePreview: string;
+  /** `imagePreview` is only a small copy: the image itself lies under its id, here or in the cloud. */
+  readonly isThumbnail?: boolean;
   readonly selectedPresets: readonly string[];
   readonly selectedSizes?: Readonly<Record<string, readonly string[]>>;
   readonly customSizes?: Readonly<Record<string, readonly CustomSize[]>>;

@@ -10,7 +10,9 @@ import type { HistoryGenerationRecord } from './history-record';
 const LOCAL_LIMIT = 500;
 
 export async function loadLocalHistory(scope: AccountScope): Promise<readonly HistoryGenerationRecord[]> {
-  const entries = (await getDesktopBridge()?.history.list(LOCAL_LIMIT)) ?? [];
+  const bridge = getDesktopBridge();
+  if (!bridge) return (await import('./page-history')).loadPageHistory(scope);
+  const entries = await bridge.history.list(LOCAL_LIMIT);
   return entries.filter(({ namespace }) => namespace === scope.expectedNamespace).map(desktopHistoryToRecord);
 }
 

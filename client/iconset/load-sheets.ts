@@ -1,7 +1,7 @@
 /** Finds the sheets of icon sets on this device and in the account. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { toDataKey } from '@/lib/utils/data-key';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
@@ -16,14 +16,12 @@ import {
 
 const IMPORT_WORKERS = 2;
 
-const toNamespace = (userId: string | null): StorageNamespace => (userId ? `user:${userId}` : 'guest');
-
 export async function listLocalIconSetSheets(userId: string | null, signal: AbortSignal): Promise<IconSetSheet[]> {
   signal.throwIfAborted();
   const materials = (await getDesktopBridge()?.materials.list({ onlyIconSets: true })) ?? [];
   signal.throwIfAborted();
   return materials.flatMap((material) => {
-    const sheet = material.namespace === toNamespace(userId) ? toIconSetSheet(material) : undefined;
+    const sheet = material.namespace === toUserNamespace(userId) ? toIconSetSheet(material) : undefined;
     return sheet ? [sheet] : [];
   });
 }
@@ -69,7 +67,7 @@ function isSame(known: IconSetSheet, sheet: IconSetSheet): boolean {
 async function importSheet(sheet: IconSetSheet, userId: string): Promise<IconSetSheet | undefined> {
   const { id, url, jobId, generationMeta } = sheet;
   const material = await importRemoteUrlToDesktopMaterial({
-    expectedNamespace: toNamespace(userId),
+    expectedNamespace: toUserNamespace(userId),
     remoteId: id,
     remoteKind: 'ai',
     remoteUrl: url,
@@ -85,7 +83,7 @@ async function importSheet(sheet: IconSetSheet, userId: string): Promise<IconSet
 export interface LoadIconSetOptions {
   /** Also the former sheets of places that were made again. */
   readonly includeReplacedSheets?: boolean;
-  /** What lies here will do when the service can't be asked. */
+  /** What lies here will do when the service can't be asked. That's so unless it is refused. */
   readonly allowOffline?: boolean;
 }
 
@@ -94,7 +92,7 @@ export async function loadIconSetSheets(
   sheet: IconSetSheet,
   userId: string | null,
   signal: AbortSignal,
-  { includeReplacedSheets = false, allowOffline = false }: LoadIconSetOptions = {},
+  { includeReplacedSheets = false, allowOffline = true }: LoadIconSetOptions = {},
 ): Promise<IconSetSheet[]> {
   const collectionId = getIconSetCollectionId(sheet);
   const isOfSet = (one: IconSetSheet) => getIconSetCollectionId(one) === collectionId;
@@ -151,7 +149,7 @@ export async function readSheetPage(
   const response = await universalFetch(`/api/ai/results?${query}`, {
     cache: 'no-store',
     signal,
-    expectedNamespace: toNamespace(userId),
+    expectedNamespace: toUserNamespace(userId),
   });
   const read = await readAnswer(response);
   signal.throwIfAborted();

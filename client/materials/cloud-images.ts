@@ -1,6 +1,6 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { getAddressedMaterialId, isDesktopMaterialId } from '@/lib/materials/material-address';
+import { getAddressedMaterialId, isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
@@ -72,7 +72,7 @@ export async function resolveCloudImageIds(
 
   const material = await findMaterial(id).catch(() => undefined);
   if (!material) {
-    const keepCloudId = (known: string | null) => (known && !isDesktopMaterialId(known) ? known : null);
+    const keepCloudId = (known: string | null) => (known && !isLocalImageId(known) ? known : null);
     return { sourceImageId: keepCloudId(sourceId), aiGeneratedImageId: keepCloudId(aiId) };
   }
   const { remoteId, remoteKind } = await syncDesktopMaterialToCloud(material);

@@ -3,23 +3,27 @@ import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { deleteMaterial, deleteMaterials } from './delete-material';
-import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from './material-events';
+import { type DeletedMaterial, MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from './material-events';
 
 const startSync = vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
 
 beforeEach(() => startSync.mockClear());
+
+const listIds = ({ id, localId, remoteId }: DeletedMaterial) =>
+  Object.entries({ id, localId, remoteId }).flatMap(([name, value]) => (value ? `${name}:${value}` : []));
 
 /** A store with one image, `mat_1`, which is `cloud_1` in the cloud; the cloud has `cloud_2` as well. */
 function open() {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.delete': (id) => ({ deleted: id === 'mat_1' }),
+    'materials.list': [sampleMaterial({ remoteId: 'cloud_1' })],
     'sync.getMaterialByRemoteId': (id) => (id === 'cloud_1' ? sampleMaterial() : null),
     'api.request': ({ url }) => sampleAnswer({}, url.endsWith('?id=cloud_2') ? 200 : 404),
   });
   const heard: unknown[] = [];
   const listen = (event: Event) =>
-    heard.push(event instanceof CustomEvent ? [event.detail.id, event.detail.localId].join(' ').trim() : 'refresh');
+    heard.push(event instanceof CustomEvent ? listIds(event.detail).join(' ') : 'refresh');
   for (const name of [MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT]) {
     window.addEventListener(name, listen);
     onTestFinished(() => window.removeEventListener(name, listen));
@@ -29,9 +33,9 @@ function open() {
 }
 
 test.each([
-  ['mat_1', { isDeleted: true, heard: ['mat_1', 'refresh'], syncs: 1, requests: 0 }],
-  ['cloud_1', { isDeleted: true, heard: ['cloud_1 mat_1', 'refresh'], syncs: 1, requests: 0 }],
-  ['cloud_2', { isDeleted: true, heard: ['cloud_2', 'refresh'], syncs: 0, requests: 1 }],
+  ['mat_1', { isDeleted: true, heard: ['id:mat_1 remoteId:cloud_1', 'refresh'], syncs: 1, requests: 0 }],
+  ['cloud_1', { isDeleted: true, heard: ['id:cloud_1 localId:mat_1', 'refresh'], syncs: 1, requests: 0 }],
+  ['cloud_2', { isDeleted: true, heard: ['id:cloud_2', 'refresh'], syncs: 0, requests: 1 }],
   ['cloud_3', { isDeleted: false, heard: [], syncs: 0, requests: 1 }],
   ['mat_9', { isDeleted: false, heard: [], syncs: 0, requests: 0 }],
 ])('deletes %s where it is, and says so only when it is gone', async (id, expected) => {
@@ -46,6 +50,6 @@ test('has panels look again once for many, and names those that are gone', async
   const ids = ['mat_1', 'mat_9', 'cloud_2'];
   const deleted = await deleteMaterials(ids.map((id) => ({ id, type: 'uploaded' })));
   expect(deleted.map(({ id }) => id)).toEqual(['mat_1', 'cloud_2']);
-  expect(heard.toSorted()).toEqual(['cloud_2', 'mat_1', 'refresh']);
+  expect(heard.toSorted()).toEqual(['id:cloud_2', 'id:mat_1 remoteId:cloud_1', 'refresh']);
   expect(heard.at(-1)).toBe('refresh');
 });

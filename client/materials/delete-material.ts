@@ -1,9 +1,10 @@
 /** The one way to delete materials, for every panel that shows them. */
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
-import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { findMaterial } from './find-material';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
 
 const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
@@ -28,9 +29,9 @@ export async function deleteMaterials(materials: readonly DeletedMaterial[]): Pr
 
 async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> {
   try {
-    const localId = await deleteFromDevice(id);
-    const isDeleted = localId !== null || (await deleteFromCloud(id, type));
-    if (isDeleted) dispatchMaterialDeleted(id, type, localId);
+    const otherIds = await deleteFromDevice(id);
+    const isDeleted = otherIds !== null || (await deleteFromCloud(id, type));
+    if (isDeleted) dispatchMaterialDeleted(id, type, otherIds ?? {});
     return isDeleted;
   } catch (error) {
     console.error('Failed to delete material:', error);
@@ -38,29 +39,50 @@ async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> 
   }
 }
 
-/** Gives the id that it had here. The store remembers what the cloud has to delete, and the sync tells it. */
-async function deleteFromDevice(id: string): Promise<string | null> {
+type OtherIds = Pick<DeletedMaterial, 'localId' | 'remoteId'>;
+
+/** Null when it isn't here. The store remembers what the cloud has to delete, and the sync tells it. */
+async function deleteFromDevice(id: string): Promise<OtherIds | null> {
   const bridge = getDesktopBridge();
-  if (!bridge) return null;
-  let localId = id;
+  if (!bridge) return deleteFromPage(id);
+  const remoteId = isDesktopMaterialId(id) && (await findMaterial(id))?.remoteId;
+  let otherIds: OtherIds = remoteId ? { remoteId } : {};
   let { deleted } = await bridge.materials.delete(id);
   if (!deleted && !isDesktopMaterialId(id)) {
     const copy = await bridge.sync.getMaterialByRemoteId(id);
     if (copy) {
-      localId = copy.id;
-      ({ deleted } = await bridge.materials.delete(localId));
+      otherIds = { localId: copy.id };
+      ({ deleted } = await bridge.materials.delete(copy.id));
     }
   }
   if (!deleted) return null;
   desktopCloudSyncManager
     .startFullSync()
     .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
-  return localId;
+  return otherIds;
+}
+
+/** Null for an image that isn't the page's own. */
+async function deleteFromPage(id: string): Promise<OtherIds | null> {
+  if (!isLocalImageId(id)) return null;
+  const { deleteUploadedImage } = await import('../page-db/materials-db');
+  await deleteUploadedImage(id);
+  return {};
 }
 
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopMaterialId(id)) return false;
   const response = await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'DELETE' });
   if (!response.ok) console.error('Failed to delete material from cloud:', await response.text());
+  else if (!isDesktopRuntime()) await forgetDownload(id, type);
   return response.ok;
+}
+
+async function forgetDownload(id: string, type: CloudMaterialKind): Promise<void> {
+  try {
+    const { forgetCloudImage } = await import('../page-db/forget-image');
+    await forgetCloudImage(id, type);
+  } catch (error) {
+    console.warn('Failed to delete the copy of a deleted image:', error);
+  }
 }

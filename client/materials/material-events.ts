@@ -22,6 +22,8 @@ export interface DeletedMaterial {
   readonly type: CloudMaterialKind;
   /** Of its copy on this device, when it was deleted by its cloud id. */
   readonly localId?: string;
+  /** In the cloud, when it was deleted by its id on this device. */
+  readonly remoteId?: string;
 }
 
 declare global {
@@ -44,7 +46,10 @@ export function dispatchMaterialSelected(material: SelectedMaterial): void {
   window.dispatchEvent(new CustomEvent(MATERIAL_SELECTED_EVENT, { detail: material }));
 }
 
-export function dispatchMaterialDeleted(id: string, type: CloudMaterialKind, localId: string | null = null): void {
-  const detail = { id, type, ...(localId && localId !== id && { localId }) };
-  window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail }));
+export function dispatchMaterialDeleted(
+  id: string,
+  type: CloudMaterialKind,
+  otherIds: Pick<DeletedMaterial, 'localId' | 'remoteId'> = {},
+): void {
+  window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail: { id, type, ...otherIds } }));
 }

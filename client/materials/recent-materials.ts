@@ -1,7 +1,7 @@
 /** The images that were used or added last, on this device and in the cloud account. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { effectiveLastUsedAt } from '@/lib/materials/desktop-items';
 import { isDesktopMaterialId } from '@/lib/materials/material-address';
 import { getRecentCloudId, type RecentMaterialItem, recentSortTime, toRecentItem } from '@/lib/materials/recent-items';
@@ -24,8 +24,31 @@ const LOCAL_LIMIT = 30;
 
 const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';
 
-/** The list of one user. `onItems` is called for each better one. */
-export class RecentMaterials {
+/** The list of one user. It calls `onItems` for each better one. */
+export interface RecentSource {
+  /** First what is here, then with the cloud's images. */
+  load(signal: AbortSignal): Promise<void>;
+  /** Takes no time: for what has just changed on this device. */
+  loadLocal(signal: AbortSignal): Promise<void>;
+  /** An image that was deleted, by its id here or in the cloud. */
+  forget(deletedId: string): void;
+}
+
+export function openRecentMaterials(owner: RecentMaterialsOwner, onItems: (items: Items) => void): RecentSource {
+  if (getDesktopBridge()) return new RecentMaterials(owner, onItems);
+  const opened = import('./page-recent-materials').then(
+    ({ PageRecentMaterials }) => new PageRecentMaterials(owner, onItems),
+  );
+  return {
+    load: async (signal) => (await opened).load(signal),
+    loadLocal: async (signal) => (await opened).loadLocal(signal),
+    forget: (deletedId) => {
+      opened.then((recent) => recent.forget(deletedId)).catch(() => undefined); // `load` has said it
+    },
+  };
+}
+
+class RecentMaterials implements RecentSource {
   readonly #namespace: StorageNamespace;
   readonly #hasCloud: boolean;
   readonly #onItems: (items: Items) => void;
@@ -34,12 +57,12 @@ export class RecentMaterials {
   #local: readonly DesktopMaterial[] = [];
 
   constructor({ userId, hasCloudSubscription }: RecentMaterialsOwner, onItems: (items: Items) => void) {
-    this.#namespace = userId ? `user:${userId}` : 'guest';
+    this.#namespace = toUserNamespace(userId);
     this.#hasCloud = userId !== null && hasCloudSubscription;
     this.#onItems = onItems;
   }
 
-  /** First what is here, then with the cloud's images, then with their copies on this device. */
+  /** In the end, the cloud's images have copies on this device. */
   async load(signal: AbortSignal): Promise<void> {
     const cloudList = this.#hasCloud ? readCloudList(this.#namespace, signal) : [];
     await this.loadLocal(signal);
@@ -65,7 +88,6 @@ export class RecentMaterials {
     if (!signal.aborted) this.#show(cached);
   }
 
-  /** Takes no time: for what has just changed on this device. */
   async loadLocal(signal: AbortSignal): Promise<void> {
     const listed = (await getDesktopBridge()?.materials.list({ limit: LOCAL_LIMIT })) ?? [];
     if (signal.aborted) return;
@@ -73,7 +95,6 @@ export class RecentMaterials {
     this.#show(this.#cloudItems);
   }
 
-  /** An image that was deleted, by its id here or in the cloud. */
   forget(deletedId: string): void {
     this.#cloudItems = this.#cloudItems.filter((item) => item.id !== deletedId && item.desktopRemoteId !== deletedId);
     this.#local = this.#local.filter(({ id, remoteId }) => id !== deletedId && remoteId !== deletedId);
@@ -87,9 +108,9 @@ export class RecentMaterials {
 
 /** Tells this device and the cloud that an image is used now. */
 export async function markRecentMaterialUsed(item: RecentMaterialItem): Promise<void> {
-  const cloudId = getRecentCloudId(item);
   // Otherwise the cloud's list goes on without it, here and on other devices.
-  if (cloudId) touchMaterialLastUsed(cloudId, item.type, { skipRefresh: true });
+  const touchedId = getRecentCloudId(item) ?? item.id;
+  if (!isDesktopMaterialId(touchedId)) touchMaterialLastUsed(touchedId, item.type, { skipRefresh: true });
   try {
     if (isDesktopMaterialId(item.id)) await getDesktopBridge()?.materials.touch(item.id);
   } catch (error) {

@@ -1,9 +1,20 @@
 /** Saves files through the host's dialog: true when saved, false when the user canceled, null without the host. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopSaveBinaryRequest } from '@/desktop/shared/files';
+import { downloadFile } from '@/lib/generator/project-file/pickers';
 import { fetchImage } from './fetch-image';
 
 export type DesktopSaveOptions = Pick<DesktopSaveBinaryRequest, 'suggestedName' | 'filters'>;
+
+/** Where the user wants it, or without the host among the browser's downloads. False when the user canceled. */
+export async function saveFile(
+  blob: Blob,
+  { suggestedName, filters }: DesktopSaveOptions & { readonly suggestedName: string },
+): Promise<boolean> {
+  const isSaved = await saveBlobWithDesktopDialog(blob, { suggestedName, filters });
+  if (isSaved === null) downloadFile(blob, suggestedName);
+  return isSaved ?? true;
+}
 
 export async function saveBlobWithDesktopDialog(blob: Blob, options: DesktopSaveOptions): Promise<boolean | null> {
   const bridge = getDesktopBridge();

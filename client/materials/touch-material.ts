@@ -2,6 +2,7 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { getSessionUserId } from '@/stores/session';
 import { captureAccount } from '../account/account-scope';
 import { triggerRecentMaterialsUpdate } from './material-events';
 
@@ -30,12 +31,19 @@ async function touch(
 ): Promise<void> {
   pendingTouches.delete(id);
   try {
-    // Records of the page's own database begin with "local-". This build has no such database yet.
-    if (!id.startsWith('local-')) {
+    if (id.startsWith('local-')) {
+      if (type === 'uploaded') await touchInPage(id);
+    } else {
       await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'POST', expectedNamespace });
     }
     if (!skipRefresh) triggerRecentMaterialsUpdate();
   } catch (error) {
     console.error('Failed to update material lastUsedAt:', error);
   }
+}
+
+/** Where there is no host, the page has its own database. */
+async function touchInPage(id: string): Promise<void> {
+  const { updateUploadedImageLastUsed } = await import('../page-db/materials-db');
+  await updateUploadedImageLastUsed(id, getSessionUserId());
 }

@@ -47,7 +47,8 @@ export async function uploadAndLink(
   return image && linkUploadedMaterial(bridge, blob, upload, image);
 }
 
-async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Promise<CloudImage | null> {
+/** Null when the service didn't keep it. */
+export async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Promise<CloudImage | null> {
   const response = await universalFetch('/api/upload', {
     method: 'POST',
     body: createForm(blob, upload),
@@ -112,18 +113,28 @@ async function linkUploadedMaterial(
   return linked;
 }
 
-/** Gives a stored material the id of its bytes in the cloud, as an upload whose answer was lost has left them. */
-export async function linkToEarlierUpload(
-  bridge: DesktopBridge,
-  { id: localMaterialId, namespace: expectedNamespace, hash, kind }: DesktopMaterial,
-): Promise<DesktopMaterial | null> {
+/** The account's newest image with these bytes. */
+export async function findUploadByHash(
+  hash: string,
+  expectedNamespace: StorageNamespace,
+): Promise<{ readonly id: string; readonly url: string } | null> {
   const response = await universalFetch(`/api/upload/by-hash?hash=${hash}`, { expectedNamespace });
   if (response.status === 404) return null;
   if (!response.ok) throw new Error(`Failed to upload Desktop material: HTTP ${response.status}`);
   const answer: unknown = await response.json();
   if (!isRecord(answer) || answer.found !== true || !isRecord(answer.image)) return null;
-  const { id: remoteId, imageUrl: remoteUrl } = answer.image;
-  if (typeof remoteId !== 'string' || typeof remoteUrl !== 'string') return null;
+  const { id, imageUrl: url } = answer.image;
+  return typeof id === 'string' && typeof url === 'string' ? { id, url } : null;
+}
+
+/** Gives a stored material the id of its bytes in the cloud, as an upload whose answer was lost has left them. */
+export async function linkToEarlierUpload(
+  bridge: DesktopBridge,
+  { id: localMaterialId, namespace: expectedNamespace, hash, kind }: DesktopMaterial,
+): Promise<DesktopMaterial | null> {
+  const upload = await findUploadByHash(hash, expectedNamespace);
+  if (!upload) return null;
+  const { id: remoteId, url: remoteUrl } = upload;
   // The same picture a second time is an image of its own.
   if (await bridge.sync.getMaterialByRemoteId(remoteId)) return null;
   if (await bridge.sync.isRemoteDeleted('material-delete', remoteId)) return null;

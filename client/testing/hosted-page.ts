@@ -56,18 +56,34 @@ export async function signIn({ store }: DesktopHost, { origin }: Service, email:
   store?.setDeviceCredential({ deviceId: client.deviceId, credential: client.credential, expiresAt: null });
 }
 
+/** Gives what the page stores, to look into. `vi.unstubAllGlobals` takes it away. */
+export function stubLocalStorage(): Map<string, string> {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  return stored;
+}
+
 const globalFetch = globalThis.fetch;
 
-/** What the page's own modules expect of a browser. */
+/**
+ * What the page's own modules expect of a browser. It stays after a test, for what that has begun and not awaited: such
+ * work finds no host any more and ends, as in a page.
+ */
+const events = new EventTarget();
+Object.assign(globalThis, {
+  window: globalThis,
+  document: Object.assign(new EventTarget(), { visibilityState: 'visible' }),
+  location: new URL('http://renderer.glimbra.localhost/desktop/'),
+  addEventListener: events.addEventListener.bind(events),
+  dispatchEvent: events.dispatchEvent.bind(events),
+});
+
 function stubPage({ store }: DesktopHost): void {
-  const events = new EventTarget();
-  const document = Object.assign(new EventTarget(), { visibilityState: 'visible' });
-  vi.stubGlobal('window', globalThis);
-  vi.stubGlobal('document', document);
   vi.stubGlobal('navigator', { onLine: true });
-  vi.stubGlobal('location', new URL('http://renderer.glimbra.localhost/desktop/'));
-  vi.stubGlobal('addEventListener', events.addEventListener.bind(events));
-  vi.stubGlobal('dispatchEvent', events.dispatchEvent.bind(events));
   // The page's server gives it the images of the host.
   vi.stubGlobal('fetch', async (input: string | URL | Request, options?: RequestInit) => {
     const id = /^\/glimbra-local\/material\/(.+)/.exec(String(input))?.[1];

@@ -11,6 +11,7 @@ export {
   SubscriptionLoader,
 } from './loaders';
 export {
+  AuthDialog,
   AuthenticatedSiteNoticeCenter,
   CreditsDialog,
   CreditTopUpDialog,

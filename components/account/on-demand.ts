@@ -17,6 +17,8 @@ export const CreditsSuccessDialog = onDemand(
   async () => (await import('./credits/CreditsSuccessDialog')).CreditsSuccessDialog,
 );
 
+export const AuthDialog = onDemand(async () => (await import('./web-sign-in/AuthDialog')).AuthDialog);
+
 export const AuthenticatedSiteNoticeCenter = onDemand(
   async () => (await import('./notices/AuthenticatedSiteNoticeCenter')).AuthenticatedSiteNoticeCenter,
 );

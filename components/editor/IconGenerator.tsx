@@ -4,6 +4,7 @@ import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { ImageToolMenuItems } from '@/components/ai';
 import { DesktopWindowControls } from '@/components/frame';
 import { IconSetWorkspace } from '@/components/iconset';
+import { EditorWebMcp } from '@/components/mcp';
 import type { DesktopPlatform } from '@/desktop/shared/status';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
@@ -105,7 +106,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
               initialAIResults: initial.initialAIResults,
               initialAIResultsUserId: initial.session?.user.id ?? null,
               onSignInClick: signIn,
-              onOpenCreditsDialog: credits.openTopup,
+              onOpenCreditsDialog: credits.openCreditsTopup,
             }}
           />
           <EditorSidebar>
@@ -128,7 +129,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
             tabsInPreview
             userId={userId}
             onSignIn={signIn}
-            onCredits={credits.openCredits}
+            onCredits={credits.openCreditsDialog}
           />
         </Pane>
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="shrink-0 empty:hidden" />
@@ -136,11 +137,12 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       <EditorUndo isActive={isAppIcon && !isEditingImage} userId={userId} />
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
-      <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
+      <ImageDialogs account={account} onOpenTopup={credits.openCreditsTopup} />
       <AccountDialogs account={account} credits={credits} workspaces={workspaces} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}
       {isAppIcon && !account.isLoading && <TutorialAutoStart isSignedIn={isSignedIn} />}
+      <EditorWebMcp presets={presets} />
       <AuthenticatedSiteNoticeCenter includeCurrentLegalNotice />
       {isDragging && <DropOverlay />}
       {account.isLoading && <EditorLoadingOverlay />}

@@ -1,14 +1,4 @@
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-  Notice,
-} from '@/components/ui';
+import { ConfirmDialog, Notice } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 
 export interface DeleteMaterialsDialogProps {
@@ -32,20 +22,18 @@ export function DeleteMaterialsDialog({
   const t = count === undefined ? deleteDialog : batchDeleteDialog;
   const action = count === undefined ? deleteDialog.delete : batchDeleteDialog.deleteAll;
   return (
-    <AlertDialog open={open} onOpenChange={(next) => !isDeleting && onOpenChange(next)}>
-      <AlertDialogContent overlayClassName="z-(--z-over-dialog)" className="z-(--z-over-dialog)">
-        <AlertDialogHeader>
-          <AlertDialogTitle>{t.title}</AlertDialogTitle>
-          <AlertDialogDescription>{fillPlaceholders(t.description, { count })}</AlertDialogDescription>
-        </AlertDialogHeader>
-        <Notice variant="warning">{t.warning}</Notice>
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isDeleting}>{t.cancel}</AlertDialogCancel>
-          <Button variant="destructive" size="lg" disabled={isDeleting} onClick={onConfirm}>
-            {isDeleting ? t.deleting : action}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={open}
+      title={t.title}
+      description={fillPlaceholders(t.description, { count })}
+      cancel={t.cancel}
+      confirm={isDeleting ? t.deleting : action}
+      isBusy={isDeleting}
+      isOverDialog
+      onConfirm={onConfirm}
+      onClose={() => onOpenChange(false)}
+    >
+      <Notice variant="warning">{t.warning}</Notice>
+    </ConfirmDialog>
   );
 }

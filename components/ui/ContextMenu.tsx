@@ -10,12 +10,7 @@ const family = menuFamily(Toolkit, layers.contextMenu);
 
 export const ContextMenu = Toolkit.Root;
 export const ContextMenuTrigger = Toolkit.Trigger;
-export const ContextMenuGroup = Toolkit.Group;
 export const ContextMenuItem = family.Item;
-export const ContextMenuCheckboxItem = family.CheckboxItem;
-export const ContextMenuRadioGroup = Toolkit.RadioGroup;
-export const ContextMenuRadioItem = family.RadioItem;
-export const ContextMenuLabel = family.Label;
 export const ContextMenuSeparator = family.Separator;
 export const ContextMenuSub = Toolkit.Sub;
 export const ContextMenuSubTrigger = family.SubTrigger;

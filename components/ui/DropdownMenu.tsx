@@ -9,16 +9,12 @@ const family = menuFamily(Toolkit, layers.menu);
 
 export const DropdownMenu = Toolkit.Root;
 export const DropdownMenuTrigger = Toolkit.Trigger;
-export const DropdownMenuGroup = Toolkit.Group;
 export const DropdownMenuItem = family.Item;
 export const DropdownMenuCheckboxItem = family.CheckboxItem;
 export const DropdownMenuRadioGroup = Toolkit.RadioGroup;
 export const DropdownMenuRadioItem = family.RadioItem;
 export const DropdownMenuLabel = family.Label;
 export const DropdownMenuSeparator = family.Separator;
-export const DropdownMenuSub = Toolkit.Sub;
-export const DropdownMenuSubTrigger = family.SubTrigger;
-export const DropdownMenuSubContent = family.SubContent;
 
 export function DropdownMenuContent({
   sideOffset = 4,

@@ -6,8 +6,6 @@ import { floatPanel } from './look';
 
 export const Popover = Toolkit.Root;
 export const PopoverTrigger = Toolkit.Trigger;
-export const PopoverAnchor = Toolkit.Anchor;
-export const PopoverClose = Toolkit.Close;
 
 export interface PopoverContentProps extends ComponentProps<typeof Toolkit.Content> {
   /** Stacking level; inside dialogs it rises by itself. */

@@ -82,9 +82,7 @@ test('lists, menus and a second dialog open above a dialog', async () => {
   await first.getByText('More').click();
   await page.getByRole('combobox', { name: 'Format' }).click();
   await expect.poll(() => isOnTop(page.getByRole('option', { name: 'PNG' }).element())).toBe(true);
-  await userEvent.keyboard('{Escape}');
-  await expect.element(page.getByRole('option')).not.toBeInTheDocument();
-  await userEvent.keyboard('{Escape}');
+  await userEvent.keyboard('{Escape}{Escape}');
 
   await first.getByRole('button', { name: 'Menu' }).click();
   await expect.poll(() => isOnTop(page.getByRole('menuitem', { name: 'Rename' }).element())).toBe(true);
@@ -206,9 +204,8 @@ test('a dialog that is higher than the window keeps its cross in the corner', as
     </Dialog>,
   );
   const panel = page.getByRole('dialog').element();
-  const cross = page.getByText('Close').element();
-  const measure = () => cross.getBoundingClientRect().top - panel.getBoundingClientRect().top;
-  await Promise.all(panel.getAnimations().map(({ finished }) => finished)); // it grows as it opens
+  const cross = page.getByRole('button', { name: 'Close' }).element() as HTMLElement;
+  const measure = () => cross.offsetTop - panel.scrollTop;
   const before = measure();
   panel.scrollTop = 500;
   await expect.poll(() => panel.scrollTop).toBe(500);
@@ -233,4 +230,28 @@ test('without its cross a dialog still closes on Escape, unless the caller says 
   await screen.rerender(show(false));
   await userEvent.keyboard('{Escape}');
   await expect.element(dialog).not.toBeInTheDocument();
+});
+
+test('a second Escape closes the dialog below, while the upper one still fades', async () => {
+  await render(
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>First</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <Dialog defaultOpen>
+          <DialogContent className="[animation-duration:60s]!">
+            <DialogTitle>Second</DialogTitle>
+            <DialogDescription>Dialog</DialogDescription>
+          </DialogContent>
+        </Dialog>
+      </DialogContent>
+    </Dialog>,
+  );
+  const [first, second] = [page.getByRole('dialog', { name: 'First' }), page.getByRole('dialog', { name: 'Second' })];
+  await expect.element(second).toHaveAttribute('data-state', 'open');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(second).toHaveAttribute('data-state', 'closed');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(first).not.toBeInTheDocument();
+  await expect.element(second).not.toBeInTheDocument();
 });

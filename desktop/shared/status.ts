@@ -22,9 +22,12 @@ export interface DesktopAuthState {
   readonly user: DesktopUser | null;
 }
 
-export function toStorageNamespace({ mode, user }: DesktopAuthState): StorageNamespace {
-  return mode === 'signed-in' && user?.id ? `user:${user.id}` : 'guest';
-}
+/** Null for guests. */
+export const toUserNamespace = (userId: string | null | undefined): StorageNamespace =>
+  userId ? `user:${userId}` : 'guest';
+
+export const toStorageNamespace = ({ mode, user }: DesktopAuthState): StorageNamespace =>
+  toUserNamespace(mode === 'signed-in' ? user?.id : null);
 
 export interface DesktopAuthStatus extends DesktopAuthState {
   readonly remoteApiBaseUrl: string | null;

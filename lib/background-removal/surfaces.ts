@@ -12,7 +12,7 @@ export interface Plane extends Size {
 
 export type Surface = OffscreenCanvasRenderingContext2D;
 
-export function createSurface({ width, height }: Size): Surface {
+function createSurface({ width, height }: Size): Surface {
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('2D canvas is unavailable');
   return context;
@@ -24,7 +24,7 @@ export function releaseSurface({ canvas }: Surface): void {
 }
 
 /** Lends a surface to `use`. */
-export async function withSurface<T>(size: Size, use: (surface: Surface) => T | Promise<T>): Promise<T> {
+async function withSurface<T>(size: Size, use: (surface: Surface) => T | Promise<T>): Promise<T> {
   const surface = createSurface(size);
   try {
     return await use(surface);

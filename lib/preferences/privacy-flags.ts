@@ -13,7 +13,7 @@ declare global {
 }
 
 /** Web storage entries; the preferences of similar names carry the same choices from device to device. */
-export const PRIVACY_FLAGS = { cloudSync: 'privacy-cloud-sync', analytics: 'privacy-analytics' } as const;
+const PRIVACY_FLAGS = { cloudSync: 'privacy-cloud-sync', analytics: 'privacy-analytics' } as const;
 
 export function isCloudSyncAllowed(): boolean {
   return isAllowed(PRIVACY_FLAGS.cloudSync);

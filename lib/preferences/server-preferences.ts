@@ -44,19 +44,19 @@ export async function postUserPreferences(body: PreferenceWrite): Promise<boolea
   if (userId) addUnsavedPreferences(userId, values);
   const write = Symbol('write');
   pendingWrites.add(write);
-  invalidate();
+  invalidateServerPreferences();
   try {
     const response = await fetchJsonWithChecksum(ADDRESS, { method: 'POST', body });
     if (response.ok && userId) removeUnsavedPreferences(userId, values);
     return response.ok;
   } finally {
-    if (pendingWrites.delete(write)) invalidate();
+    if (pendingWrites.delete(write)) invalidateServerPreferences();
   }
 }
 
 function startRead(): Promise<PreferenceMap | null> {
   const startedAt = generation;
-  const read = fetchPreferences().then((preferences) => {
+  const read = fetchServerPreferences().then((preferences) => {
     if (sharedRead === read) sharedRead = null;
     return preferences && generation === startedAt ? acceptCopy(preferences) : null;
   });
@@ -89,7 +89,7 @@ function followPrivacyChoices({ privacy_cloud_sync, privacy_analytics }: Prefere
   }
 }
 
-async function fetchPreferences(): Promise<PreferenceMap | null> {
+async function fetchServerPreferences(): Promise<PreferenceMap | null> {
   try {
     const response = await universalFetch(ADDRESS);
     if (response.status === 401) return null;
@@ -105,7 +105,7 @@ function readPreferenceMap(answer: unknown): PreferenceMap | null {
   return isRecord(answer) && isRecord(answer.preferences) ? keepTexts(answer.preferences) : null;
 }
 
-function invalidate(): void {
+function invalidateServerPreferences(): void {
   generation += 1;
   sharedRead = null;
 }
@@ -115,7 +115,7 @@ function followUser(): void {
   followsUser = true;
   onSessionUserChange((userId) => {
     pendingWrites.clear();
-    invalidate();
+    invalidateServerPreferences();
     if (userId) void readServerPreferences(); // for the privacy choices
   });
 }

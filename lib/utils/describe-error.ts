@@ -5,5 +5,13 @@ export function describeError(value: unknown): string {
   return 'An unknown error occurred';
 }
 
-/** Whether a request to the service got no answer at all. That is how the host says it. */
-export const isConnectionLoss = (value: unknown): boolean => describeError(value) === 'fetch failed';
+/** How the host says it, and how browsers do. */
+const CONNECTION_LOSSES: readonly string[] = [
+  'fetch failed',
+  'Failed to fetch',
+  'Load failed',
+  'NetworkError when attempting to fetch resource.',
+];
+
+/** Whether a request to the service got no answer at all. */
+export const isConnectionLoss = (value: unknown): boolean => CONNECTION_LOSSES.includes(describeError(value));

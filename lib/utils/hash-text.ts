@@ -1,5 +1,7 @@
-/** SHA-256 of the text, in lower-case hex. */
-export async function hashText(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+/** SHA-256 in lower-case hex. */
+export async function sha256Hex(bytes: BufferSource): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', bytes);
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
+
+export const hashText = (text: string): Promise<string> => sha256Hex(new TextEncoder().encode(text));

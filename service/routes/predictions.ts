@@ -26,7 +26,7 @@ export const listRunning = ({ state, account }: SignedInCall): Prediction[] =>
   state.jobs.runningOf(account).toReversed();
 
 /** Icon sets and tools have dialogs that follow their own jobs. */
-export const isPlainGeneration = ({ job }: Prediction): boolean => isPlainJob(job);
+const isPlainGeneration = ({ job }: Prediction): boolean => isPlainJob(job);
 
 export const isPlainJob = ({ order }: Job): boolean =>
   order.type === 'generation' && order.generationMeta?.iconSet === undefined;

@@ -1,7 +1,7 @@
 // Talks with the agent: sends what the user says, reads the answers, has their tools run, and sends the results back
 // until the agent has nothing more to do.
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import type { AgentCard, CardChoice } from '@/lib/agent/cards';
 import type {
   AgentConversation,
@@ -16,6 +16,7 @@ import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { SKIPPED_ANSWER } from '../cards/card-answer';
 import { formatCardResponseText, formatCardSkipText } from '../cards/inline-card';
+import { toCardAnswer } from '../cards/tool-card';
 import { type AgentFetch, createAgentFetch } from './agent-fetch';
 import { useAgentChatState } from './chat-state';
 import { fetchDailyLimit, readDailyLimitRefusal } from './daily-limit';
@@ -32,7 +33,6 @@ import {
   type PendingToolResultBatch,
   replaceBatch,
 } from './result-queue';
-import { toCardAnswer } from './tool-card-answer';
 import { ToolDispatcher } from './tool-dispatcher';
 
 export interface AgentChatTexts {
@@ -71,7 +71,7 @@ export class AgentChatEngine {
   constructor(options: AgentChatEngineOptions) {
     const { userId, agentAuthToken, registry } = options;
     this.#options = options;
-    this.expectedNamespace = `user:${userId}`;
+    this.expectedNamespace = toUserNamespace(userId);
     this.#agentFetch = createAgentFetch(agentAuthToken, this.expectedNamespace);
     this.dispatcher = new ToolDispatcher({
       userId,

@@ -1,11 +1,11 @@
 // What the service knows of the AI jobs that a conversation has ordered.
-import { parsePredictions } from '@/client/ai/prediction-records';
+import { parsePredictions, toJobUpdate } from '@/client/ai/prediction-records';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolCall } from '@/lib/agent/records';
+import { pause } from '@/lib/utils/pause';
 import { isRecord } from '@/lib/utils/records';
-import { pause } from './backend-tool';
-import { type FollowedTool, toUpdate } from './job-follower';
+import type { FollowedTool } from './job-follower';
 import { describeWork } from './started-tool';
 
 const RETRY_DELAYS_MS = [1000, 5000, 15_000] as const;
@@ -99,8 +99,9 @@ export function toRestoredTool(
     },
     place: hasPlace ? { ...work, materialGroupId, iterationIndex, groupIndex, model, prompt } : null,
     isOwnIteration: first.iterationIndex !== undefined,
-    predictions: predictions.map(({ record: { predictionId, jobId, ...state }, gridPosition }) => {
-      const update = toUpdate({ predictionId, jobId, ...state });
+    predictions: predictions.map(({ record: state, gridPosition }) => {
+      const { predictionId, jobId } = state;
+      const update = toJobUpdate(state);
       return { predictionId, jobId, gridPosition, ...(update.type !== 'prediction_processing' && { end: update }) };
     }),
   };

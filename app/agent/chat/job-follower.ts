@@ -1,7 +1,7 @@
 // Follows the jobs of the agent's AI tools, puts their images into the conversation, and tells when a tool has ended.
 import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
-import { type AiPredictionRecord, parsePredictions } from '@/client/ai/prediction-records';
+import { type AiPredictionRecord, parsePredictions, toJobUpdate } from '@/client/ai/prediction-records';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolOutcome, AgentToolResult } from '@/lib/agent/records';
@@ -16,7 +16,7 @@ import {
   type EndedPrediction,
   hasEnded,
 } from './async-tool-result';
-import { type IterationPlace, placeGeneratedImage, removeEmptyIteration } from './material-groups';
+import { type IterationPlace, placeGeneratedImage, removeMaterialIteration } from './material-groups';
 import { JOB_SOURCES, toMaterialImage } from './started-tool';
 
 export type JobRegistry = Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
@@ -42,7 +42,13 @@ export interface FollowedPrediction {
 
 interface TrackedPrediction extends FollowedPrediction {
   readonly tool: FollowedTool;
+  /** How many answers in a row didn't name it. */
+  readonly misses: number;
 }
+
+/** The service has forgotten what so many answers don't name. */
+const MAX_MISSES = 5;
+const LOST_JOB = 'The service no longer knows this job.';
 
 export interface JobFollowerOptions {
   readonly registry: JobRegistry;
@@ -66,7 +72,7 @@ export class JobFollower {
     const source = isAsyncAiTool(tool.toolName) ? JOB_SOURCES[tool.toolName] : 'generator';
     for (const prediction of predictions) {
       const { predictionId, jobId, end } = prediction;
-      this.#predictions.set(predictionId, { ...prediction, tool });
+      this.#predictions.set(predictionId, { ...prediction, tool, misses: 0 });
       const onUpdate = this.handlePredictionUpdate;
       if (!end) this.#options.registry.registerPrediction({ predictionId, jobId, source, onUpdate });
     }
@@ -105,7 +111,7 @@ export class JobFollower {
     if (!hasEnded(tracker)) return;
     this.#trackers.delete(tool.toolCallId);
     const result = buildAsyncToolResult(tracker);
-    if (!result.success && tool.place && tool.isOwnIteration) removeEmptyIteration(tool.place);
+    if (!result.success && tool.place && tool.isOwnIteration) removeMaterialIteration(tool.place);
     this.#options.onToolEnd(tool.conversationId, { toolCallId: tool.toolCallId, result });
   }
 
@@ -117,8 +123,11 @@ export class JobFollower {
       if (isAsking || this.#predictions.size === 0) return;
       isAsking = true;
       try {
-        const records = await this.#fetchPredictions(life.signal);
-        if (!life.signal.aborted) for (const record of records) this.handlePredictionUpdate(toUpdate(record));
+        const asked = [...this.#predictions.keys()];
+        const records = await this.#fetchPredictions(asked, life.signal);
+        if (life.signal.aborted || !records) return;
+        for (const record of records) this.handlePredictionUpdate(toJobUpdate(record));
+        this.#noteMissing(asked, records);
       } catch (error) {
         if (!life.signal.aborted) console.error('[Agent] Prediction polling error:', error);
       } finally {
@@ -133,15 +142,32 @@ export class JobFollower {
     };
   }
 
-  async #fetchPredictions(signal: AbortSignal): Promise<readonly AiPredictionRecord[]> {
+  /** Null when the service doesn't say. */
+  async #fetchPredictions(
+    predictionIds: readonly string[],
+    signal: AbortSignal,
+  ): Promise<readonly AiPredictionRecord[] | null> {
     const response = await universalFetch('/api/ai/predictions', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ predictionIds: [...this.#predictions.keys()] }),
+      body: JSON.stringify({ predictionIds }),
       expectedNamespace: this.#options.expectedNamespace,
       signal,
     });
-    return response.ok ? parsePredictions(await response.json()) : [];
+    return response.ok ? parsePredictions(await response.json()) : null;
+  }
+
+  /** Or the agent would wait for ever. */
+  #noteMissing(asked: readonly string[], records: readonly AiPredictionRecord[]): void {
+    const known = new Set(records.map(({ predictionId }) => predictionId));
+    for (const predictionId of asked) {
+      const tracked = this.#predictions.get(predictionId);
+      if (!tracked) continue;
+      const misses = known.has(predictionId) ? 0 : tracked.misses + 1;
+      this.#predictions.set(predictionId, { ...tracked, misses });
+      if (misses < MAX_MISSES) continue;
+      this.handlePredictionUpdate(toJobUpdate({ predictionId, status: 'failed', lastError: LOST_JOB }));
+    }
   }
 
   forgetAll(): void {
@@ -156,19 +182,3 @@ function readEnd({ predictionId, status, imageId, imageUrl, lastError }: AiJobUp
   if (status !== 'completed' && status !== 'failed' && status !== 'censored') return null;
   return { predictionId, status, imageId, imageUrl, lastError };
 }
-
-const UPDATE_TYPES = {
-  completed: 'prediction_completed',
-  failed: 'prediction_failed',
-  censored: 'prediction_censored',
-} as const;
-
-export const toUpdate = ({ predictionId, status, image, imageId, lastError }: AiPredictionRecord): AiJobUpdate => ({
-  type: new Map(Object.entries(UPDATE_TYPES)).get(status) ?? 'prediction_processing',
-  predictionId,
-  status,
-  imageId: imageId ?? image?.id,
-  imageUrl: image?.url,
-  lastError,
-  timestamp: Date.now(),
-});

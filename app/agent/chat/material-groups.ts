@@ -34,7 +34,7 @@ function withImage(iteration: AgentMaterialIteration, image: AgentMaterialImage)
 }
 
 /** For an iteration that came to nothing. One that holds images stays, whoever asks. */
-export function removeEmptyIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
+export function removeMaterialIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
   const { materialGroups, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
     useAgentStore.getState();
   const group = materialGroups.find(({ id }) => id === materialGroupId);

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { AgentMessage, AiToolExecution } from '@/lib/agent/records';
+import { toCardAnswer } from '../cards/tool-card';
 import {
   type AsyncToolTracker,
   buildAsyncToolResult,
@@ -10,7 +11,6 @@ import { toErrorText } from './error-text';
 import { readAgentEventStream } from './event-stream';
 import { answerCard, createBatch, findReadyBatch, keepCalls, resolveAsyncCall } from './result-queue';
 import { applyToolCallDelta } from './tool-call-delta';
-import { toCardAnswer } from './tool-card-answer';
 import { collectUnresolvedToolCalls } from './unresolved-calls';
 
 describe('a batch of results', () => {
@@ -143,6 +143,12 @@ it('reads events however they are cut, and frees the stream when nobody reads on
   pieces.push(...rest);
   for await (const _ of readAgentEventStream(new Response(stream()), signal)) break;
   expect(cancel).toHaveBeenCalledOnce();
+});
+
+it('says of a lost connection what it means', async () => {
+  const stream = new ReadableStream({ pull: () => Promise.reject(new TypeError('terminated')) });
+  const events = readAgentEventStream(new Response(stream), new AbortController().signal);
+  await expect(events.next()).rejects.toThrow('The response was interrupted. Please try again.');
 });
 
 it.each([

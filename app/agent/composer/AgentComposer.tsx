@@ -4,6 +4,7 @@ import { IconButton, TextBox, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { listConversationImages } from '@/lib/agent/conversation-images';
 import { useAgentStore } from '@/stores/agent';
+import { takeFreeFocus } from '../free-focus';
 import { ReferenceChips } from './ReferenceChips';
 import { ReferencePicker } from './ReferencePicker';
 import { type Draft, useDraft } from './use-draft';
@@ -39,6 +40,9 @@ export function AgentComposer({
   const images = useMemo(() => listConversationImages(materialGroups), [materialGroups]);
   useFittingHeight(field, draft.text);
   useComposerRequests(draft, isLocked, field);
+  useEffect(() => {
+    if (!isLocked) takeFreeFocus(field.current);
+  }, [isLocked]);
 
   const send = () => {
     if (!isLocked && !isComposing.current) void draft.send(onSend);

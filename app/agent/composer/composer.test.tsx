@@ -82,3 +82,24 @@ test('the preview asks for images, up to four, once nothing streams', async () =
     .toEqual(['1.0.1', '1.0.2', '1.0.3', 'Referenced image is unavailable in this conversation.']);
   await expect.element(page.getByRole('button', { name: 'Reference image' })).toBeDisabled();
 });
+
+test('who was locked out can write on, unless they have gone elsewhere', async () => {
+  const view = await render(<AgentComposer onSend={async () => true} />, { wrapper: TestLanguage });
+  await expect.element(field()).toHaveFocus();
+  const lock = (isLoading: boolean) =>
+    view.rerender(
+      <>
+        <AgentComposer onSend={async () => true} isLoading={isLoading} />
+        <button type="button">Elsewhere</button>
+      </>,
+    );
+  const elsewhere = page.getByRole('button', { name: 'Elsewhere' });
+  await lock(true);
+  await expect.element(field()).not.toHaveFocus();
+  await lock(false);
+  await expect.element(field()).toHaveFocus();
+  await lock(true);
+  await elsewhere.click();
+  await lock(false);
+  await expect.element(elsewhere).toHaveFocus();
+});

@@ -1,14 +1,5 @@
 import { useState } from 'react';
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-} from '@/components/ui';
+import { ConfirmDialog } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
@@ -39,22 +30,19 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
     setIsRunning(false);
   };
   return (
-    <AlertDialog open={pending !== null} onOpenChange={(isOpen) => !isOpen && !isRunning && onClose()}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{texts.regenerate}</AlertDialogTitle>
-          <AlertDialogDescription>
-            {pending &&
-              `${pending.icon.name} · ${fillPlaceholders(texts.regenerateCost, { amount: (pending.cost / 100).toFixed(2) })}`}
-          </AlertDialogDescription>
-        </AlertDialogHeader>
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isRunning}>{t.common.cancel}</AlertDialogCancel>
-          <Button variant="primary" size="lg" disabled={isRunning} onClick={confirm}>
-            {isRunning ? texts.loading : texts.regenerate}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={pending !== null}
+      title={texts.regenerate}
+      description={
+        pending &&
+        `${pending.icon.name} · ${fillPlaceholders(texts.regenerateCost, { amount: (pending.cost / 100).toFixed(2) })}`
+      }
+      cancel={t.common.cancel}
+      confirm={isRunning ? texts.loading : texts.regenerate}
+      variant="primary"
+      isBusy={isRunning}
+      onConfirm={confirm}
+      onClose={onClose}
+    />
   );
 }

@@ -74,11 +74,11 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
         if (!controller.signal.aborted) setError(describeError(failure));
       }
     };
-    const forget = ({ detail: { id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
+    const forget = ({ detail: { id, remoteId = id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
       const isDeleted = (sheet: IconSetSheet) => sheet.id === id || sheet.localId === id;
       setOpened((sheets) => sheets.filter((sheet) => !isDeleted(sheet)));
       setChosen((sheet) => (sheet && isDeleted(sheet) ? null : sheet));
-      useAgentStore.setState((state) => ({ materialGroups: withoutImage(state.materialGroups, id) }));
+      useAgentStore.setState((state) => ({ materialGroups: withoutImage(state.materialGroups, remoteId) }));
     };
     window.addEventListener(OPEN_ICONSET_EVENT, open);
     window.addEventListener(MATERIAL_DELETED_EVENT, forget);

@@ -3,6 +3,7 @@ import { ICONSET_JOB_EVENT } from '@/client/iconset/iconset-events';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
 import { useStableCallback } from '@/components/ui';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { parseMaterialGroups } from '@/lib/agent/parse-records';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
@@ -39,7 +40,11 @@ export function useMaterialsPolling({ userId, conversationId, isActive, ...liste
     const { signal } = controller;
     let isRunning = false;
     const request = async (url: string) => {
-      const response = await universalFetch(url, { cache: 'no-store', expectedNamespace: `user:${userId}`, signal });
+      const response = await universalFetch(url, {
+        cache: 'no-store',
+        expectedNamespace: toUserNamespace(userId),
+        signal,
+      });
       return { ok: response.ok, status: response.status, answer: response.ok ? await response.json() : null };
     };
     const poll = async () => {

@@ -1,9 +1,10 @@
-import { useDeferredValue, useMemo } from 'react';
+import { useDeferredValue, useEffect, useMemo, useRef } from 'react';
 import { useLanguage } from '@/i18n';
 import type { AgentCard, CardChoice } from '@/lib/agent/cards';
 import type { AgentMessage, AgentToolCall, StreamingToolCalls } from '@/lib/agent/records';
 import { ActiveCardView } from '../cards/ActiveCardView';
-import { ToolCardView } from '../cards/ToolCardView';
+import { ToolCardView, type ToolCardViewProps } from '../cards/ToolCardView';
+import { takeFreeFocus } from '../free-focus';
 import { AgentMessageList } from './AgentMessageList';
 import { AgentRow, WaitingDots } from './MessageRow';
 import { StreamingAssistantBubble } from './StreamingAssistantBubble';
@@ -48,7 +49,7 @@ export function AgentConversationView(props: AgentConversationViewProps) {
       )}
       {pendingCardToolCall && (
         <AgentRow>
-          <ToolCardView
+          <WaitingCard
             key={pendingCardToolCall.id}
             toolCall={pendingCardToolCall}
             onSelect={(choice) => props.onCardSelect(pendingCardToolCall, choice)}
@@ -69,6 +70,20 @@ export function AgentConversationView(props: AgentConversationViewProps) {
           />
         </AgentRow>
       )}
+    </div>
+  );
+}
+
+/** Nothing can be written while it waits: the keyboard's way leads to it. */
+function WaitingCard(props: ToolCardViewProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const { disabled } = props;
+  useEffect(() => {
+    if (!disabled) takeFreeFocus(box.current);
+  }, [disabled]);
+  return (
+    <div ref={box} tabIndex={-1} className="outline-none">
+      <ToolCardView {...props} />
     </div>
   );
 }

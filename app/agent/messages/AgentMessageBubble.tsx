@@ -4,11 +4,11 @@ import { useShallow } from 'zustand/shallow';
 import type { AgentMessage, AgentToolCall, AgentToolResult } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
 import { parseInlineCard } from '../cards/inline-card';
+import { ReferencedImageThumb } from '../pictures/ReferencedImageThumb';
 import { isAsyncAiTool, isCardTool } from '../tools/tool-kinds';
 import { AgentMarkdown } from './AgentMarkdown';
 import { AiToolStatusRow } from './AiToolStatusRow';
 import { AgentRow, UserRow } from './MessageRow';
-import { ReferencedImageThumb } from './ReferencedImageThumb';
 import { readShownAnswer, ToolAnswerSummary } from './ToolAnswerSummary';
 import { ToolCallRow } from './ToolCallRow';
 import { ToolBlock } from './ToolRow';
@@ -29,7 +29,17 @@ export const AgentMessageBubble = memo(function AgentMessageBubble({
     return <Answers results={message.toolResults} toolCallsById={toolCallsById} />;
   }
   return <AssistantMessage message={message} toolResultsById={toolResultsById} />;
-});
+}, isSameBubble);
+
+/** The indexes are new with each message: of them, only what this one is about counts. */
+function isSameBubble(before: AgentMessageBubbleProps, after: AgentMessageBubbleProps): boolean {
+  const { toolCalls = [], toolResults = [] } = after.message;
+  return (
+    before.message === after.message &&
+    toolCalls.every(({ id }) => before.toolResultsById.get(id) === after.toolResultsById.get(id)) &&
+    toolResults.every(({ toolCallId: id }) => before.toolCallsById.get(id) === after.toolCallsById.get(id))
+  );
+}
 
 function UserMessage({ message: { content, metadata } }: { readonly message: AgentMessage }) {
   const images = metadata?.imageReferences ?? [];

@@ -5,7 +5,7 @@ import { AgentRow, WaitingDots } from './MessageRow';
 const CARD_FENCE = '```card';
 
 /** A card has begun that isn't complete. */
-export function isOpenOnCard(content: string): boolean {
+function isOpenOnCard(content: string): boolean {
   const start = content.toLowerCase().indexOf(CARD_FENCE);
   return start >= 0 && !content.includes('```', start + CARD_FENCE.length);
 }

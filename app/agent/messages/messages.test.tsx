@@ -83,6 +83,45 @@ test('each tool call is told in its own way, and cards only by their answers', a
   expect([100, 300, 0].map(formatCost)).toEqual(['1 credit', '3 credits', '0 credits']);
 });
 
+test('a new message leaves those before it as they are drawn', async () => {
+  let drawn = 0;
+  const old: AgentMessage = {
+    id: '1',
+    role: 'assistant',
+    toolCalls: [call('search', 'web_search')],
+    get content() {
+      drawn += 1;
+      return 'Wait.';
+    },
+  };
+  const view = await draw({ messages: [old] });
+  const before = drawn;
+  const next: AgentMessage = { id: '2', role: 'assistant', content: 'Next', toolCalls: [call('later', 'web_search')] };
+  await view.rerender(<AgentConversationView {...QUIET} messages={[old, next]} />);
+  await expect.element(page.getByText('Next')).toBeVisible();
+  expect(drawn).toBe(before);
+  const result: AgentMessage = {
+    id: '3',
+    role: 'tool',
+    content: '',
+    toolResults: [{ toolCallId: 'search', result: { success: true } }],
+  };
+  await view.rerender(<AgentConversationView {...QUIET} messages={[old, next, result]} />);
+  await expect.element(page.getByText('Completed')).toBeVisible();
+});
+
+test('a model is called by its name', async () => {
+  const toolCalls = [call('ask', 'ask_model')];
+  const answer = { type: 'single', selected: 'gpt-image-2.6-sunburst-medium', label: 'gpt-image-2.6-sunburst-medium' };
+  await draw({
+    messages: [
+      { id: '1', role: 'assistant', content: '', toolCalls },
+      { id: '2', role: 'tool', content: '', toolResults: [{ toolCallId: 'ask', result: answer }] },
+    ],
+  });
+  await expect.element(page.getByText('GPT Image 2.6 Sunburst Medium')).toBeVisible();
+});
+
 test('a turn shows what has come of it so far', async () => {
   const view = await draw({ isStreaming: true });
   await expect.element(page.getByText('Thinking...')).toBeVisible();

@@ -1,22 +1,19 @@
 import { PanelRightOpen } from 'lucide-react';
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
-import { IconButton, onDemand, Spinner } from '@/components/ui';
+import { IconButton, onDemand } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { isIconSetImage } from '@/lib/agent/conversation-images';
 import { cn } from '@/lib/utils/cn';
-import { useAgentStore } from '@/stores/agent';
+import { useAgentStore, useSelectedAgentImage } from '@/stores/agent';
 import { AgentIconSetPanel } from '../icon-set/AgentIconSetPanel';
-import { isIconSetImage, useSelectedAgentImage } from './use-workspace-of-image';
+import { COVERING_PREVIEW, matchesMedia } from '../use-media-query';
+import { CenteredSpinner } from '../waiting';
 
-const Loading = () => (
-  <div className="flex flex-1 items-center justify-center text-fg-muted">
-    <Spinner />
-  </div>
-);
 const AgentPreviewPanel = onDemand(
   async () => (await import('../preview/AgentPreviewPanel')).AgentPreviewPanel,
-  Loading,
+  CenteredSpinner,
 );
 
 /** The agent's work, beside the conversation or, in smaller windows, over it. */
@@ -38,7 +35,15 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
 
   const opener = useRef<HTMLButtonElement>(null);
   const pane = useRef<HTMLElement>(null);
-  useKeptFocus(isPreviewCollapsed, opener, pane);
+  const followFocus = useKeptFocus(isPreviewCollapsed, opener, pane);
+  useEffect(() => {
+    if (isPreviewCollapsed) return;
+    const closeOnEscape = ({ key, defaultPrevented }: KeyboardEvent) => {
+      if (key === 'Escape' && !defaultPrevented && matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
+    };
+    window.addEventListener('keydown', closeOnEscape);
+    return () => window.removeEventListener('keydown', closeOnEscape);
+  }, [isPreviewCollapsed, setIsPreviewCollapsed]);
   return (
     <>
       {isPreviewCollapsed ? (
@@ -49,7 +54,10 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
           className="absolute top-2 right-3 z-1 rounded-full"
           icon={<PanelRightOpen />}
           label={preview.title}
-          onClick={() => setIsPreviewCollapsed(false)}
+          onClick={() => {
+            followFocus();
+            setIsPreviewCollapsed(false);
+          }}
         />
       ) : (
         <button
@@ -84,18 +92,22 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
   );
 }
 
-/** The button that shows the pane goes with its click, and the pane's own buttons with theirs: the focus follows. */
+/**
+ * The button that shows the pane goes with its click, and the pane's own buttons with theirs: the focus follows. The
+ * result is called before that click has its effect; when the agent shows the pane, the focus stays where it is.
+ */
 function useKeptFocus(
   isCollapsed: boolean,
   opener: RefObject<HTMLElement | null>,
   pane: RefObject<HTMLElement | null>,
-): void {
-  const wasCollapsed = useRef(isCollapsed);
+): () => void {
+  const isFollowing = useRef(false);
   useLayoutEffect(() => {
-    if (wasCollapsed.current === isCollapsed) return;
-    wasCollapsed.current = isCollapsed;
-    const { activeElement, body } = document;
-    if (isCollapsed && pane.current?.contains(activeElement)) opener.current?.focus();
-    if (!isCollapsed && activeElement === body) pane.current?.focus();
+    if (isCollapsed && pane.current?.contains(document.activeElement)) opener.current?.focus();
+    if (!isCollapsed && isFollowing.current) pane.current?.focus();
+    isFollowing.current = false;
   }, [isCollapsed, opener, pane]);
+  return () => {
+    isFollowing.current = true;
+  };
 }

@@ -1,4 +1,5 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { hasMorePages, parseConversations } from '@/lib/agent/parse-records';
 import type { AgentConversation } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
@@ -12,7 +13,7 @@ async function fetchConversations(userId: string, signal: AbortSignal): Promise<
       `/api/agent/conversations?limit=${PAGE_SIZE}&offset=${conversations.length}`,
       {
         cache: 'no-store',
-        expectedNamespace: `user:${userId}`,
+        expectedNamespace: toUserNamespace(userId),
         signal,
       },
     );

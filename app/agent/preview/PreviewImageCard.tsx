@@ -1,4 +1,5 @@
 import { Ellipsis, ImagePlus, type LucideIcon, Paintbrush, Pencil, Scaling, Spline } from 'lucide-react';
+import { useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import {
   ContextMenu,
@@ -16,7 +17,7 @@ import type { AgentMaterialImage } from '@/lib/agent/records';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { cn } from '@/lib/utils/cn';
 import { useAgentStore } from '@/stores/agent';
-import { COVERING_PREVIEW, matchesMedia } from '../page/use-media-query';
+import { COVERING_PREVIEW, matchesMedia } from '../use-media-query';
 import { StyledImage } from './StyledImage';
 
 export interface PreviewImageCardProps {
@@ -41,7 +42,7 @@ export function PreviewImageCard(props: PreviewImageCardProps) {
     useShallow(({ setSelectedImageId, previewState }) => ({ setSelectedImageId, previewState })),
   );
   const select = () => setSelectedImageId(image.aiImageId);
-  const actions = useImageActions(props);
+  const { actions, onCloseAutoFocus } = useImageActions(props);
   const layerCount = previewState.backgroundLayers.length;
   const selectOnOpen = (isOpen: boolean) => isOpen && select();
   return (
@@ -77,7 +78,7 @@ export function PreviewImageCard(props: PreviewImageCardProps) {
                 label={preview.imageActions}
               />
             </DropdownMenuTrigger>
-            <DropdownMenuContent align="end">
+            <DropdownMenuContent align="end" onCloseAutoFocus={onCloseAutoFocus}>
               {actions.map(({ label, icon: Icon, run }) => (
                 <DropdownMenuItem key={label} icon={<Icon />} disabled={disabled} onSelect={run}>
                   {label}
@@ -87,7 +88,7 @@ export function PreviewImageCard(props: PreviewImageCardProps) {
           </DropdownMenu>
         </div>
       </ContextMenuTrigger>
-      <ContextMenuContent>
+      <ContextMenuContent onCloseAutoFocus={onCloseAutoFocus}>
         {actions.map(({ label, icon: Icon, run }) => (
           <ContextMenuItem key={label} icon={<Icon />} disabled={disabled} onSelect={run}>
             {label}
@@ -104,7 +105,13 @@ interface ImageAction {
   readonly run: () => void;
 }
 
-function useImageActions({ image: { aiImageId }, onOpenEditor }: PreviewImageCardProps): readonly ImageAction[] {
+interface ImageActions {
+  readonly actions: readonly ImageAction[];
+  /** For the menu that offers them. */
+  readonly onCloseAutoFocus: (event: Event) => void;
+}
+
+function useImageActions({ image: { aiImageId }, onOpenEditor }: PreviewImageCardProps): ImageActions {
   const { chat, preview } = useLanguage().t.agent;
   const { setSelectedImageId, requestImageReference, setIsPreviewCollapsed } = useAgentStore(
     useShallow(({ setSelectedImageId, requestImageReference, setIsPreviewCollapsed }) => ({
@@ -113,13 +120,17 @@ function useImageActions({ image: { aiImageId }, onOpenEditor }: PreviewImageCar
       setIsPreviewCollapsed,
     })),
   );
+  /** The text box gets the focus, which the menu would take back while it closes. */
+  const onClosed = useRef<() => void>(null);
   const talkAbout = (prompt?: string) => () => {
     setSelectedImageId(aiImageId);
-    requestImageReference(aiImageId, prompt);
-    // Or the text box would stay behind it.
-    if (matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
+    onClosed.current = () => {
+      requestImageReference(aiImageId, prompt);
+      // Or the text box would stay behind it.
+      if (matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
+    };
   };
-  return [
+  const actions = [
     { label: chat.referenceImage, icon: ImagePlus, run: talkAbout() },
     { label: preview.repaint, icon: Paintbrush, run: talkAbout(preview.repaintPrompt) },
     { label: preview.vectorize, icon: Spline, run: talkAbout(preview.vectorizePrompt) },
@@ -133,4 +144,11 @@ function useImageActions({ image: { aiImageId }, onOpenEditor }: PreviewImageCar
       },
     },
   ];
+  const onCloseAutoFocus = (event: Event) => {
+    if (!onClosed.current) return;
+    event.preventDefault();
+    onClosed.current();
+    onClosed.current = null;
+  };
+  return { actions, onCloseAutoFocus };
 }

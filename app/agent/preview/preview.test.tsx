@@ -78,8 +78,8 @@ test('an image can be talked about', async () => {
   await open(answer);
   await page.getByRole('button', { name: 'Image actions' }).first().click();
   await page.getByRole('menuitem', { name: 'Vectorize' }).click();
-  expect(store()).toMatchObject({
-    selectedImageId: 'image0',
-    composerRequest: { imageId: 'image0', prompt: 'Convert the referenced image to SVG.' },
-  });
+  await expect
+    .poll(() => store().composerRequest)
+    .toEqual({ imageId: 'image0', prompt: 'Convert the referenced image to SVG.' });
+  expect(store().selectedImageId).toBe('image0');
 });

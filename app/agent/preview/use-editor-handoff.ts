@@ -2,9 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 import { leaveForNextPage } from '@/client/page/next-page';
 import { useStableCallback } from '@/components/ui';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { useLanguage } from '@/i18n';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
 import type { AgentMaterialImage } from '@/lib/agent/records';
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { getSessionUserId } from '@/stores/session';
@@ -19,7 +21,7 @@ interface EditorState {
 
 /** Takes an image of the agent to the editor, in the style that it has here. */
 export function useEditorHandoff() {
-  const { errors } = useLanguage().t.agent;
+  const { agent, errors } = useLanguage().t;
   const running = useRef<AbortController>(null);
   const [isRunning, setIsRunning] = useState(false);
   const conversationEpoch = useAgentStore((state) => state.conversationEpoch);
@@ -44,9 +46,9 @@ export function useEditorHandoff() {
     } catch (error) {
       if (controller.signal.aborted) return;
       console.error('Failed to export to editor:', error);
-      const reason = error instanceof Error && error.message;
+      const reason = isConnectionLoss(error) ? errors.network : error instanceof Error && error.message;
       toast({
-        title: errors.exportFailed,
+        title: agent.errors.exportFailed,
         description: reason || 'Unable to open this material in the editor.',
         variant: 'destructive',
       });
@@ -69,7 +71,7 @@ async function requestEditorState(
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ conversationId, materialId: aiImageId }),
-    expectedNamespace: `user:${getSessionUserId()}`,
+    expectedNamespace: toUserNamespace(getSessionUserId()),
     signal,
   });
   if (!response.ok) throw new Error('Failed to export material');

@@ -1,4 +1,5 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { hasMorePages, parseMaterialGroups, parseMessages } from '@/lib/agent/parse-records';
 import type { AgentMaterialGroup, AgentMessage } from '@/lib/agent/records';
 
@@ -10,7 +11,7 @@ export interface LoadedConversation {
 const PAGE_SIZE = 100;
 
 async function requestJson(url: string, userId: string, signal: AbortSignal): Promise<unknown> {
-  const response = await universalFetch(url, { cache: 'no-store', expectedNamespace: `user:${userId}`, signal });
+  const response = await universalFetch(url, { cache: 'no-store', expectedNamespace: toUserNamespace(userId), signal });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return response.json();
 }
@@ -33,7 +34,7 @@ export async function fetchConversation(id: string, userId: string, signal: Abor
 export async function deleteConversation(id: string, userId: string): Promise<void> {
   const response = await universalFetch(`/api/agent/conversations/${encodeURIComponent(id)}`, {
     method: 'DELETE',
-    expectedNamespace: `user:${userId}`,
+    expectedNamespace: toUserNamespace(userId),
   });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
 }

@@ -1,5 +1,4 @@
 /** What all tools for icon sets get and answer. */
-import type { StorageNamespace } from '@/desktop/shared/status';
 import type { IconSetAgentCall, IconSetReferenceImage } from '../generation-plan';
 
 export interface IconSetToolContext {
@@ -16,5 +15,3 @@ export type RunningTool = IconSetToolContext & { readonly signal: AbortSignal };
 
 export type ToolArguments = Readonly<Record<string, unknown>>;
 export type ToolResult = Readonly<Record<string, unknown>>;
-
-export const toNamespace = (userId: string | null): StorageNamespace => (userId ? `user:${userId}` : 'guest');

@@ -1,5 +1,5 @@
+import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
-import { downloadFile } from '@/lib/generator/project-file/pickers';
 import { applyIconSetEdits, type IconSetCrop } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
 import {
@@ -8,12 +8,12 @@ import {
   type IconSetExportOptions,
   validateSetExportOptions,
 } from '@/lib/icon-set/export/options';
-import { saveBlobWithDesktopDialog } from '../../materials/save-file';
+import { saveFile } from '../../materials/save-file';
 import { getIconSetGroupsKey, readIconSetGroups } from '../icon-set-groups';
 import { loadIconSetSheets } from '../load-sheets';
 import { readIconSetCrops } from '../read-crops';
 import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
-import { type RunningTool, type ToolArguments, type ToolResult, toNamespace } from './context';
+import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { buildIconSetSpecFromSheets } from './set-spec';
 
 const isFormat = (value: unknown): value is IconSetExportFormat =>
@@ -24,7 +24,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
   const { userId, signal } = tool;
   const format = args.format ?? 'png';
   if (!isFormat(format)) throw new Error('Invalid export format');
-  const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+  const sheets = await loadIconSetSheets(sheet, userId, signal);
   const spec = buildIconSetSpecFromSheets(sheet, sheets);
   const options: IconSetExportOptions = {
     ...readOptions(args),
@@ -34,7 +34,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
   if (format === 'font' && spec.appearance !== 'monochrome') {
     throw new Error('Color iconsets cannot be exported as an iconfont');
   }
-  const all = applyIconSetEdits(await readIconSetCrops(sheets, signal, undefined, toNamespace(userId)), sheets);
+  const all = applyIconSetEdits(await readIconSetCrops(sheets, signal, undefined, toUserNamespace(userId)), sheets);
   const crops = pickCrops(all, args.indexes);
   const zip = await exportIconSet(spec, crops, format, signal, undefined, options);
   signal.throwIfAborted();
@@ -44,9 +44,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
     return { ...facts, mimeType: 'application/zip', base64: await toBase64(zip) };
   }
   const filters = [{ name: 'ZIP', extensions: ['zip'] }];
-  const isSaved = await saveBlobWithDesktopDialog(zip, { suggestedName: fileName, filters });
-  if (isSaved === null) downloadFile(zip, fileName);
-  return { ...facts, downloaded: isSaved ?? true };
+  return { ...facts, downloaded: await saveFile(zip, { suggestedName: fileName, filters }) };
 }
 
 /** What is wrong in them is said by the check that follows. */

@@ -1,8 +1,8 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { readIconSetAnswer } from '../answers';
 import { importIconSetResults, listLocalIconSetSheets } from '../load-sheets';
 import { type IconSetSheet, parseServiceSheet } from '../sheets';
-import { toNamespace } from './context';
 
 /** By the service's id or by that of the material on this device. */
 export async function findIconSetSheet(
@@ -18,7 +18,7 @@ export async function findIconSetSheet(
   const response = await universalFetch(`/api/iconset/items?materialId=${encodeURIComponent(materialId)}`, {
     cache: 'no-store',
     signal,
-    expectedNamespace: toNamespace(userId),
+    expectedNamespace: toUserNamespace(userId),
   });
   const sheet = parseServiceSheet((await readIconSetAnswer(response)).material);
   if (!sheet) throw new Error('Iconset not found');

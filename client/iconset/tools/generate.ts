@@ -1,8 +1,9 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { countIconSetSheets, ICON_SET_STYLES, isIconSetStyle, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { readIconSetAnswer } from '../answers';
 import { waitForIconSetGenerationHandler } from '../generation-handlers';
-import { type RunningTool, type ToolArguments, type ToolResult, toNamespace } from './context';
+import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { checkIconSetReferenceImages, estimateIconSetCost, pickOutputFormat, requireIconSetBudget } from './estimate';
 
 export async function generateIconSet(args: ToolArguments, tool: RunningTool): Promise<ToolResult> {
@@ -62,7 +63,7 @@ export async function controlIconSetGeneration(args: ToolArguments, tool: Runnin
   const response = await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(lastQueued.jobId)}`, {
     cache: 'no-store',
     signal: tool.signal,
-    expectedNamespace: toNamespace(tool.userId),
+    expectedNamespace: toUserNamespace(tool.userId),
   });
   return { ...status, remainingCredits, ...(await readIconSetAnswer(response)) };
 }

@@ -1,4 +1,5 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { readIconSetAnswer } from '../answers';
@@ -13,7 +14,7 @@ import {
   isBaseSheet,
   isCellDeleted,
 } from '../sheets';
-import { type RunningTool, type ToolArguments, type ToolResult, toNamespace } from './context';
+import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { estimateIconSetCost, pickOutputFormat, requireIconSetBudget } from './estimate';
 import { getDescription } from './revise';
 import { toSpecName } from './set-spec';
@@ -58,7 +59,7 @@ export async function regenerateIcon(
   if (!isBaseSheet(sheet) || iconSet.icons[index] === undefined || isCellDeleted(sheet, index)) {
     throw new Error('Invalid original cell');
   }
-  const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+  const sheets = await loadIconSetSheets(sheet, userId, signal);
   const spec = createReplacementSpec(sheet, sheets, index, args);
   if (!spec) throw new Error('Invalid icon output or animation options');
   const estimate = await estimateIconSetCost(args.model, spec, signal);
@@ -77,7 +78,7 @@ export async function regenerateIcon(
       userDescription: sheet.generationMeta.userDescription,
     },
     signal,
-    expectedNamespace: toNamespace(userId),
+    expectedNamespace: toUserNamespace(userId),
   });
   const answer = await readIconSetAnswer(response);
   if (userId && typeof answer.jobId === 'string') announceIconSetJob(answer.jobId, userId);

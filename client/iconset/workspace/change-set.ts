@@ -1,6 +1,7 @@
 /** Renames, edits and deletes what the workspace shows. Whatever lies on this device is changed without the service. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
@@ -11,7 +12,6 @@ import { abandonIconSetGeneration } from '../generation-handlers';
 import { getIconSetGroupsKey } from '../icon-set-groups';
 import { listLocalIconSetSheets, loadIconSetSheets } from '../load-sheets';
 import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
-import { toNamespace } from '../tools/context';
 import { editIconSetCell, syncInBackground } from '../tools/edit-cell';
 import { loadIconSetLibrary } from './load-library';
 import { changeStored, closeIconSetTab, mapSheets, showSheet, type WorkspaceSession } from './session';
@@ -75,7 +75,7 @@ async function renameSheets(
     method: 'POST',
     body: { materialId: inCloudOnly.id, materialType: 'ai', displayName },
     signal,
-    expectedNamespace: toNamespace(userId),
+    expectedNamespace: toUserNamespace(userId),
   });
   const answer = await readIconSetAnswer(response);
   return typeof answer.displayName === 'string' && answer.displayName ? answer.displayName : displayName;
@@ -150,7 +150,7 @@ async function deleteSheet({ userId, lifetime }: WorkspaceSession, { id, localId
   const response = await fetchJsonWithChecksum(`/api/ai/generate?id=${encodeURIComponent(id)}`, {
     method: 'DELETE',
     signal: lifetime.signal,
-    expectedNamespace: toNamespace(userId),
+    expectedNamespace: toUserNamespace(userId),
   });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
 }

@@ -1,9 +1,9 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { isRecord } from '@/lib/utils/records';
 import { describeRefusal } from '../answers';
 import { announceIconSetJob } from '../iconset-events';
 import type { IconSetSheet } from '../sheets';
-import { toNamespace } from '../tools/context';
 import { createReplacementSpec } from '../tools/regenerate-item';
 import { getDescription } from '../tools/revise';
 import { handleIconSetQueueReply, type ReplyTexts } from './queue-replies';
@@ -46,7 +46,7 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
         iconSet: createReplacementSpec(sheet, openSet.sheets, index, { model }),
       },
       signal,
-      expectedNamespace: toNamespace(userId),
+      expectedNamespace: toUserNamespace(userId),
     });
     const read: unknown = await response.json().catch((error: unknown) => {
       if (response.ok) throw error;

@@ -45,15 +45,15 @@ const ADDRESSES: Readonly<Record<MaterialsTab, string>> = {
 export async function fetchFirstPages(request: CloudRequest): Promise<Readonly<Record<MaterialsTab, CloudPage>>> {
   const answer = await ask('/api/materials/first-page', {}, request);
   return {
-    all: parsePage(answer.all, 'all'),
-    uploaded: parsePage(answer.uploaded, 'uploaded'),
-    ai: parsePage(answer.ai, 'ai'),
+    all: parseCloudPage(answer.all, 'all'),
+    uploaded: parseCloudPage(answer.uploaded, 'uploaded'),
+    ai: parseCloudPage(answer.ai, 'ai'),
   };
 }
 
 export async function fetchPage({ tab, offset, search, ...request }: CloudPageRequest): Promise<CloudPage> {
   const query = { offset: String(offset), ...(search && { search }) };
-  return parsePage(await ask(ADDRESSES[tab], query, request), tab);
+  return parseCloudPage(await ask(ADDRESSES[tab], query, request), tab);
 }
 
 async function ask(
@@ -71,7 +71,7 @@ async function ask(
   return isRecord(answer) ? answer : {};
 }
 
-function parsePage(value: unknown, tab: MaterialsTab): CloudPage {
+export function parseCloudPage(value: unknown, tab: MaterialsTab): CloudPage {
   const { images, materials, total } = isRecord(value) ? value : {};
   const list = Array.isArray(materials) ? materials : Array.isArray(images) ? images : [];
   const items = list.map((entry) => parseItem(entry, tab)).filter((item) => item !== null);

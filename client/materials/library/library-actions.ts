@@ -5,10 +5,11 @@ import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getCloudId, isAiMaterialItem } from '@/lib/materials/library-merge';
 import { getMaterialName } from '@/lib/materials/library-texts';
-import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { useMaterialsStore } from '@/stores/materials';
 import { captureAccount } from '../../account/account-scope';
 import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
+import { chooseImageFiles } from '../choose-images';
 import { copyToCloud } from '../copy-to-cloud';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '../material-events';
 import { readRenameError } from '../rename-error';
@@ -25,8 +26,8 @@ export function markMaterialUsed(item: LibraryMaterialItem): void {
   getDesktopBridge()
     ?.materials.touch(id)
     .catch((error) => console.error('Failed to update Desktop material lastUsedAt:', error));
-  const cloudId = getCloudId(item);
-  if (cloudId) touchMaterialLastUsed(cloudId, type, { skipRefresh: true });
+  const usedId = getCloudId(item) ?? id;
+  if (!isDesktopMaterialId(usedId)) touchMaterialLastUsed(usedId, type, { skipRefresh: true });
 }
 
 /** Fails with what the user is told. */
@@ -34,6 +35,7 @@ export async function renameLibraryMaterial(id: string, type: CloudMaterialKind,
   try {
     const localId = await findLocalId(id);
     if (localId) await getDesktopBridge()?.materials.rename(localId, name);
+    else if (isLocalImageId(id)) await renameInPage(id, name);
     else await renameInCloud(id, type, name);
   } catch (error) {
     console.error('Failed to rename material:', error);
@@ -50,6 +52,12 @@ async function findLocalId(id: string): Promise<string | undefined> {
   return (await getDesktopBridge()?.sync.getMaterialByRemoteId(id))?.id;
 }
 
+async function renameInPage(id: string, name: string): Promise<void> {
+  const { updateUploadedImageDisplayName } = await import('../../page-db/materials-db');
+  const isRenamed = await updateUploadedImageDisplayName(id, name, captureAccount().userId);
+  if (!isRenamed) throw new Error('Failed to rename');
+}
+
 async function renameInCloud(materialId: string, materialType: CloudMaterialKind, displayName: string): Promise<void> {
   const response = await universalFetch('/api/materials/rename', {
     method: 'POST',
@@ -62,9 +70,24 @@ async function renameInCloud(materialId: string, materialType: CloudMaterialKind
 
 /** Lets the user choose files; true when there are new images. Their copies in the cloud follow later. */
 export async function importMaterialsFromDialog(): Promise<boolean> {
-  const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+  const bridge = getDesktopBridge();
+  if (!bridge) return importChosenFiles();
+  const materials = await bridge.materials.importFiles();
   if (materials.length === 0) return false;
   triggerRecentMaterialsUpdate();
   void copyToCloud(materials);
   return true;
+}
+
+/** Without the host. What can't be imported doesn't keep the others out. */
+async function importChosenFiles(): Promise<boolean> {
+  const failures: unknown[] = [];
+  const files = await chooseImageFiles();
+  const { importFileInPage } = await import('../import-in-page');
+  for (const file of files) {
+    await importFileInPage(file, { mustBeKept: true }).catch((error) => failures.push(error));
+  }
+  if (failures.length < files.length) triggerRecentMaterialsUpdate();
+  if (failures.length > 0) throw failures[0];
+  return files.length > 0;
 }

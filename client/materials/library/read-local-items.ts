@@ -10,6 +10,7 @@ const FIRST_PART = 60;
 const PART = 1000;
 
 export interface LocalItemsRequest {
+  readonly userId: string | null;
   readonly namespace: StorageNamespace;
   readonly sortOrder: CreationOrder;
   readonly signal: AbortSignal;
@@ -17,13 +18,21 @@ export interface LocalItemsRequest {
 
 /** All materials on this device in the order of their creation, in parts. The first comes soon. */
 export async function* readLocalItems({
+  userId,
   namespace,
   sortOrder,
   signal,
 }: LocalItemsRequest): AsyncGenerator<readonly LibraryMaterialItem[]> {
   const bridge = getDesktopBridge();
+  if (!bridge) {
+    const { readPageItems } = await import('./page-library');
+    const items = await readPageItems(userId);
+    signal.throwIfAborted();
+    yield items;
+    return;
+  }
   let offset = 0;
-  for (let limit = FIRST_PART; bridge; limit = PART) {
+  for (let limit = FIRST_PART; ; limit = PART) {
     const materials = await bridge.materials.list({ sortOrder, offset, limit });
     signal.throwIfAborted();
     if (materials.some((material) => material.namespace !== namespace)) {

@@ -16,7 +16,7 @@ const MAX_RETRIES = 10;
 export type PopupOrder = Required<Omit<CheckoutFields, 'units' | 'discountCode'>>;
 
 /** Null when the browser has blocked it. */
-export function openCheckoutWindow(checkoutId: string, order: PopupOrder): Window | null {
+export function openCheckoutPopup(checkoutId: string, order: PopupOrder): Window | null {
   const { productId, referenceId, customer, metadata, successUrl } = order;
   const query = new URLSearchParams({
     productId,
@@ -59,7 +59,7 @@ export function readSuccessMessage({ origin, data }: MessageEvent): string | nul
 }
 
 /** Waits for the payment to arrive, and gives the new balance; null when it can't be confirmed yet. */
-export async function waitForTopUp(checkoutId: string): Promise<number | null> {
+export async function verifyTopUpPayment(checkoutId: string): Promise<number | null> {
   const buyer = getSessionUserId();
   for (let attempt = 0; ; attempt++) {
     const { verified, balance, retryAfter } = await verifyPurchase(checkoutId);

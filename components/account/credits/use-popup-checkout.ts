@@ -1,7 +1,13 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useLanguage } from '@/i18n';
 import { describeError } from '@/lib/utils/describe-error';
-import { openCheckoutWindow, type PopupOrder, readSuccessMessage, waitForTopUp, watchClosing } from './popup-checkout';
+import {
+  openCheckoutPopup,
+  type PopupOrder,
+  readSuccessMessage,
+  verifyTopUpPayment,
+  watchClosing,
+} from './popup-checkout';
 
 export interface PopupCheckout {
   readonly isVerifying: boolean;
@@ -37,7 +43,7 @@ export function usePopupCheckout(isOpen: boolean, onPaid: (balance: number) => P
       setVerifying(true);
       setError(null);
       try {
-        const balance = await waitForTopUp(checkoutId);
+        const balance = await verifyTopUpPayment(checkoutId);
         if (verification.current !== current) return;
         if (balance === null) return end(errors.verificationFailed);
         await onPaid(balance);
@@ -63,7 +69,7 @@ export function usePopupCheckout(isOpen: boolean, onPaid: (balance: number) => P
   useEffect(() => (isOpen ? () => end(null) : undefined), [isOpen, end]);
 
   const start = (checkoutId: string, order: PopupOrder) => {
-    const popup = openCheckoutWindow(checkoutId, order);
+    const popup = openCheckoutPopup(checkoutId, order);
     if (!popup) return setError(errors.popupBlocked);
     activeId.current = checkoutId;
     setError(null);

@@ -1,13 +1,4 @@
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from '@/components/ui';
+import { ConfirmDialog } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 
 export interface RevokeConfirmationProps {
@@ -23,30 +14,21 @@ export function RevokeConfirmation({ open, restoresQuota, isRevoking, onCancel, 
   const { common, invitation } = useLanguage().t;
   const texts = invitation.revoke;
   return (
-    <AlertDialog open={open} onOpenChange={(next) => !next && !isRevoking && onCancel()}>
-      <AlertDialogContent overlayClassName="z-(--z-dialog)" className="z-(--z-over-dialog)">
-        <AlertDialogHeader>
-          <AlertDialogTitle>{texts.confirmTitle}</AlertDialogTitle>
-          <AlertDialogDescription>
-            {texts.confirmDescription}
-            {restoresQuota && <span className="mt-2 block">{texts.quotaRestore}</span>}
-          </AlertDialogDescription>
-        </AlertDialogHeader>
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isRevoking}>{common.cancel}</AlertDialogCancel>
-          <AlertDialogAction
-            variant="destructive"
-            busy={isRevoking}
-            disabled={isRevoking}
-            onClick={(event) => {
-              event.preventDefault(); // it closes when the service has answered
-              onConfirm();
-            }}
-          >
-            {texts.confirm}
-          </AlertDialogAction>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={open}
+      title={texts.confirmTitle}
+      description={
+        <>
+          {texts.confirmDescription}
+          {restoresQuota && <span className="mt-2 block">{texts.quotaRestore}</span>}
+        </>
+      }
+      cancel={common.cancel}
+      confirm={texts.confirm}
+      isBusy={isRevoking}
+      isOverDialog
+      onConfirm={onConfirm}
+      onClose={onCancel}
+    />
   );
 }

@@ -22,7 +22,10 @@ export function useAccountExit(open: boolean, close: () => void) {
 
   const leaveApp = async () => {
     setSigningOut(true);
-    if (await signOut()) close();
+    if (await signOut()) {
+      if (isDesktopRuntime()) close();
+      else location.assign('/');
+    }
     setSigningOut(false);
   };
 

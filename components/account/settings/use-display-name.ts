@@ -4,7 +4,7 @@ import { useLanguage } from '@/i18n';
 import { toast } from '@/stores/toast';
 import { useFailureText } from './use-failure-text';
 
-export const MIN_NAME_LENGTH = 3;
+const MIN_NAME_LENGTH = 3;
 export const MAX_NAME_LENGTH = 30;
 
 interface DisplayNameOptions {

@@ -1,14 +1,4 @@
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Notice,
-} from '@/components/ui';
+import { ConfirmDialog, Notice } from '@/components/ui';
 import { useLanguage, useMaterialTexts } from '@/i18n';
 import { useGeneratorStore } from '@/stores/generator';
 import { deleteResult } from './result-actions';
@@ -18,28 +8,17 @@ export function DeleteResultDialog() {
   const { deleteFailed } = useMaterialTexts();
   const { deleteDialogOpen, deleting, closeDeleteDialog } = useGeneratorStore();
   return (
-    <AlertDialog open={deleteDialogOpen} onOpenChange={(open) => !open && !deleting && closeDeleteDialog()}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{t.title}</AlertDialogTitle>
-          <AlertDialogDescription>{t.description}</AlertDialogDescription>
-        </AlertDialogHeader>
-        <Notice>{t.warning}</Notice>
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={deleting}>{t.cancel}</AlertDialogCancel>
-          <AlertDialogAction
-            variant="destructive"
-            busy={deleting}
-            disabled={deleting}
-            onClick={(event) => {
-              event.preventDefault(); // it stays until the image is gone
-              deleteResult(deleteFailed);
-            }}
-          >
-            {deleting ? t.deleting : t.delete}
-          </AlertDialogAction>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={deleteDialogOpen}
+      title={t.title}
+      description={t.description}
+      cancel={t.cancel}
+      confirm={deleting ? t.deleting : t.delete}
+      isBusy={deleting}
+      onConfirm={() => deleteResult(deleteFailed)}
+      onClose={closeDeleteDialog}
+    >
+      <Notice>{t.warning}</Notice>
+    </ConfirmDialog>
   );
 }

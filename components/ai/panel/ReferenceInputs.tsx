@@ -1,6 +1,6 @@
 import { Coins, ImagePlus, Images, Plus, Upload, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { addReferenceFiles, chooseReferenceFiles, getReferenceRoom, removeReference } from '@/client/ai/add-references';
+import { chooseReferenceFiles, getReferenceRoom, uploadReferenceFiles } from '@/client/ai/add-references';
 import { MaterialImage } from '@/components/materials';
 import {
   Button,
@@ -90,7 +90,7 @@ function useReferenceFiles(limit: number | undefined) {
   return {
     isUploading,
     chooseFiles: () => add(() => chooseReferenceFiles(limit)),
-    addFiles: (files: readonly File[]) => add(() => addReferenceFiles(files, limit)),
+    addFiles: (files: readonly File[]) => add(() => uploadReferenceFiles(files, limit)),
   };
 }
 
@@ -143,7 +143,7 @@ const Thumbnails = ({ references }: { readonly references: readonly string[] }) 
           type="button"
           aria-label="Remove"
           className="absolute top-1 right-1 flex size-4.5 items-center justify-center rounded-chip bg-float/90 text-fg hover:bg-float"
-          onClick={() => removeReference(index)}
+          onClick={() => useGeneratorStore.getState().removeReference(index)}
         >
           <X className="size-3" />
         </button>

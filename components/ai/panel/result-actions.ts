@@ -4,7 +4,7 @@ import { deleteMaterial } from '@/client/materials/delete-material';
 import { loadImage } from '@/client/materials/fetch-image';
 import { nameImageFile, prepareImageDownload } from '@/client/materials/image-download';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
+import { saveFile } from '@/client/materials/save-file';
 import { touchMaterialLastUsed } from '@/client/materials/touch-material';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fillPlaceholders, type UiDictionary } from '@/i18n';
@@ -86,7 +86,7 @@ export async function downloadResult({ id, url }: AiGeneratorResult, { common, a
     const bytes = new Uint8Array(await (await loadImage(url)).arrayBuffer());
     const file = await prepareImageDownload(bytes);
     const extension = file.extension ?? 'png';
-    await saveBlobWithDesktopDialog(file.blob, {
+    await saveFile(file.blob, {
       suggestedName: nameImageFile(`ai-generated-${id}.png`, file),
       filters: [{ name: FILE_KINDS[extension], extensions: [extension] }],
     });

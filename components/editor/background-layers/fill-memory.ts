@@ -16,7 +16,7 @@ export const BLACK = '#000000FF';
 const WHITE = '#FFFFFFFF';
 /** The colour in the record of a gradient. */
 const NO_COLOR = '#00000000';
-export const CENTER: PercentPoint = { x: 50, y: 50 };
+const CENTER: PercentPoint = { x: 50, y: 50 };
 
 export function rememberFill(memory: FillMemory, layer: Fill): FillMemory {
   const { color, stops = [], angle, position = CENTER } = layer;

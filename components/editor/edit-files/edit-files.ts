@@ -4,7 +4,7 @@
  */
 
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
+import { saveFile } from '@/client/materials/save-file';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
@@ -97,7 +97,7 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
     const size = Math.max(naturalWidth, naturalHeight);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
-    const isSaved = await saveBlobWithDesktopDialog(png, {
+    const isSaved = await saveFile(png, {
       suggestedName: `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`,
       filters: [{ name: 'PNG Image', extensions: ['png'] }],
     });

@@ -1,11 +1,12 @@
-/** Turns the editor's work into icon files in a folder that the user chooses. */
+/** Turns the editor's work into icon files in a folder that the user chooses; without a host, into one archive. */
+import { captureAccount } from '@/client/account/account-scope';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
 import type { DesktopExportDirectoryChoice, DesktopExportFile } from '@/desktop/shared/files';
 import type { UiDictionary } from '@/i18n';
 import { loadRenderSource } from '@/lib/generator/load-image';
-import type { IconPackRequest, PlacedIconPack } from '@/lib/generator/pack';
+import type { IconPackFile, IconPackRequest, PlacedIconPack } from '@/lib/generator/pack';
 import type { ExportPathOptions } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
@@ -36,7 +37,7 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
   editor.setError(null);
   try {
     const { selectedPresets, selectedSizes, customSizes, processingOptions } = editor;
-    const wasWritten = await runExport(editor, image.preview, {
+    const result = await runExport(editor, image.preview, {
       presets,
       sourceImageDataUrl: await loadRenderSource(image.preview),
       selectedPresets,
@@ -45,10 +46,10 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
       processingOptions,
       pathOptions,
     });
-    if (!wasWritten) return;
+    if (!result) return;
     toast({
       title: texts.exportSuccess || texts.success,
-      description: texts.exportSuccessDescription,
+      description: result.archiveName ?? texts.exportSuccessDescription,
       variant: 'success',
     });
     markAsSaved(editor);
@@ -59,33 +60,55 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
   }
 }
 
-/** False when the user canceled. The icons are drawn before the question for the folder, and encoded behind it. */
-async function runExport(editor: EditorState, sourceUrl: string, request: IconPackRequest): Promise<boolean> {
-  const { renderIconPack, finishIconPack, placePackFiles } = await import('@/lib/generator/pack');
+interface DeliveredPack {
+  readonly files: PlacedIconPack['files'];
+  /** When the files didn't go to a folder. */
+  readonly archiveName?: string;
+}
+
+/** Null when the user canceled. The icons are drawn before the question for the folder, and encoded behind it. */
+async function runExport(
+  editor: EditorState,
+  sourceUrl: string,
+  request: IconPackRequest,
+): Promise<DeliveredPack | null> {
+  const account = captureAccount();
+  const { renderIconPack, finishIconPack } = await import('@/lib/generator/pack');
   const rendered = await renderIconPack(request);
   if (rendered.images.length === 0) throw new Error(NOTHING_TO_EXPORT);
   const finishing = finishIconPack(rendered);
   finishing.catch(() => {}); // Reported below, unless the user cancels.
 
   const bridge = getDesktopBridge();
-  if (!bridge) throw new Error('Export directory is not available');
   const imageName = getCurrentImage(useEditorStore.getState())?.displayName;
   const suggestedName = buildExportFolderName(imageName);
-  const { selectedPresets } = request;
-  const folder = await bridge.files.chooseExportDirectory({ suggestedName, selectedPresets });
-  if (folder.canceled) return false;
-
-  const pack = await placePackFiles(await finishing, folder.filterContext);
-  if (!(await deliverExport(bridge, pack, folder, suggestedName))) return false;
+  const pack = bridge
+    ? await writeToFolder(bridge, finishing, suggestedName, request.selectedPresets)
+    : await (await import('./download-icon-pack')).downloadIconPack(finishing, suggestedName);
+  if (!pack) return null;
 
   const preview = chooseHistoryPreview(pack.files.values());
-  await recordExportHistory(bridge, {
+  const record = {
     displayName: imageName || 'icon',
     previewImage: preview && (await createHistoryPreviewThumbnail(preview)),
     snapshot: toDesktopSnapshot(editor, sourceUrl),
     iconCount: rendered.images.filter(({ bundleOnly }) => !bundleOnly).length,
-  });
-  return true;
+  };
+  await recordExportHistory(bridge, record, account);
+  return pack;
+}
+
+async function writeToFolder(
+  bridge: DesktopBridge,
+  finishing: Promise<readonly IconPackFile[]>,
+  suggestedName: string,
+  selectedPresets: readonly string[],
+): Promise<PlacedIconPack | null> {
+  const folder = await bridge.files.chooseExportDirectory({ suggestedName, selectedPresets });
+  if (folder.canceled) return null;
+  const { placePackFiles } = await import('@/lib/generator/pack');
+  const pack = await placePackFiles(await finishing, folder.filterContext);
+  return (await deliverExport(bridge, pack, folder, suggestedName)) ? pack : null;
 }
 
 /** False when the user wants to keep the files that are there. */

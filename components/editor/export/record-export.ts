@@ -1,11 +1,17 @@
 /** Remembers an export, so that the user can come back to it: on this device, then in the cloud account. */
 
-import { describeCloudHistoryEntry, linkUploadedHistory } from '@/client/history/cloud-history-entry';
+import type { AccountScope } from '@/client/account/account-scope';
+import {
+  type CloudHistoryUpload,
+  describeCloudHistoryEntry,
+  linkUploadedHistory,
+} from '@/client/history/cloud-history-entry';
 import { canSyncToCloud } from '@/client/materials/cloud-access';
 import { type CloudImageIds, resolveCloudImageIds } from '@/client/materials/cloud-images';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import type { StorageNamespace } from '@/desktop/shared/status';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord } from '@/lib/utils/records';
 
@@ -18,48 +24,67 @@ export interface ExportRecord {
   readonly iconCount: number;
 }
 
-/** Resolves when this device remembers it: the files are written, and whatever the cloud says, the export is done. */
-export async function recordExportHistory(bridge: DesktopBridge, record: ExportRecord): Promise<void> {
+/**
+ * Resolves when this device remembers it: the files are written, and whatever the cloud says, the export is done.
+ * `account` is the one for which it began; the host asks for itself.
+ */
+export async function recordExportHistory(
+  bridge: DesktopBridge | null,
+  record: ExportRecord,
+  account: AccountScope,
+): Promise<void> {
   const { displayName, snapshot, previewImage } = record;
   const exportId = createUniqueId();
-  const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
-  if (canSyncToCloud()) void recordInCloud(bridge, entry, exportId, record);
+  if (bridge) {
+    const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
+    if (canSyncToCloud()) void recordInCloud({ ...record, exportId }, entry.namespace, { bridge, entry });
+    return;
+  }
+  if (!account.isCurrent()) return;
+  const { rememberInPage } = await import('./remember-in-page');
+  await rememberInPage(record, exportId, account.userId);
+  if (!account.isCurrent() || !canSyncToCloud()) return;
+  void recordInCloud({ ...record, exportId }, account.expectedNamespace, null);
+}
+
+/** The entry on this device, which is to bear the id of the cloud's. */
+interface LocalEntry {
+  readonly bridge: DesktopBridge;
+  readonly entry: DesktopHistoryEntry;
 }
 
 async function recordInCloud(
-  bridge: DesktopBridge,
-  entry: DesktopHistoryEntry,
-  exportId: string,
-  record: ExportRecord,
+  upload: CloudHistoryUpload,
+  expectedNamespace: StorageNamespace,
+  local: LocalEntry | null,
 ): Promise<void> {
   try {
-    const imageIds = await resolveCloudImageIds(record.snapshot);
+    const imageIds = await resolveCloudImageIds(upload.snapshot);
     if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) {
       throw new Error('Desktop material was not synced to cloud');
     }
-    await saveCloudHistoryEntry(bridge, entry, exportId, record, imageIds);
+    const remoteId = await saveCloudHistoryEntry(upload, imageIds, expectedNamespace);
+    const { exportId } = upload;
+    if (local && remoteId) await linkUploadedHistory(local.bridge, local.entry, { remoteId, exportId });
   } catch (error) {
     console.error('Failed to save to cloud history:', error);
   }
 }
 
-/** Sends the entry to the cloud and gives the local one its cloud id. */
+/** Sends the entry to the cloud; its id there. */
 async function saveCloudHistoryEntry(
-  bridge: DesktopBridge,
-  entry: DesktopHistoryEntry,
-  exportId: string,
-  record: ExportRecord,
+  upload: CloudHistoryUpload,
   imageIds: CloudImageIds,
-): Promise<void> {
+  expectedNamespace: StorageNamespace,
+): Promise<string | null> {
   const response = await universalFetch('/api/history', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(describeCloudHistoryEntry({ ...record, exportId }, imageIds)),
-    expectedNamespace: entry.namespace,
+    body: JSON.stringify(describeCloudHistoryEntry(upload, imageIds)),
+    expectedNamespace,
   });
   if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
-  if (typeof generation.id !== 'string' || !generation.id) return;
-  await linkUploadedHistory(bridge, entry, { remoteId: generation.id, exportId });
+  return typeof generation.id === 'string' && generation.id ? generation.id : null;
 }

@@ -2,7 +2,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { getAddressedMaterialId, isDesktopMaterialId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
@@ -27,15 +27,21 @@ export async function handleGeneratedImage(
   const account = captureAccount();
   const { uploadedImages: before } = useEditorStore.getState();
   const isWanted = () => account.isCurrent() && useEditorStore.getState().uploadedImages === before;
+  if (!isDesktopRuntime()) return showFromAddress(image);
   try {
     const material = (await findStoredImage(image)) ?? (await keepGeneratedImage(image, account));
     if (isWanted()) showImages([toMaterialEntry(material, image.name)], { sourceId: material.id, aiId: id });
     triggerRecentMaterialsUpdate();
   } catch (error) {
     console.error('[Desktop] Failed to persist generated AI image locally:', error);
-    const file = bytes && new File([bytes], toFileName(image), { type: bytes.type });
-    if (isWanted()) showImages([toAddressEntry(url, image.name, file)], { aiId: id });
+    if (isWanted()) showFromAddress(image);
   }
+}
+
+function showFromAddress(image: GeneratedImage): void {
+  const { url, bytes, id, name } = image;
+  const file = bytes && new File([bytes], toFileName(image), { type: bytes.type });
+  showImages([toAddressEntry(url, name, file)], { aiId: id });
 }
 
 /** The copy on this device. It is there at once, and without a connection. */

@@ -3,6 +3,7 @@ import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toMaterialEntry } from './current-image';
@@ -41,7 +42,7 @@ async function copyForeignImage(image: EditorImageEntry, id: string, userId: str
   // The host no longer gives it out, but the page engine keeps what it has shown.
   const file = await loadImage(image.preview);
   const copy = await materials.importBytes({
-    expectedNamespace: `user:${userId}`,
+    expectedNamespace: toUserNamespace(userId),
     data: new Uint8Array(await file.arrayBuffer()),
     fileName: image.displayName || 'image',
     mimeType: file.type,

@@ -1,5 +1,6 @@
 /** Brings image files into the user's materials and makes them the editor's images. */
 
+import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
@@ -7,7 +8,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
-import { showImages, toMaterialEntry } from './current-image';
+import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 const MAX_FILES = 10;
 
@@ -19,9 +20,8 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   try {
     for (const file of files.slice(0, MAX_FILES)) {
       const material = await importFileToDesktopMaterial(file);
-      if (!material) continue;
-      materials.push(material);
-      entries.push(toMaterialEntry(material, removeExtension(file.name)));
+      if (material) materials.push(material);
+      entries.push(await toEntry(file, material));
     }
   } catch (error) {
     console.error('Failed to import images:', error);
@@ -31,11 +31,21 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   void copyToCloud(materials);
 }
 
+async function toEntry(file: File, material: DesktopMaterial | null): Promise<EditorImageEntry> {
+  const name = removeExtension(file.name);
+  if (material) return toMaterialEntry(material, name);
+  const { importFileInPage } = await import('@/client/materials/import-in-page');
+  const { id, url } = await importFileInPage(file);
+  return { ...toAddressEntry(url, name), id };
+}
+
 /** Lets the user choose files in the system's dialog. */
 export async function importFromPicker(): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return importImageFiles(await chooseImageFiles());
   useEditorStore.getState().setError(null);
   try {
-    const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+    const materials = await bridge.materials.importFiles();
     openImported(
       materials.map((material) =>
         toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),

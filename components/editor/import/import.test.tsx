@@ -101,6 +101,7 @@ test('a canceled dialog changes nothing; chosen files are shown and announced', 
 });
 
 test('choosing a material again changes nothing, not even the mark of unsaved changes', () => {
+  installHost();
   selectEditorMaterial('a.png', 'ai_1', 'ai');
   expect(editor()).toMatchObject({ currentAiImageId: 'ai_1', currentSourceImageId: null, hasUnsavedChanges: false });
   expect(shown()).toEqual(['material-ai_1']);

@@ -1,5 +1,5 @@
 /** The head of the list covers this many pixels at the top of what scrolls. */
-export const HEAD_HEIGHT = 56;
+const HEAD_HEIGHT = 56;
 
 interface Edges {
   readonly top: number;

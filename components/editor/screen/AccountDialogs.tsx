@@ -8,6 +8,8 @@ import {
   UserSettingsDialog,
   type UserSettingsDialogProps,
 } from '@/components/account';
+import { onDemand } from '@/components/ui';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { useUiStore } from '@/stores/ui';
 import { FlagDialog } from './FlagDialog';
 import type { CreditsDialogControl } from './use-credits-dialog';
@@ -15,16 +17,18 @@ import type { EditorAccount } from './use-editor-account';
 import { useTutorialRestart } from './use-tutorial-restart';
 import type { Workspaces } from './use-workspace-mode';
 
+const WebAccount = onDemand(async () => (await import('./WebAccount')).WebAccount);
+
 /** What the account menu can open. */
 export function getAccountDialogOpeners({
-  openCredits,
-  openTopup,
+  openCreditsDialog,
+  openCreditsTopup,
 }: CreditsDialogControl): Omit<UserMenuProps, 'user' | 'onSignOut'> {
   const { openDialog } = useUiStore.getState();
   return {
     onOpenUserSettings: () => openDialog('userSettings'),
-    onOpenCreditsDialog: openCredits,
-    onOpenTopup: openTopup,
+    onOpenCreditsDialog: openCreditsDialog,
+    onOpenTopup: openCreditsTopup,
     onOpenInvitationDialog: () => openDialog('invitation'),
   };
 }
@@ -60,6 +64,7 @@ export function AccountDialogs({ account: { user }, credits, workspaces, onSignO
       <FlagDialog name="signOutConfirm">
         {(control) => <SignOutConfirmDialog {...control} onConfirm={onSignOut} />}
       </FlagDialog>
+      {!isDesktopRuntime() && <WebAccount />}
     </>
   );
 }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { isAgentModeEnabled, UserMenu, type UserMenuProps } from '@/components/account';
 import { useImageTools } from '@/components/ai';
 import { Button, Separator, Spinner } from '@/components/ui';
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { DesktopPlatform } from '@/desktop/shared/status';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
@@ -78,7 +78,7 @@ function FileMenu({ isAppIcon }: { readonly isAppIcon: boolean }) {
     <EditorFileMenu
       imagePreview={isAppIcon ? imagePreview : null}
       {...editing}
-      onQuitGlimbra={quit}
+      onQuitGlimbra={isDesktopRuntime() ? quit : undefined}
       buttonClassName="desktop-titlebar-no-drag size-control-lg"
     />
   );

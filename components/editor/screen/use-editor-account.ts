@@ -3,7 +3,7 @@ import { useAuthSession } from '@/client/account/auth-session';
 import { useBrowserSignIn } from '@/client/account/browser-sign-in';
 import { useCanSyncToCloud } from '@/client/materials/cloud-access';
 import type { BrowserSignInPhase } from '@/stores/browser-sign-in';
-import type { PageSession, PageUser } from '@/stores/session';
+import { type PageSession, type PageUser, useSessionStore } from '@/stores/session';
 import type { AuthMode } from '@/stores/ui';
 
 export interface EditorAccount {
@@ -20,7 +20,8 @@ export interface EditorAccount {
 /** `initialSession` counts until the page knows better. */
 export function useEditorAccount(initialSession: PageSession | null): EditorAccount {
   const { session: storedSession, isPending } = useAuthSession();
-  const session = storedSession ?? (isPending ? initialSession : null);
+  const isUnknown = useSessionStore(({ hasInitialized }) => !hasInitialized);
+  const session = storedSession ?? (isUnknown ? initialSession : null);
   const user = session?.user ?? null;
   const isSignedIn = user !== null;
   const isLoading = isPending && !isSignedIn;

@@ -51,7 +51,7 @@ export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
   return { mode, changeMode, isVisited };
 }
 
-export function readMode(): WorkspaceMode {
+function readMode(): WorkspaceMode {
   return new URLSearchParams(location.search).get('workspace') === 'iconset' ? 'iconset' : 'app-icon';
 }
 

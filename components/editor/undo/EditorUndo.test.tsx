@@ -113,7 +113,7 @@ test.each([
   await show();
   await change(() => selectEditorMaterial(sampleMaterial({ id: 'mat_1' }).assetUrl, shownId, 'ai'));
   await change(() => editor().updateIconScale(80));
-  await change(() => dispatchMaterialDeleted(deletedId, 'ai', 'mat_1'));
+  await change(() => dispatchMaterialDeleted(deletedId, 'ai', { localId: 'mat_1' }));
   expect(editor().uploadedImages).toEqual([]);
   await userEvent.keyboard('{Control>}z{/Control}');
   expect([scale(), editor().uploadedImages]).toEqual([100, []]);

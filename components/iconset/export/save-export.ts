@@ -1,5 +1,4 @@
-import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
-import { downloadFile } from '@/lib/generator/project-file/pickers';
+import { saveFile } from '@/client/materials/save-file';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
 import type { IconSetExportFormat, IconSetExportOptions } from '@/lib/icon-set/export/options';
@@ -20,10 +19,10 @@ export async function saveIconSetExport(
 ): Promise<void> {
   const archive = await exportIconSet(spec, icons, format, signal, onProgress, options);
   if (signal.aborted) return;
-  const suggestedName = getExportFileName(spec.name, format);
-  const filters = [{ name: 'ZIP', extensions: ['zip'] }];
-  const isSaved = await saveBlobWithDesktopDialog(archive, { suggestedName, filters });
-  if (isSaved === null && !signal.aborted) downloadFile(archive, suggestedName);
+  await saveFile(archive, {
+    suggestedName: getExportFileName(spec.name, format),
+    filters: [{ name: 'ZIP', extensions: ['zip'] }],
+  });
 }
 
 export function getExportFileName(setName: string, format: IconSetExportFormat): string {

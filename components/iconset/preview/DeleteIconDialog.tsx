@@ -1,14 +1,5 @@
 import { useState } from 'react';
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-} from '@/components/ui';
+import { ConfirmDialog } from '@/components/ui';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import { describeError } from '@/lib/utils/describe-error';
 import { useIconSetTexts } from '../use-icon-set-texts';
@@ -37,24 +28,21 @@ export function DeleteIconDialog({ icon, onDelete, onClose }: DeleteIconDialogPr
     }
   };
   return (
-    <AlertDialog open onOpenChange={(isOpen) => !isOpen && !isDeleting && onClose()}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{t.deleteIcon}</AlertDialogTitle>
-          <AlertDialogDescription>{icon.name}</AlertDialogDescription>
-          {error && (
-            <p role="alert" className="mt-2 break-words text-destructive">
-              Error: {error}
-            </p>
-          )}
-        </AlertDialogHeader>
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isDeleting}>{t.cancel}</AlertDialogCancel>
-          <Button variant="destructive" size="lg" disabled={isDeleting} busy={isDeleting} onClick={confirm}>
-            {isDeleting ? t.loading : t.deleteIcon}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open
+      title={t.deleteIcon}
+      description={icon.name}
+      cancel={t.cancel}
+      confirm={isDeleting ? t.loading : t.deleteIcon}
+      isBusy={isDeleting}
+      onConfirm={confirm}
+      onClose={onClose}
+    >
+      {error && (
+        <p role="alert" className="break-words text-destructive">
+          Error: {error}
+        </p>
+      )}
+    </ConfirmDialog>
   );
 }

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { readIconSetCrops } from '@/client/iconset/read-crops';
-import { toNamespace } from '@/client/iconset/tools/context';
 import type { IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
 import { useStableCallback } from '@/components/ui';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { applyIconSetEdits, type IconSetCrop, type IconSetCropSheet } from '@/lib/icon-set/crops';
 
 export interface SetIconsOptions {
@@ -41,7 +41,7 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
   const load = useStableCallback(async (signal: AbortSignal) => {
     const wanted = sheets;
     try {
-      const loaded = await readIconSetCrops(wanted, signal, memory, toNamespace(userId));
+      const loaded = await readIconSetCrops(wanted, signal, memory, toUserNamespace(userId));
       if (signal.aborted) return;
       const known = crops && new Set(crops.map(({ index }) => index));
       setNewIcons(new Set(known ? loaded.flatMap(({ index }) => (known.has(index) ? [] : index)) : []));

@@ -2,16 +2,7 @@ import { useState } from 'react';
 import type { IconSetSheet } from '@/client/iconset/sheets';
 import { deleteIconSet } from '@/client/iconset/workspace/change-set';
 import type { WorkspaceSession } from '@/client/iconset/workspace/session';
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-} from '@/components/ui';
+import { ConfirmDialog } from '@/components/ui';
 import { useIconSetTexts } from '../use-icon-set-texts';
 
 export interface DeleteSetDialogProps {
@@ -32,19 +23,15 @@ export function DeleteSetDialog({ session, target, onClose }: DeleteSetDialogPro
     onClose();
   };
   return (
-    <AlertDialog open={target !== null} onOpenChange={(isOpen) => !isOpen && !isDeleting && onClose()}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{t.remove}</AlertDialogTitle>
-          <AlertDialogDescription>{t.deleteConfirm}</AlertDialogDescription>
-        </AlertDialogHeader>
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isDeleting}>{t.cancel}</AlertDialogCancel>
-          <Button variant="destructive" size="lg" disabled={isDeleting} busy={isDeleting} onClick={confirm}>
-            {isDeleting ? t.loading : t.remove}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={target !== null}
+      title={t.remove}
+      description={t.deleteConfirm}
+      cancel={t.cancel}
+      confirm={isDeleting ? t.loading : t.remove}
+      isBusy={isDeleting}
+      onConfirm={confirm}
+      onClose={onClose}
+    />
   );
 }

@@ -3,16 +3,7 @@ import { useStore } from 'zustand';
 import { getIconSetCellMedia } from '@/client/iconset/sheets';
 import { regenerateIconSetItem } from '@/client/iconset/workspace/regenerate-item';
 import type { WorkspaceSession } from '@/client/iconset/workspace/session';
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-} from '@/components/ui';
+import { ConfirmDialog } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
@@ -33,35 +24,14 @@ export interface RegenerateIconDialogProps {
 }
 
 /** Says what a new picture costs before it is ordered. */
-export function RegenerateIconDialog({ session, target, onClose, ...rest }: RegenerateIconDialogProps) {
-  const [isRunning, setIsRunning] = useState(false);
-  return (
-    <AlertDialog open={target !== null} onOpenChange={(isOpen) => !isOpen && !isRunning && onClose()}>
-      <AlertDialogContent>
-        {target && (
-          <Question
-            {...rest}
-            session={session}
-            target={target}
-            isRunning={isRunning}
-            onRunningChange={setIsRunning}
-            onClose={onClose}
-          />
-        )}
-      </AlertDialogContent>
-    </AlertDialog>
-  );
+export function RegenerateIconDialog({ target, ...props }: RegenerateIconDialogProps) {
+  return target && <Question {...props} target={target} />;
 }
 
-interface QuestionProps extends RegenerateIconDialogProps {
-  readonly target: IconSetCrop;
-  readonly isRunning: boolean;
-  readonly onRunningChange: (isRunning: boolean) => void;
-}
-
-function Question(props: QuestionProps) {
-  const { session, target, model: wanted, balance, isRunning, onRunningChange, onClose } = props;
+function Question(props: RegenerateIconDialogProps & { readonly target: IconSetCrop }) {
+  const { session, target, model: wanted, balance, onClose } = props;
   const t = useIconSetTexts();
+  const [isRunning, setIsRunning] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const { models, areModelsLoading, openSet } = useStore(session.store);
   const sheet = openSet?.sheets.find(({ id }) => id === target.sourceId);
@@ -82,7 +52,7 @@ function Question(props: QuestionProps) {
     if (!session.userId) return props.onSignIn();
     if (balance === null || balance < price) return props.onCredits();
     if (!sheet || index === undefined) return;
-    onRunningChange(true);
+    setIsRunning(true);
     setError(null);
     const { signal } = session.lifetime;
     try {
@@ -91,30 +61,26 @@ function Question(props: QuestionProps) {
     } catch (failure) {
       if (!signal.aborted) setError(describeError(failure));
     } finally {
-      onRunningChange(false);
+      setIsRunning(false);
     }
   };
   return (
-    <>
-      <AlertDialogHeader>
-        <AlertDialogTitle>
-          {t.regenerate}: {target.name}
-        </AlertDialogTitle>
-        <AlertDialogDescription>
-          {fillPlaceholders(t.regenerateCost, { amount: formatCreditUnits(price ?? 0) })}
-        </AlertDialogDescription>
-        {error && (
-          <p role="alert" className="mt-2 break-words text-destructive">
-            {error}
-          </p>
-        )}
-      </AlertDialogHeader>
-      <AlertDialogFooter>
-        <AlertDialogCancel disabled={isRunning}>{t.cancel}</AlertDialogCancel>
-        <Button variant="tonal" size="lg" disabled={isRunning} busy={isRunning} onClick={confirm}>
-          {isRunning ? t.generating : t.regenerate}
-        </Button>
-      </AlertDialogFooter>
-    </>
+    <ConfirmDialog
+      open
+      title={`${t.regenerate}: ${target.name}`}
+      description={fillPlaceholders(t.regenerateCost, { amount: formatCreditUnits(price ?? 0) })}
+      cancel={t.cancel}
+      confirm={isRunning ? t.generating : t.regenerate}
+      variant="tonal"
+      isBusy={isRunning}
+      onConfirm={confirm}
+      onClose={onClose}
+    >
+      {error && (
+        <p role="alert" className="break-words text-destructive">
+          {error}
+        </p>
+      )}
+    </ConfirmDialog>
   );
 }

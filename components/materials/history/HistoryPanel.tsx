@@ -32,7 +32,7 @@ export function HistoryPanel({ searchField, onRestore }: HistoryPanelProps) {
         search={search}
         searchField={searchField}
         count={found.length}
-        onClear={history.items.length > 0 ? () => setQuestion({ kind: 'clear' }) : null}
+        onClear={history.canClear ? () => setQuestion({ kind: 'clear' }) : null}
       />
       <div className="min-h-0 flex-1">
         <HistoryBody

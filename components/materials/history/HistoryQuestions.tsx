@@ -1,16 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import type { HistoryListItem } from '@/client/history/history-rows';
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-  Notice,
-} from '@/components/ui';
+import { ConfirmDialog, Notice } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { RenameMaterialDialog } from '../RenameMaterialDialog';
 import type { History } from './use-history';
@@ -38,13 +28,13 @@ export function HistoryQuestions({ history, question, onChange }: HistoryQuestio
         open={question?.kind === 'delete'}
         onClose={close}
         texts={{ ...deleteDialog, confirm: deleteDialog.delete, busy: deleteDialog.deleting }}
-        onConfirm={() => history.deleteItems(item ? [item] : [])}
+        onConfirm={() => (item ? history.deleteItem(item) : Promise.resolve())}
       />
       <DeleteQuestion
         open={question?.kind === 'clear'}
         onClose={close}
         texts={{ ...clearAllDialog, busy: clearAllDialog.clearing }}
-        onConfirm={() => history.deleteItems(history.items)}
+        onConfirm={history.clear}
       >
         <Notice variant="warning">{clearAllDialog.warning}</Notice>
       </DeleteQuestion>
@@ -79,20 +69,18 @@ function DeleteQuestion({ open, onClose, texts, onConfirm, children }: DeleteQue
     onClose();
   };
   return (
-    <AlertDialog open={open} onOpenChange={(next) => !next && !isDeleting && onClose()}>
-      <AlertDialogContent overlayClassName="z-(--z-over-dialog)" className="z-(--z-over-dialog)">
-        <AlertDialogHeader>
-          <AlertDialogTitle>{texts.title}</AlertDialogTitle>
-          <AlertDialogDescription>{texts.description}</AlertDialogDescription>
-        </AlertDialogHeader>
-        {children}
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isDeleting}>{texts.cancel}</AlertDialogCancel>
-          <Button variant="destructive" size="lg" disabled={isDeleting} onClick={confirm}>
-            {isDeleting ? texts.busy : texts.confirm}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={open}
+      title={texts.title}
+      description={texts.description}
+      cancel={texts.cancel}
+      confirm={isDeleting ? texts.busy : texts.confirm}
+      isBusy={isDeleting}
+      isOverDialog
+      onConfirm={confirm}
+      onClose={onClose}
+    >
+      {children}
+    </ConfirmDialog>
   );
 }

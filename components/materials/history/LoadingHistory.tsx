@@ -1,17 +1,10 @@
-import { useEffect, useState } from 'react';
 import { Skeleton, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { useIsLate } from '../use-is-late';
 
-const PLACEHOLDER_DELAY_MS = 200;
-
-/** Nothing at first: most lists are there before anybody sees that they weren't. */
 export function LoadingHistory() {
   const { loading } = useLanguage().t.history;
-  const [isLate, setIsLate] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setIsLate(true), PLACEHOLDER_DELAY_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  const isLate = useIsLate();
   if (!isLate) return null;
   return (
     <div role="status" aria-label={loading.history} className="h-full overflow-hidden px-6">

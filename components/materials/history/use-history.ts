@@ -2,7 +2,13 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { onUserSignOut } from '@/client/account/sign-out-event';
 import type { ListedCloudHistory } from '@/client/history/cloud-history-record';
-import { deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from '@/client/history/history-actions';
+import {
+  clearHistory,
+  deleteHistoryItems,
+  isCleared,
+  renameHistoryItem,
+  restoreHistoryItem,
+} from '@/client/history/history-actions';
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { type HistoryListItem, mergeHistoryLists } from '@/client/history/history-rows';
 import { loadCloudHistory, loadLocalHistory } from '@/client/history/load-history';
@@ -15,6 +21,8 @@ interface Lists {
 }
 
 type Loading = 'loading' | 'failed' | 'done';
+
+const getLocalId = ({ id, desktopId }: HistoryGenerationRecord) => desktopId ?? id;
 
 const EMPTY: Lists = { local: [], cloud: [] };
 
@@ -79,13 +87,20 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
     [lists, untitled, aiGenerated, title],
   );
 
-  const remove = (gone: readonly HistoryListItem[]) => {
-    const localIds = new Set(gone.map(({ localEntry }) => localEntry?.desktopId));
+  const clearable = items.filter((item) => isCleared(item, scope));
+
+  /** What couldn't be deleted stays in the list. */
+  const remove = async (chosen: readonly HistoryListItem[], deleteThem: typeof deleteHistoryItems) => {
+    const gone = await deleteThem(chosen, scope);
+    const localIds = new Set(gone.map(({ localEntry }) => localEntry && getLocalId(localEntry)));
     const cloudIds = new Set(gone.map(({ cloudEntry }) => cloudEntry?.id));
     setLists(({ local, cloud }) => ({
-      local: local.filter(({ desktopId }) => !localIds.has(desktopId)),
+      local: local.filter((record) => !localIds.has(getLocalId(record))),
       cloud: cloud.filter(({ id }) => !cloudIds.has(id)),
     }));
+    if (gone.length === chosen.length) return;
+    complain(words.deleteFailed);
+    void load();
   };
 
   return {
@@ -93,14 +108,14 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
     loading,
     load,
     restoringId,
-    restore: async ({ id, canRestore, localEntry, cloudEntry }: HistoryListItem) => {
+    restore: async (item: HistoryListItem) => {
+      const { id, canRestore, localEntry } = item;
       if (!canRestore) return;
-      if (localEntry) return onRestore(localEntry);
-      if (!cloudEntry) return;
+      if (localEntry && !localEntry.isThumbnail) return onRestore(localEntry);
       wantedId.current = id;
       setRestoringId(id);
       try {
-        const record = await restoreCloudHistory(cloudEntry, scope);
+        const record = await restoreHistoryItem(item, scope);
         // Closed meanwhile, or another row was chosen: the editor stays as it is.
         if (isOpen.current && scope.isCurrent() && wantedId.current === id) onRestore(record);
       } catch (error) {
@@ -120,13 +135,8 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
           : cloud.map((entry) => (entry === cloudEntry ? { ...entry, displayName: name } : entry)),
       }));
     },
-    /** What couldn't be deleted stays in the list. */
-    deleteItems: async (chosen: readonly HistoryListItem[]) => {
-      const gone = await deleteHistoryItems(chosen, scope);
-      remove(gone);
-      if (gone.length === chosen.length) return;
-      complain(words.deleteFailed);
-      void load();
-    },
+    deleteItem: (item: HistoryListItem) => remove([item], deleteHistoryItems),
+    canClear: clearable.length > 0,
+    clear: () => remove(clearable, clearHistory),
   };
 }

@@ -19,17 +19,25 @@ import {
 import { useLanguage } from '@/i18n';
 import { type MaterialsTab, useMaterialsStore } from '@/stores/materials';
 
+interface LibraryHeaderProps {
+  /** False where there can only be uploaded images. */
+  readonly hasTabs: boolean;
+  readonly children: ReactNode;
+}
+
 /** The toolbar stands at the right, and may change without moving the rest. */
-export function LibraryHeader({ children }: { readonly children: ReactNode }) {
+export function LibraryHeader({ hasTabs, children }: LibraryHeaderProps) {
   const { title, tabs } = useLanguage().t.materials.library;
   return (
     <header className="flex h-16 items-center gap-4 px-6">
       <DialogTitle className="shrink-0">{title}</DialogTitle>
-      <TabsList>
-        <Tab tab="all">{tabs.all}</Tab>
-        <Tab tab="uploaded">{tabs.uploaded}</Tab>
-        <Tab tab="ai">{tabs.aiGenerated}</Tab>
-      </TabsList>
+      {hasTabs && (
+        <TabsList>
+          <Tab tab="all">{tabs.all}</Tab>
+          <Tab tab="uploaded">{tabs.uploaded}</Tab>
+          <Tab tab="ai">{tabs.aiGenerated}</Tab>
+        </TabsList>
+      )}
       {children}
     </header>
   );
@@ -52,14 +60,16 @@ const TOOLS = 'ml-auto flex min-w-0 animate-fade-in items-center gap-1';
 
 export interface LibraryToolbarProps {
   readonly searchField: Ref<HTMLInputElement>;
+  readonly canImport: boolean;
   readonly isImporting: boolean;
   readonly onImport: () => void;
 }
 
-export function LibraryToolbar({ searchField, isImporting, onImport }: LibraryToolbarProps) {
+export function LibraryToolbar({ searchField, canImport, isImporting, onImport }: LibraryToolbarProps) {
   const { common, materials } = useLanguage().t;
   const t = materials.library;
   const store = useMaterialsStore();
+  const hasImport = canImport && store.activeTab === 'uploaded';
   return (
     <div className={TOOLS}>
       <Segments
@@ -86,10 +96,10 @@ export function LibraryToolbar({ searchField, isImporting, onImport }: LibraryTo
         onKeyDown={(event) => {
           if (event.key === 'Enter') store.setDebouncedSearchQuery(store.searchQuery);
         }}
-        className={store.activeTab === 'uploaded' ? 'w-43' : 'w-51'}
+        className={hasImport ? 'w-43' : 'w-51'}
         inputClassName="[&::-webkit-search-cancel-button]:hidden"
       />
-      {store.activeTab === 'uploaded' && (
+      {hasImport && (
         <IconButton label={t.actions.upload} icon={<Upload />} busy={isImporting} onClick={onImport} className="ml-1" />
       )}
       <SortMenu />

@@ -1,5 +1,5 @@
 import { Download, ImagePlus, TextCursorInput, Trash2 } from 'lucide-react';
-import { type ComponentType, type MouseEvent, type ReactNode, useState } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { getMaterialKind } from '@/client/materials/library/library-actions';
 import type { ImageToolMenuItemsProps } from '@/components/ai';
 import {
@@ -13,6 +13,7 @@ import {
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getMaterialName } from '@/lib/materials/library-texts';
+import { useMenuItem } from '../use-menu-item';
 
 export interface LibraryMenuProps {
   readonly items: readonly LibraryMaterialItem[];
@@ -28,16 +29,10 @@ export interface LibraryMenuProps {
 /** One context menu for all images in it. */
 export function LibraryMenu({ items, isSelecting, ImageToolMenuItems, children, ...actions }: LibraryMenuProps) {
   const t = useLanguage().t.materials.library.contextMenu;
-  const [item, setItem] = useState<LibraryMaterialItem | null>(null);
-  const choose = (event: MouseEvent) => {
-    const place = event.target instanceof Element && event.target.closest<HTMLElement>('[data-index]');
-    const chosen = place ? items[Number(place.dataset.index)] : undefined;
-    if (chosen) setItem(chosen);
-    else event.preventDefault();
-  };
+  const { item, chooseItem } = useMenuItem(items);
   return (
     <ContextMenu>
-      <ContextMenuTrigger asChild onContextMenu={choose}>
+      <ContextMenuTrigger asChild onContextMenu={chooseItem}>
         <div className="h-full">{children}</div>
       </ContextMenuTrigger>
       {item && (

@@ -1,19 +1,12 @@
 import { ImageIcon, ImageOff, RotateCcw, Sparkles } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { Button, EmptyState, Keylines, Skeleton, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { MaterialsTab } from '@/stores/materials';
+import { useIsLate } from '../use-is-late';
 
-const PLACEHOLDER_DELAY_MS = 200;
-
-/** Nothing at first: most libraries are there before anybody sees that they weren't. */
 export function LoadingMaterials() {
   const { loading } = useLanguage().t.materials.library;
-  const [isLate, setIsLate] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setIsLate(true), PLACEHOLDER_DELAY_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  const isLate = useIsLate();
   if (!isLate) return null;
   return (
     <div className="grid h-full grid-cols-[repeat(auto-fill,minmax(150px,1fr))] content-start gap-3 overflow-hidden px-6">

@@ -18,7 +18,7 @@ export type LibraryActions = ReturnType<typeof useLibraryActions>;
 const store = () => useMaterialsStore.getState();
 
 /** What is done with images without leaving the library. */
-export function useLibraryActions() {
+export function useLibraryActions(onRename: (id: string, name: string) => void) {
   const { t } = useLanguage();
   const words = useMaterialTexts();
   const [isImporting, setIsImporting] = useState(false);
@@ -82,7 +82,9 @@ export function useLibraryActions() {
       setIsNameAsked(true);
     },
     rename: async (name: string) => {
-      if (renamed) await renameLibraryMaterial(renamed.id, getMaterialKind(renamed), name);
+      if (!renamed) return;
+      await renameLibraryMaterial(renamed.id, getMaterialKind(renamed), name);
+      onRename(renamed.id, name);
     },
     nameOfRenamed: (renamed && getMaterialName(renamed)) ?? '',
   };

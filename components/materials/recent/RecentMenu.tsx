@@ -1,9 +1,10 @@
 import { Download, Trash2 } from 'lucide-react';
-import { type ComponentType, type MouseEvent, type ReactNode, useState } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import type { ImageToolMenuItemsProps } from '@/components/ai';
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
+import { useMenuItem } from '../use-menu-item';
 
 export interface RecentMenuProps {
   readonly items: readonly RecentMaterialItem[];
@@ -16,16 +17,10 @@ export interface RecentMenuProps {
 /** One context menu for all images in it. */
 export function RecentMenu({ items, ImageToolMenuItems, onDownload, onDelete, children }: RecentMenuProps) {
   const t = useLanguage().t.materials.recent.contextMenu;
-  const [item, setItem] = useState<RecentMaterialItem | null>(null);
-  const choose = (event: MouseEvent) => {
-    const place = event.target instanceof Element && event.target.closest<HTMLElement>('[data-index]');
-    const chosen = place ? items[Number(place.dataset.index)] : undefined;
-    if (chosen) setItem(chosen);
-    else event.preventDefault();
-  };
+  const { item, chooseItem } = useMenuItem(items);
   return (
     <ContextMenu>
-      <ContextMenuTrigger asChild onContextMenu={choose}>
+      <ContextMenuTrigger asChild onContextMenu={chooseItem}>
         {children}
       </ContextMenuTrigger>
       {item && (

@@ -11,6 +11,7 @@ import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
 import { MaterialImage } from '../MaterialImage';
 import { useArrowWalk } from '../use-arrow-walk';
 import { RecentMenu } from './RecentMenu';
+import { usePendingUploads } from './use-pending-uploads';
 import { useRecentActions } from './use-recent-actions';
 import { useRecentMaterials } from './use-recent-materials';
 
@@ -40,6 +41,7 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
     ...props,
     hasCloudSubscription: isSignedIn && props.hasCloudSubscription,
   });
+  usePendingUploads(isSignedIn ? props.userId : null, canSyncToCloud);
   const { tabStop, listProps } = useArrowWalk(items.length, ['ArrowLeft', 'ArrowRight']);
   useSlidingRows(row);
 
@@ -48,7 +50,7 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
     markAsUsed(item);
     row.current?.scrollTo({ left: 0, behavior: 'smooth' });
   };
-  const actions = useRecentActions(select);
+  const actions = useRecentActions(select, onUpload);
   const { isOver, areaProps } = useFileDrop((images) => {
     const files = images.filter(({ name }) => TAKEN_FILES.test(name)).slice(0, MAX_FILES);
     if (files.length > 0) onUpload(files);

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
 import { deleteMaterial } from '@/client/materials/delete-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
@@ -8,7 +9,10 @@ import { type RecentMaterialItem, toRecentItem } from '@/lib/materials/recent-it
 import { toast } from '@/stores/toast';
 
 /** What is done with images without leaving the strip. */
-export function useRecentActions(onSelect: (item: RecentMaterialItem) => void) {
+export function useRecentActions(
+  onSelect: (item: RecentMaterialItem) => void,
+  onUpload: (files: readonly File[]) => void,
+) {
   const { t } = useLanguage();
   const words = useMaterialTexts();
   const [doomed, setDoomed] = useState<RecentMaterialItem | null>(null);
@@ -17,10 +21,16 @@ export function useRecentActions(onSelect: (item: RecentMaterialItem) => void) {
   const complain = (description: string) => toast({ title: t.common.error, description, variant: 'destructive' });
 
   return {
-    /** Lets the user choose files. The first one is selected. */
+    /** Lets the user choose files. The host imports them itself, and the first one is selected. */
     importImages: async () => {
+      const bridge = getDesktopBridge();
+      if (!bridge) {
+        const files = await chooseImageFiles();
+        if (files.length > 0) onUpload(files);
+        return;
+      }
       try {
-        const materials = (await getDesktopBridge()?.materials.importFiles()) ?? [];
+        const materials = await bridge.materials.importFiles();
         const [first] = materials;
         if (!first) return;
         onSelect(toRecentItem(first));

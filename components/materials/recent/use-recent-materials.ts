@@ -7,7 +7,7 @@ import {
 } from '@/client/materials/material-events';
 import {
   markRecentMaterialUsed,
-  RecentMaterials,
+  openRecentMaterials,
   type RecentMaterialsOwner,
 } from '@/client/materials/recent-materials';
 import { scheduleAfterPageSettled } from '@/client/page/settled';
@@ -35,7 +35,7 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
     let run = new AbortController();
     let cancelRefresh = () => {};
 
-    const recent = new RecentMaterials({ userId, hasCloudSubscription }, (items) =>
+    const recent = openRecentMaterials({ userId, hasCloudSubscription }, (items) =>
       change((shown) => keepNewerUses(items, shown)),
     );
 

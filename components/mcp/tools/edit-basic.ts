@@ -70,7 +70,7 @@ async function canSyncEditedImageToCloud(): Promise<boolean> {
   }
 }
 
-export function cropImage(image: ImageData, crop: ToolArguments): ImageData {
+function cropImage(image: ImageData, crop: ToolArguments): ImageData {
   const { width, height } = image;
   const isRelative = crop.unit === 'relative';
   const shorter = Math.min(width, height);
@@ -87,7 +87,10 @@ export function cropImage(image: ImageData, crop: ToolArguments): ImageData {
   return cut;
 }
 
-const TOLERANCES: Readonly<Record<string, number>> = { low: 10, medium: 32, high: 64 };
+const TOLERANCES: ReadonlyMap<unknown, number> = new Map([
+  ['low', 10],
+  ['high', 64],
+]);
 
 function erase(image: PixelImage, operation: ToolArguments): PixelImage {
   const { width, height } = image;
@@ -98,7 +101,7 @@ function erase(image: PixelImage, operation: ToolArguments): PixelImage {
   switch (operation.type) {
     case 'floodFill':
     case 'wand': {
-      const level = TOLERANCES[String(operation.toleranceLevel)] ?? 32;
+      const level = TOLERANCES.get(operation.toleranceLevel) ?? 32;
       const tolerance = Math.round(readNumber(operation.tolerance, level, 0, 255));
       const startX = Math.min(width - 1, Math.max(0, Math.round(x(operation.x))));
       const startY = Math.min(height - 1, Math.max(0, Math.round(y(operation.y))));

@@ -34,7 +34,7 @@ export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult
 }
 
 /** The tracer's own names count; else the sliders', which run the other way. */
-export function readTracerOptions(args: ToolArguments): VectorizeOptions {
+function readTracerOptions(args: ToolArguments): VectorizeOptions {
   const pick = (name: string, min: number, max: number, slider: () => number) =>
     typeof args[name] === 'number' ? readNumber(args[name], min, min, max) : slider();
   const round = (name: string, fallback: number, min: number, max: number) =>

@@ -105,7 +105,7 @@ function parseMessage(text: string): AiJobServerMessage | null {
 }
 
 /** As many whole characters as a close frame holds. */
-export function shortenCloseReason(reason: string): string {
+function shortenCloseReason(reason: string): string {
   const { read } = new TextEncoder().encodeInto(reason, new Uint8Array(MAX_CLOSE_REASON_BYTES));
   return reason.slice(0, read);
 }

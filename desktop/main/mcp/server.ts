@@ -26,7 +26,7 @@ class BodyTooLarge extends Error {}
 
 const asObject = (value: unknown): ToolArguments => (isRecord(value) ? value : {});
 
-export class HostMcpServer implements LocalMcpServer {
+class HostMcpServer implements LocalMcpServer {
   readonly #context: ToolContext;
   readonly #server: Server;
   readonly #sockets = new Set<Socket>();

@@ -125,9 +125,9 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     const { id: modelId, version, totalBytes, files } = this.manifest;
     this.lastError = null;
     this.emitDiagnostic('info', 'ensure_started', { modelId, version, totalBytes });
-    await mkdir(this.getVersionDirectory(), { recursive: true });
-    await this.removePartialDownloads();
     try {
+      await mkdir(this.getVersionDirectory(), { recursive: true });
+      await this.removePartialDownloads();
       let completedBytes = 0;
       for (const file of files) {
         await this.ensureFile(file, completedBytes);

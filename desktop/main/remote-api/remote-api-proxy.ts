@@ -76,8 +76,8 @@ export class DesktopRemoteApiProxy {
     const { renewals } = this.#upkeep;
     const isSignedIn = this.#isSignedIn();
     const answer = await this.#performRequest(request);
-    if (!isSignedIn || version !== this.authStateVersion) return answer;
-    if (this.#endRevokedSignIn(answer, parseResponseData(answer)) || !isRefusal(answer)) return answer;
+    if (!isSignedIn || version !== this.authStateVersion || !isRefusal(answer)) return answer;
+    if (this.#endRevokedSignIn(answer, parseResponseData(answer))) return answer;
     if (!(await this.#renewSession(version, renewals))) return answer;
 
     const secondAnswer = await this.#performRequest(request);

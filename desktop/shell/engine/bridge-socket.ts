@@ -133,6 +133,7 @@ const messageOf = (error: unknown): string => (error instanceof Error ? error.me
 /** One page's connection. Its sockets change with its documents. */
 export class PageConnection {
   #socket: WebSocket | null = null;
+  #leaving: WebSocket | null = null;
   #unsent: FrameToPage[] = [];
 
   constructor(readonly end: PageEnd) {}
@@ -156,6 +157,17 @@ export class PageConnection {
     this.end.connected();
     for (const frame of this.#unsent) transmit(socket, frame);
     this.#unsent = [];
+  }
+
+  /** Another document has been asked for, which may take the place of the present one. */
+  expectDocument(): void {
+    this.#leaving = this.#socket;
+  }
+
+  /** It has. Nobody hears any more what the former one's socket gets until it closes. */
+  changeDocument(): void {
+    if (this.#socket === this.#leaving) this.#socket = null;
+    this.#leaving = null;
   }
 
   close(): void {

@@ -17,6 +17,8 @@ export interface PageTarget {
 export interface PageNavigationOptions {
   readonly events: Emitter<PageEvents>;
   readonly addresses: Addresses;
+  readonly onDocumentAsked: () => void;
+  readonly onDocumentChanged: () => void;
   /** The user or the page wants to close the window. It stays open for now. */
   readonly onCloseAsked: () => void;
   readonly onPainted: () => void;
@@ -134,6 +136,7 @@ export class PageNavigation {
 
   #frameNavigated({ parentId, url, urlFragment = '', unreachableUrl }: Protocol.Page.Frame): void {
     if (parentId || url.startsWith(`${PAGE_ORIGIN}${SHELL_PATH}`)) return;
+    this.options.onDocumentChanged();
     this.#allowedUrl = '';
     this.#isAway = unreachableUrl !== undefined;
     this.#hasAwayHistory ||= this.#isAway;
@@ -166,7 +169,10 @@ export class PageNavigation {
     { id, session }: PageTarget,
     { requestId, frameId, request }: Protocol.Fetch.RequestPausedEvent,
   ): void {
-    if (frameId === id) this.#isLeaving = false; // the page has let go
+    if (frameId === id) {
+      this.#isLeaving = false; // the page has let go
+      this.options.onDocumentAsked();
+    }
     const isDecided = frameId !== id || this.#loads > 0 || request.url === this.#allowedUrl;
     const decision =
       isDecided || this.mayNavigate(request.url)

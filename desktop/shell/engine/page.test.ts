@@ -92,6 +92,13 @@ test('the console’s messages and uncaught errors reach the host with their lev
   ]);
 });
 
+test('what is sent to a page that has just been loaded reaches it, and not the one before', async () => {
+  const heard = running.nextReport();
+  page.once('navigated', () => page.send('greeting', 'hello'));
+  await follow(() => page.load(running.addPage(`<script>transport.on('greeting', report)</script>`)));
+  expect(await heard).toBe('hello');
+});
+
 test.each([
   ['the address', ['glimbra-local://material/1']],
   ['everything', null],

@@ -127,7 +127,7 @@ export function getGlassStrength(intensity: number): number {
 }
 
 /** A colour text whose alpha is clamped and has four decimals. */
-export function writeRgba([red, green, blue]: Rgb, alpha: number): string {
+function writeRgba([red, green, blue]: Rgb, alpha: number): string {
   return `rgba(${red}, ${green}, ${blue}, ${Math.min(1, Math.max(0, alpha)).toFixed(4)})`;
 }
 

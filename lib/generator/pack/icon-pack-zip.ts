@@ -2,7 +2,7 @@ import { zipSync } from 'fflate';
 import { readFile } from '@/lib/utils/image/file-bytes';
 import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export';
 import { finishIconPack } from './finish-icon-pack';
-import { placePackFiles } from './place-pack-files';
+import { type PlacedIconPack, placePackFiles } from './place-pack-files';
 import { renderIconPack } from './render-icon-pack';
 import type { IconPackRequest } from './types';
 
@@ -21,9 +21,12 @@ export async function createDesktopIconPackZip({
   ...request
 }: IconPackZipRequest): Promise<IconPackZipResult> {
   const packFiles = await finishIconPack(await renderIconPack(request));
-  const { files, filtering } = await placePackFiles(packFiles, filterContext);
+  const pack = await placePackFiles(packFiles, filterContext);
+  return { blob: await zipIconPack(pack), filtering: pack.filtering };
+}
+
+export async function zipIconPack({ files }: PlacedIconPack): Promise<Blob> {
   const entries = await Promise.all([...files].map(async ([path, { blob }]) => [path, await readFile(blob)] as const));
   // Images are compressed already: storing them saves the time.
-  const archive = zipSync(Object.fromEntries(entries), { level: 0 });
-  return { blob: new Blob([archive], { type: 'application/zip' }), filtering };
+  return new Blob([zipSync(Object.fromEntries(entries), { level: 0 })], { type: 'application/zip' });
 }

@@ -1,5 +1,10 @@
 export { finishIconPack } from './finish-icon-pack';
-export { createDesktopIconPackZip, type IconPackZipRequest, type IconPackZipResult } from './icon-pack-zip';
+export {
+  createDesktopIconPackZip,
+  type IconPackZipRequest,
+  type IconPackZipResult,
+  zipIconPack,
+} from './icon-pack-zip';
 export { type PlacedIconPack, placePackFiles } from './place-pack-files';
 export { renderIconPack } from './render-icon-pack';
 export type { IconPackFile, IconPackRequest, PackImage, RenderedIconPack } from './types';

@@ -65,14 +65,25 @@ export function downloadFile(blob: Blob, fileName: string): void {
 }
 
 /** Asks for a project file; null when the user chose none. */
-export function openFilePicker(): Promise<File | null> {
+export async function openFilePicker(): Promise<File | null> {
+  const [file = null] = await chooseFiles({ accept: '.glimbra' });
+  return file;
+}
+
+export interface FileChoice {
+  /** Endings and MIME types, with commas between them. */
+  readonly accept: string;
+  readonly multiple?: boolean;
+}
+
+/** Asks for files with the browser's own dialog; none when the user canceled. */
+export function chooseFiles({ accept, multiple = false }: FileChoice): Promise<readonly File[]> {
   return new Promise((resolve) => {
     const input = document.createElement('input');
-    input.type = 'file';
-    input.accept = '.glimbra';
+    Object.assign(input, { type: 'file', accept, multiple });
     const settle = () => {
       window.removeEventListener('focus', settleSoon);
-      resolve(input.files?.[0] ?? null);
+      resolve([...(input.files ?? [])]);
     };
     // Older browsers don't tell of a cancel: the window only gets the focus back, a moment before the choice arrives.
     const settleSoon = () => setTimeout(settle, 300);

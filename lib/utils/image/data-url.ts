@@ -12,8 +12,13 @@ export function readAsDataUrl(file: Blob): Promise<string> {
 export async function fetchFile(address: string): Promise<Blob> {
   const head = /^data:([^,]*);base64,/.exec(address.slice(0, 200));
   if (!head) return (await fetch(address)).blob();
-  const binary = atob(address.slice(head[0].length));
+  return new Blob([decodeDataUrl(address)], { type: head[1] ?? '' });
+}
+
+/** The bytes of a base64 data URL. */
+export function decodeDataUrl(url: string): Uint8Array<ArrayBuffer> {
+  const binary = atob(url.slice(url.indexOf(',') + 1));
   const bytes = new Uint8Array(binary.length);
   for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
-  return new Blob([bytes], { type: head[1] ?? '' });
+  return bytes;
 }

@@ -1,14 +1,5 @@
 import { useState } from 'react';
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-} from '@/components/ui';
+import { ConfirmDialog } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AiEdit } from './ai-edit';
 import type { AiEditIteration } from './iterations';
@@ -26,24 +17,21 @@ export function DeleteIterationDialog({ iteration, edit, onClose }: DeleteIterat
   const confirm = async () => {
     if (!iteration) return;
     setIsDeleting(true);
-    await edit.deleteIteration(iteration);
+    await edit.deleteAiEditIteration(iteration);
     setIsDeleting(false);
     onClose();
   };
   return (
-    <AlertDialog open={iteration !== null} onOpenChange={(isOpen) => !isOpen && !isDeleting && onClose()}>
-      <AlertDialogContent overlayClassName="z-(--z-over-dialog)" className="z-(--z-over-dialog)">
-        <AlertDialogHeader>
-          <AlertDialogTitle>{aiEdit.deleteDialog.title}</AlertDialogTitle>
-          <AlertDialogDescription>{aiEdit.deleteDialog.description}</AlertDialogDescription>
-        </AlertDialogHeader>
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isDeleting}>{common.cancel}</AlertDialogCancel>
-          <Button variant="destructive" size="lg" disabled={isDeleting} onClick={confirm}>
-            {isDeleting ? common.loading : common.delete}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={iteration !== null}
+      title={aiEdit.deleteDialog.title}
+      description={aiEdit.deleteDialog.description}
+      cancel={common.cancel}
+      confirm={isDeleting ? common.loading : common.delete}
+      isBusy={isDeleting}
+      isOverDialog
+      onConfirm={confirm}
+      onClose={onClose}
+    />
   );
 }

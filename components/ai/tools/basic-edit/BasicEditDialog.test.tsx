@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { getUploadedImages } from '@/client/page-db/materials-db';
+import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
@@ -102,6 +104,20 @@ test('what was cropped, erased and adjusted is saved as a new material, without 
   expect(host.calls('materials.importBytes')).toMatchObject([
     [{ fileName: expect.stringMatching(/^edited-\d+\.png$/), mimeType: 'image/png' }],
   ]);
+});
+
+test('without a host the new image stays in the browser', async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  await clearPageDatabases();
+  await render(<BasicEditDialog open {...{ onOpenChange, onSaveComplete }} sourceImageUrl={flag} />, {
+    wrapper: TestLanguage,
+  });
+  await field('Saturation').fill('0');
+  await button('Save as New Material').click();
+  await vi.waitFor(() => expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false));
+  const [saved, ...others] = await getUploadedImages();
+  expect(onSaveComplete).toHaveBeenCalledExactlyOnceWith(saved?.imageUrl, saved?.id);
+  expect([saved?.filename, others]).toEqual([expect.stringMatching(/^edited-\d+\.png$/), []]);
 });
 
 test('saving out of the crop leaves its frame out', async () => {

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import type { BroughtImage } from '@/client/materials/bring-in-image';
 import type { UiDictionary } from '@/i18n';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
 import { type BasicEditAdjustments, isAdjusted, NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
@@ -12,7 +13,7 @@ import { type EditHistory, isAtStart, NO_HISTORY, recordEntry, stepThrough } fro
 import { type EraserSettings, START_ERASER } from './eraser-settings';
 import { removeBackgroundInDialog } from './remove-background';
 import { createMagicEraserWorker, runMagicEraser } from './run-magic-eraser';
-import { type SavedImage, saveEditedImage } from './save-edited-image';
+import { saveEditedImage } from './save-edited-image';
 
 export interface ImageEditState {
   readonly isLoading: boolean;
@@ -231,7 +232,7 @@ export class ImageEdit {
   }
 
   /** Null when it failed, or when the dialog was closed meanwhile: then the image lies among the materials only. */
-  async save(canSyncToCloud: boolean): Promise<SavedImage | null> {
+  async save(canSyncToCloud: boolean): Promise<BroughtImage | null> {
     const { image, adjustments, isSaving } = this.store.getState();
     if (!image || isSaving) return null;
     const { signal } = this.life;

@@ -5,7 +5,7 @@ import type { AiUpscaleModel } from '@/lib/ai/model-types';
 const LARGEST_SIDE = 16_384;
 
 /** "x2" and "2" are the same. */
-export const parseScaleFactor = (factor: string): number => Number.parseInt(factor.replace('x', ''), 10);
+const parseScaleFactor = (factor: string): number => Number.parseInt(factor.replace('x', ''), 10);
 
 export const formatScaleFactor = (factor: string): string => `${factor.replace('x', '')}x`;
 

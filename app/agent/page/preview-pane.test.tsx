@@ -1,0 +1,43 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { useAgentStore } from '@/stores/agent';
+import { PreviewPane } from './PreviewPane';
+
+const store = useAgentStore.getState;
+
+beforeEach(async () => {
+  store().resetAgent();
+  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': sampleAnswer({}) });
+  await page.viewport(1100, 720);
+  await render(
+    <div className="relative flex h-150">
+      <textarea aria-label="Text" className="flex-1" />
+      <PreviewPane userId="ada" />
+    </div>,
+    { wrapper: TestLanguage },
+  );
+});
+
+const pane = () => page.getByRole('complementary', { name: 'Preview' });
+const opener = () => page.getByRole('button', { name: 'Preview', exact: true });
+
+test('takes the focus from nobody who writes, and gives the page back on Escape', async () => {
+  const text = page.getByRole('textbox', { name: 'Text' });
+  await text.click();
+  store().setIsPreviewCollapsed(false);
+  await expect.element(page.getByText('Generated images will appear here')).toBeVisible();
+  await expect.element(text).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(opener()).toBeVisible();
+});
+
+test('has the focus when it was opened by hand, and its button has it afterwards', async () => {
+  await opener().click();
+  await expect.element(pane()).toHaveFocus();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect.element(opener()).toHaveFocus();
+});

@@ -1,0 +1,36 @@
+/**
+ * In an ordinary browser, all tabs share one session. Whoever changes it lets the other tabs drop the former user first:
+ * none shows, sends or stores anything under the wrong account.
+ */
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+
+/** Each tab holds this lock, together with the others, while it works for whoever is signed in. */
+export const SESSION_LOCK = 'glimbra-session';
+/** Carries the page that is about to change the session. */
+export const SESSION_CHANNEL = 'glimbra-session';
+export const THIS_PAGE = String(Math.random());
+
+/** A tab that hangs doesn't keep the others from signing in. */
+const PATIENCE_MS = 2000;
+
+/** Runs what changes who is signed in, once no other tab counts on the old session. */
+export async function changeSharedSession<Result>(change: () => Promise<Result>): Promise<Result> {
+  if (isDesktopRuntime()) return change();
+  const { promise, resolve } = Promise.withResolvers<Result>();
+  let hasBegun = false;
+  const run = () => {
+    hasBegun = true;
+    const changing = change();
+    resolve(changing);
+    return changing;
+  };
+  const granted = navigator.locks.request(SESSION_LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, run);
+  const channel = new BroadcastChannel(SESSION_CHANNEL);
+  channel.postMessage(THIS_PAGE);
+  channel.close();
+  // How the change itself ends is told by its own promise, also when another tab loses patience with it.
+  granted
+    .catch(() => (hasBegun ? undefined : navigator.locks.request(SESSION_LOCK, { steal: true }, run)))
+    .catch(() => undefined);
+  return promise;
+}

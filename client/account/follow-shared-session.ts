@@ -1,0 +1,79 @@
+/** Keeps a page in an ordinary browser with the account that is signed in there, whichever tab has changed it. */
+import { useEditorStore } from '@/stores/editor';
+import { onSessionUserLeave } from '@/stores/session';
+import { useUiStore } from '@/stores/ui';
+import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
+import { forgetSession, refetchSession } from './auth-session';
+import { SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { dispatchUserSignOut } from './sign-out-event';
+
+/** Learns who is signed in, now and after each change. Gives what ends it. */
+export function followSharedSession(): () => void {
+  const end = new AbortController();
+  const { signal } = end;
+  let release: (() => void) | null = null;
+  const letGo = () => {
+    release?.();
+    release = null;
+  };
+  const learn = async () => {
+    if (!release) return; // while the session changes
+    try {
+      await refetchSession();
+    } catch (error) {
+      console.warn('Failed to load the session:', error);
+    }
+  };
+  const hold = async () => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    release = resolve;
+    // Its message may have come before this page held anything.
+    if (await isChangeWaiting()) letGo();
+    else void learn();
+    await promise;
+  };
+  const work = async () => {
+    while (!signal.aborted) {
+      try {
+        await navigator.locks.request(SESSION_LOCK, { mode: 'shared', signal }, hold);
+      } catch (error) {
+        if (signal.aborted) return;
+        if (!(error instanceof DOMException) || error.name !== 'AbortError') throw error;
+        // This page hung, and another one went ahead without it.
+        console.warn('The session was changed meanwhile:', error);
+        letGo();
+        forgetSession();
+      }
+    }
+  };
+
+  const channel = new BroadcastChannel(SESSION_CHANNEL);
+  channel.addEventListener('message', ({ data }) => {
+    if (data !== THIS_PAGE) forgetSession();
+    letGo();
+  });
+  // Sessions also run out, and other pages of the site can begin one.
+  window.addEventListener('focus', learn, { signal });
+  window.addEventListener('online', learn, { signal });
+  const stopWatchingUser = onSessionUserLeave(dropAccount);
+  void work();
+  return () => {
+    end.abort();
+    channel.close();
+    stopWatchingUser();
+    letGo();
+  };
+}
+
+async function isChangeWaiting(): Promise<boolean> {
+  const { pending = [] } = await navigator.locks.query();
+  return pending.some(({ name, mode }) => name === SESSION_LOCK && mode === 'exclusive');
+}
+
+/** What was open belonged to the one who is gone. */
+function dropAccount(): void {
+  dispatchUserSignOut();
+  clearPopupStatesOnLogout();
+  useEditorStore.getState().clearCurrentMaterial();
+  useUiStore.getState().closeAllDialogs();
+}

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { useEditorStore } from '@/stores/editor';
+import { getSessionUserId, isSessionLoading, useSessionStore } from '@/stores/session';
+import { authClient } from './auth-client';
+import { followSharedSession } from './follow-shared-session';
+import { signOutHere } from './leave-account';
+
+/** Who the browser's cookie belongs to. */
+let cookie: string | null;
+const ask = vi.fn<(path: string) => Promise<Response>>();
+
+beforeEach(() => {
+  useSessionStore.getState().reset();
+  ask.mockImplementation(async (path) => {
+    if (path.endsWith('/sign-out')) cookie = null;
+    if (path.endsWith('/sign-in/email')) cookie = 'grace';
+    return Response.json(cookie && { user: { id: cookie }, session: { id: 's' } });
+  });
+  vi.spyOn(window, 'fetch').mockImplementation((input) => ask(String(input)));
+});
+afterEach(() => vi.restoreAllMocks());
+
+const seeUser = () => (isSessionLoading() ? 'unknown' : getSessionUserId());
+
+async function followAs(userId: string | null) {
+  cookie = userId;
+  const stop = followSharedSession();
+  onTestFinished(stop);
+  await expect.poll(seeUser).toBe(userId);
+  return stop;
+}
+
+/** A second copy of the code speaks for a page of its own, as another tab does. */
+async function openOtherTab() {
+  const address = './change-shared-session.ts?other-tab';
+  const { changeSharedSession }: typeof import('./change-shared-session') = await import(/* @vite-ignore */ address);
+  return changeSharedSession;
+}
+
+test('nobody is signed in any more when another tab lets somebody else in', async () => {
+  const changeElsewhere = await openOtherTab();
+  await followAs('ada');
+  useEditorStore.getState().setCurrentAiImageId('hers');
+  const seen = await changeElsewhere(async () => {
+    cookie = 'grace';
+    return [seeUser(), getSessionUserId(), useEditorStore.getState().currentAiImageId];
+  });
+  expect(seen).toEqual(['unknown', null, null]);
+  await expect.poll(seeUser).toBe('grace');
+});
+
+test('an answer about the former user comes too late', async () => {
+  const changeElsewhere = await openOtherTab();
+  await followAs('ada');
+  const late = Promise.withResolvers<Response>();
+  ask.mockReturnValueOnce(late.promise);
+  window.dispatchEvent(new Event('focus'));
+  await changeElsewhere(async () => {
+    cookie = 'grace';
+    late.resolve(Response.json({ user: { id: 'ada' }, session: {} }));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(seeUser()).toBe('unknown');
+  });
+  await expect.poll(seeUser).toBe('grace');
+});
+
+test('signing in and out goes on in the page that does it', async () => {
+  await followAs(null);
+  await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
+  await expect.poll(seeUser).toBe('grace');
+
+  ask.mockImplementationOnce(async () => Response.json({ message: 'Please wait.' }, { status: 429 }));
+  await expect(signOutHere()).rejects.toThrow('Please wait.');
+  expect(getSessionUserId()).toBe('grace');
+  const warn = vi.spyOn(console, 'warn');
+  await signOutHere();
+  await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
+  await signOutHere();
+  await expect.poll(seeUser).toBeNull();
+  expect(warn).not.toHaveBeenCalled(); // Nobody lost patience with this page.
+});
+
+test('a session that has run out is noticed when the user comes back', async () => {
+  await followAs('ada');
+  cookie = null;
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(seeUser).toBeNull();
+});
+
+test('a tab that hangs keeps nobody from signing in', async () => {
+  const hang = Promise.withResolvers<void>();
+  const held = navigator.locks.request('glimbra-session', { mode: 'shared' }, () => hang.promise);
+  held.catch(() => {}); // taken away
+  const changeElsewhere = await openOtherTab();
+  expect(await changeElsewhere(async () => 'done')).toBe('done');
+  await expect(changeElsewhere(() => Promise.reject(new Error('No')))).rejects.toThrow('No');
+  hang.resolve();
+});

@@ -1,0 +1,77 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { useSessionStore } from '@/stores/session';
+import { useSubscriptionStore } from '@/stores/subscription';
+import { sampleSession } from '@/stores/testing/test-session';
+import { waitForPageSettled } from '../page/settled';
+import { syncManager } from '../page-db/sync-manager';
+import { downloadFinishedImage, downloadFreeResults, runWebDownloadSyncPolicy } from './page-downloads';
+
+const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, styles: [] };
+const result = { id: 'ai_1', url: '/cloud/ai_1.png', createdAt: 1_767_225_600_000, generationMeta };
+const upload = { id: 'up_1', type: 'uploaded', imageUrl: '/cloud/up_1.png', filename: 'a.png', fileSize: 9 };
+const painting = { id: 'ai_2', type: 'ai', imageUrl: '/cloud/ai_2.png', prompt: 'x' };
+let isGracePeriod: boolean;
+let cancel = () => {};
+const manager = { start: vi.fn(), stop: vi.fn(), results: vi.fn(), uploads: vi.fn(), download: vi.fn() };
+
+beforeAll(() => waitForPageSettled());
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(syncManager, 'startSync').mockImplementation(manager.start);
+  vi.spyOn(syncManager, 'stop').mockImplementation(manager.stop);
+  vi.spyOn(syncManager, 'syncFromCloudResults').mockImplementation(manager.results);
+  vi.spyOn(syncManager, 'syncUploadedImagesFromCloud').mockImplementation(manager.uploads);
+  vi.spyOn(syncManager, 'queueDownload').mockImplementation(manager.download);
+  const realFetch = window.fetch.bind(window);
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    if (input === '/api/subscription/grace-period') return Response.json({ isActive: isGracePeriod });
+    if (input === '/api/materials/all?limit=100') return Response.json({ materials: [upload, painting] });
+    return realFetch(input, options);
+  });
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  for (const mock of Object.values(manager)) mock.mockClear();
+});
+afterEach(() => {
+  cancel();
+  useSessionStore.getState().setSession(null);
+  vi.restoreAllMocks();
+});
+
+test('who pays nothing keeps their AI images in the page', async () => {
+  cancel = runWebDownloadSyncPolicy('ada', 0);
+  await expect.poll(() => manager.start.mock.calls).toEqual([['ada']]);
+  await downloadFreeResults([result]);
+  const image = { id: 'ai_1', url: result.url, createdAt: result.createdAt, displayName: 'A fox', prompt: 'A fox' };
+  expect(manager.results.mock.calls).toEqual([[[expect.objectContaining(image)], 'ada']]);
+  await downloadFinishedImage(result);
+  const metadata = { createdAt: result.createdAt, prompt: 'A fox' };
+  expect(manager.download.mock.calls).toEqual([['ai_1', result.url, metadata, true]]);
+  expect(manager.stop).not.toHaveBeenCalled();
+});
+
+test('who pays keeps uploaded images there, in the grace period alone', async () => {
+  useSubscriptionStore.setState({ subscription: { tier: 200, status: 'active' } });
+  await downloadFreeResults([result]);
+  await downloadFinishedImage(result);
+  isGracePeriod = false;
+  cancel = runWebDownloadSyncPolicy('ada', 200);
+  await expect.poll(() => manager.stop.mock.calls.length).toBe(1);
+  await expect.poll(() => vi.mocked(window.fetch).mock.calls.length).toBe(1);
+  cancel();
+  isGracePeriod = true;
+  cancel = runWebDownloadSyncPolicy('ada', 200);
+  await expect.poll(() => manager.uploads.mock.calls.length).toBe(1);
+  expect(manager.start.mock.calls).toEqual([['ada']]);
+  const image = { id: 'up_1', url: '/cloud/up_1.png', filename: 'a.png', fileSize: 9 };
+  expect(manager.uploads.mock.calls).toEqual([[[expect.objectContaining(image)], 'ada']]);
+  expect([manager.results, manager.download].flatMap(({ mock }) => mock.calls)).toEqual([]);
+});
+
+test('the desktop application leaves all this to its host', async () => {
+  installFakeBridge();
+  cancel = runWebDownloadSyncPolicy('ada', 0);
+  await downloadFreeResults([result]);
+  await downloadFinishedImage(result);
+  expect(Object.values(manager).flatMap(({ mock }) => mock.calls)).toEqual([]);
+});

@@ -1,0 +1,81 @@
+/**
+ * Which images of the account a page without a host keeps in its own database: the AI images of those who pay nothing,
+ * and the uploaded ones of those whose plan is in its grace period. In the desktop application, all this does nothing:
+ * the host keeps every image.
+ */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { SUBSCRIPTION_TIERS } from '@/lib/billing/plans';
+import { getSessionUserId } from '@/stores/session';
+import { useSubscriptionStore } from '@/stores/subscription';
+import { captureAccount } from '../account/account-scope';
+import { scheduleAfterPageSettled } from '../page/settled';
+import type { AiResultRecord } from './prediction-records';
+
+const loadSyncManager = async () => (await import('../page-db/sync-manager')).syncManager;
+
+/** Null while it isn't known. */
+export const useKnownTier = (): number | null =>
+  useSubscriptionStore(({ subscription, lastUpdated, error }) =>
+    lastUpdated === null && error === null ? null : (subscription?.tier ?? SUBSCRIPTION_TIERS.FREE),
+  );
+
+/** Starts or ends the downloads, as the user's plan wants it. Gives what cancels a start that hasn't happened yet. */
+export function runWebDownloadSyncPolicy(userId: string | null, tier: number | null): () => void {
+  if (getDesktopBridge() || !userId || tier === null) return () => {};
+  const end = new AbortController();
+  const report = (error: unknown) => {
+    if (!end.signal.aborted) console.error('[AIGeneratorPanel] Grace period sync check failed:', error);
+  };
+  const isFree = tier === SUBSCRIPTION_TIERS.FREE;
+  if (!isFree) loadSyncManager().then((syncManager) => syncManager.stop(), report);
+  const start = isFree ? startDownloads : keepUploads;
+  const cancel = scheduleAfterPageSettled(() => start(userId, end.signal).catch(report));
+  return () => {
+    end.abort();
+    cancel();
+  };
+}
+
+async function startDownloads(userId: string, signal: AbortSignal): Promise<void> {
+  const syncManager = await loadSyncManager();
+  if (!signal.aborted) syncManager.startSync(userId);
+}
+
+async function keepUploads(userId: string, signal: AbortSignal): Promise<void> {
+  const { keepUploadsInGracePeriod } = await import('../page-db/grace-period');
+  await keepUploadsInGracePeriod(userId, signal);
+}
+
+const isFreeUserOfPage = (): boolean =>
+  !getDesktopBridge() &&
+  (useSubscriptionStore.getState().subscription?.tier ?? SUBSCRIPTION_TIERS.FREE) === SUBSCRIPTION_TIERS.FREE;
+
+/** Those of the account that is signed in. */
+export async function downloadFreeResults(results: readonly AiResultRecord[]): Promise<void> {
+  const userId = getSessionUserId();
+  if (!userId || results.length === 0 || !isFreeUserOfPage()) return;
+  const { isCurrent } = captureAccount();
+  const images = results.map(({ id, url, createdAt, generationMeta, editSetId, iterationIdx }) => {
+    const prompt = generationMeta?.userDescription ?? null;
+    return { id, url, createdAt, displayName: prompt, prompt, editSetId, iterationIdx };
+  });
+  try {
+    const syncManager = await loadSyncManager();
+    if (isCurrent()) await syncManager.syncFromCloudResults(images, userId);
+  } catch (error) {
+    console.error('[SyncManager] Failed to queue download:', error);
+  }
+}
+
+/** One that the user has just made comes before all others. */
+export async function downloadFinishedImage({ id, url, createdAt, generationMeta }: AiResultRecord): Promise<void> {
+  if (!isFreeUserOfPage()) return;
+  const { isCurrent } = captureAccount();
+  try {
+    const syncManager = await loadSyncManager();
+    const metadata = { createdAt, prompt: generationMeta?.userDescription };
+    if (isCurrent()) await syncManager.queueDownload(id, url, metadata, true);
+  } catch (error) {
+    console.error('[SyncManager] Failed to queue download:', error);
+  }
+}

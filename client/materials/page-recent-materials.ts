@@ -1,0 +1,128 @@
+/** The images that were used or added last, for pages without a host: from their own database and the cloud account. */
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
+import type { RecentMaterialItem } from '@/lib/materials/recent-items';
+import { removeExtension } from '@/lib/utils/file-name';
+import { lowPriorityFetch } from '../page/low-priority-fetch';
+import {
+  type AiImageMetadataRecord,
+  getRecentAIImageMetadata,
+  getRecentUploadedImages,
+  type UploadedImageRecord,
+} from '../page-db/materials-db';
+import { type CloudItem, parseCloudPage } from './library/cloud-lists';
+import { copyAiImages, getCopyUrl } from './page-copies';
+import type { RecentMaterialsOwner, RecentSource } from './recent-materials';
+
+type Items = readonly RecentMaterialItem[];
+
+const LOCAL_LIMIT = 30;
+const AI_LIMIT = 10;
+
+interface LocalImages {
+  readonly uploaded: readonly UploadedImageRecord[];
+  /** Copies of the cloud's, for when that doesn't answer. */
+  readonly ai: Items;
+}
+
+export class PageRecentMaterials implements RecentSource {
+  readonly #userId: string | null;
+  readonly #hasCloud: boolean;
+  readonly #onItems: (items: Items) => void;
+  /** As each side has answered last. */
+  #cloud: readonly CloudItem[] | null = null;
+  #local: LocalImages = { uploaded: [], ai: [] };
+
+  constructor({ userId, hasCloudSubscription }: RecentMaterialsOwner, onItems: (items: Items) => void) {
+    this.#userId = userId;
+    this.#hasCloud = userId !== null && hasCloudSubscription;
+    this.#onItems = onItems;
+  }
+
+  async load(signal: AbortSignal): Promise<void> {
+    const cloudList = this.#hasCloud ? readCloudList(toUserNamespace(this.#userId), signal) : null;
+    // Without storage there is still the cloud.
+    const reading = this.loadLocal(signal);
+    const [cloud] = await Promise.all([cloudList, reading.catch(() => undefined)]);
+    if (cloud && !signal.aborted) {
+      this.#cloud = cloud;
+      this.#show();
+      if (this.#userId)
+        void copyAiImages(
+          cloud.map(({ record }) => record),
+          this.#userId,
+        );
+    }
+    await reading;
+  }
+
+  async loadLocal(signal: AbortSignal): Promise<void> {
+    const [uploaded, ai] = await Promise.all([
+      getRecentUploadedImages(LOCAL_LIMIT, this.#userId),
+      getRecentAIImageMetadata(LOCAL_LIMIT, this.#userId),
+    ]);
+    const downloaded = ai.filter(({ syncStatus }) => syncStatus === 'synced').slice(0, AI_LIMIT);
+    const items = await Promise.all(downloaded.map(toAiItem));
+    if (signal.aborted) return;
+    this.#local = { uploaded, ai: items.filter((item) => item !== null) };
+    this.#show();
+  }
+
+  forget(deletedId: string): void {
+    this.#cloud = this.#cloud?.filter(({ record }) => record.id !== deletedId) ?? null;
+    const { uploaded, ai } = this.#local;
+    this.#local = {
+      uploaded: uploaded.filter(({ id }) => id !== deletedId),
+      ai: ai.filter(({ id }) => id !== deletedId),
+    };
+  }
+
+  #show(): void {
+    const { uploaded, ai } = this.#local;
+    // An upload that succeeded later has left its image here.
+    const cloudHashes = new Set(this.#cloud?.map(({ item }) => ('fileHash' in item && item.fileHash) || null));
+    const onlyHere = uploaded.filter(({ fileHash }) => !fileHash || !cloudHashes.has(fileHash));
+    // Copies that the cloud's list doesn't name are gone there, or older than all it names.
+    const others = this.#cloud?.map(toCloudItem) ?? ai;
+    this.#onItems([...others, ...onlyHere.map(toUploadedItem)]);
+  }
+}
+
+/** Null when it can't be read. */
+async function readCloudList(
+  expectedNamespace: StorageNamespace,
+  signal: AbortSignal,
+): Promise<readonly CloudItem[] | null> {
+  try {
+    const response = await lowPriorityFetch('/api/materials/recent?limit=10', { expectedNamespace, signal });
+    return response.ok ? parseCloudPage(await response.json(), 'all').items : null;
+  } catch (error) {
+    if (!signal.aborted) console.error('Failed to load cloud recent materials:', error);
+    return null;
+  }
+}
+
+function toCloudItem({ item, record }: CloudItem): RecentMaterialItem {
+  const { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType } = record;
+  return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId: item.editSetId ?? null };
+}
+
+function toUploadedItem(image: UploadedImageRecord): RecentMaterialItem {
+  const { id, imageUrl, displayName, filename, lastUsedAt, createdAt, mimeType } = image;
+  return {
+    id,
+    imageUrl,
+    type: 'uploaded',
+    lastUsedAt: lastUsedAt ?? createdAt,
+    createdAt,
+    displayName: displayName || removeExtension(filename) || null,
+    mimeType,
+  };
+}
+
+/** Null when the image is gone. */
+async function toAiItem(image: AiImageMetadataRecord): Promise<RecentMaterialItem | null> {
+  const { id, createdAt, editSetId, displayName, prompt } = image;
+  const imageUrl = await getCopyUrl(id);
+  if (!imageUrl) return null;
+  return { id, imageUrl, type: 'ai', createdAt, editSetId, displayName: displayName || prompt?.slice(0, 50) || null };
+}

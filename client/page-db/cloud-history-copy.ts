@@ -1,0 +1,192 @@
+/** Copies the account's exports into the page's own history, as far as their images were downloaded. */
+
+import { loadPicture } from '@/lib/utils/image/load-picture';
+import { isRecord } from '@/lib/utils/records';
+import { getSessionUserId } from '@/stores/session';
+import { describeCloudExport, type ListedCloudHistory, parseListedHistory } from '../history/cloud-history-record';
+import { lowPriorityFetch } from '../page/low-priority-fetch';
+import { addHistoryEntry, hasHistoryEntryByExportId } from './history-db';
+import { findStoredPicture } from './image-blobs';
+import { toStorageUserId } from './owner';
+
+interface HistorySyncMetadata {
+  /** Milliseconds since 1970; 0 when there was none. */
+  readonly lastHistorySyncTime: number;
+  /** What is done with: copied, known already, or without an image. */
+  readonly syncedCloudHistoryIds: readonly string[];
+}
+
+const METADATA_KEY = 'glimbra-history-sync-metadata';
+const HISTORY_SYNC_COOLDOWN_MS = 300_000;
+const THUMBNAIL_SIZE = 128;
+const THUMBNAIL_QUALITY = 0.7;
+
+/** Never fails: the log tells what became of it. */
+export async function syncCloudHistoryToLocal(userId: string | null | undefined): Promise<void> {
+  const owner = toStorageUserId(userId);
+  try {
+    // Two tabs would copy the same exports twice.
+    await navigator.locks.request('glimbra-history-copy', { ifAvailable: true }, async (lock) => {
+      if (lock) await copyWhenDue(owner);
+      else console.log('[HistorySync] Already syncing, skipping');
+    });
+  } catch (error) {
+    console.error('[HistorySync] Sync failed:', error);
+  }
+}
+
+async function copyWhenDue(owner: string): Promise<void> {
+  const { lastHistorySyncTime, syncedCloudHistoryIds } = readMetadata();
+  if (lastHistorySyncTime !== 0 && Date.now() - lastHistorySyncTime < HISTORY_SYNC_COOLDOWN_MS) {
+    console.log('[HistorySync] Recently synced, skipping (cooldown active)');
+    return;
+  }
+  console.log('[HistorySync] Starting cloud history sync for user:', owner);
+  const grace = await lowPriorityFetch('/api/subscription/grace-period');
+  if (!grace.ok) {
+    console.log('[HistorySync] Failed to fetch grace period status');
+    return;
+  }
+  const status: unknown = await grace.json();
+  assertCurrent(owner);
+  if (!isRecord(status) || status.isActive !== true) {
+    console.log('[HistorySync] Grace period not active, skipping history sync');
+    saveMetadata({ lastHistorySyncTime: Date.now(), syncedCloudHistoryIds });
+    return;
+  }
+  console.log('[HistorySync] Grace period active, syncing history...');
+  const entries = await readCloudHistory();
+  assertCurrent(owner);
+  if (entries) await copyEntries(entries, owner);
+}
+
+/** Null when there is none. */
+async function readCloudHistory(): Promise<readonly unknown[] | null> {
+  const response = await lowPriorityFetch('/api/history?limit=100');
+  if (!response.ok) {
+    console.log('[HistorySync] Failed to fetch cloud history');
+    return null;
+  }
+  const answer: unknown = await response.json();
+  const entries: readonly unknown[] = isRecord(answer) && Array.isArray(answer.generations) ? answer.generations : [];
+  if (entries.length === 0) {
+    console.log('[HistorySync] No cloud history to sync');
+    return null;
+  }
+  console.log(`[HistorySync] Found ${entries.length} cloud history entries`);
+  return entries;
+}
+
+async function copyEntries(entries: readonly unknown[], owner: string): Promise<void> {
+  const handledIds = new Set(readMetadata().syncedCloudHistoryIds);
+  let copied = 0;
+  let skipped = 0;
+  for (const entry of entries.map(parseListedHistory)) {
+    if (!entry) continue;
+    const { id } = entry;
+    try {
+      if (handledIds.has(id)) {
+        console.log(`[HistorySync] Already processed cloud ID: ${id}`);
+        skipped += 1;
+        continue;
+      }
+      if (await copyEntry(entry, owner)) copied += 1;
+      else skipped += 1;
+      handledIds.add(id);
+    } catch (error) {
+      assertCurrent(owner);
+      console.error(`[HistorySync] Failed to sync entry: ${id}`, error);
+    }
+  }
+  saveMetadata({ lastHistorySyncTime: Date.now(), syncedCloudHistoryIds: [...handledIds] });
+  console.log(`[HistorySync] Sync complete. Synced: ${copied}, Skipped: ${skipped}`);
+}
+
+/** False when the entry needn't or can't be copied, now and later. */
+async function copyEntry(entry: ListedCloudHistory, owner: string): Promise<boolean> {
+  const { id, previewImage, sourceImage, aiImage } = entry;
+  const exportId = entry.exportId || id;
+  if (await hasHistoryEntryByExportId(exportId, owner)) {
+    console.log(`[HistorySync] Already exists locally: ${exportId}`);
+    return false;
+  }
+  const picture = await findStoredPicture(entry, owner);
+  if (!picture) {
+    console.log(`[HistorySync] No local material for: ${id}`);
+    return false;
+  }
+  const name =
+    picture.kind === 'ai'
+      ? aiImage?.displayName || entry.displayName
+      : sourceImage?.displayName || entry.displayName || sourceImage?.filename;
+  const thumbnail = await makeHistorySyncThumbnail(picture.blob).catch((error) => {
+    console.error(`[HistorySync] Failed to generate preview for: ${id}`, error);
+    return null;
+  });
+  if (!thumbnail) return false;
+  assertCurrent(owner);
+  await addHistoryEntry(
+    {
+      exportId,
+      timestamp: entry.createdAt,
+      imageName: name || 'Synced Image',
+      previewImage: previewImage || thumbnail,
+      imagePreview: thumbnail,
+      isThumbnail: true,
+      ...describeCloudExport(entry),
+    },
+    owner,
+  );
+  console.log(`[HistorySync] Synced history entry: ${id}`);
+  return true;
+}
+
+/** Fits into a square, whatever the size of the picture. */
+export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
+  const url = URL.createObjectURL(blob);
+  try {
+    const picture = await loadPicture(url, 'Failed to load image');
+    const { naturalWidth, naturalHeight } = picture;
+    const scale = Math.min(THUMBNAIL_SIZE / naturalWidth, THUMBNAIL_SIZE / naturalHeight);
+    const canvas = document.createElement('canvas');
+    canvas.width = Math.round(naturalWidth * scale);
+    canvas.height = Math.round(naturalHeight * scale);
+    const context = canvas.getContext('2d');
+    if (!context) throw new Error('Failed to get canvas context');
+    // The format knows no transparency: what shows through would be black.
+    context.fillStyle = 'white';
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    return canvas.toDataURL('image/jpeg', THUMBNAIL_QUALITY);
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+}
+
+/** The service answers whoever is signed in by now, and the copies would be the former user's. */
+function assertCurrent(owner: string): void {
+  if (toStorageUserId(getSessionUserId()) !== owner) throw new Error('Another account is signed in');
+}
+
+function readMetadata(): HistorySyncMetadata {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(METADATA_KEY) ?? '{}');
+    const { lastHistorySyncTime, syncedCloudHistoryIds } = isRecord(stored) ? stored : {};
+    const ids: readonly unknown[] = Array.isArray(syncedCloudHistoryIds) ? syncedCloudHistoryIds : [];
+    return {
+      lastHistorySyncTime: typeof lastHistorySyncTime === 'number' ? lastHistorySyncTime : 0,
+      syncedCloudHistoryIds: ids.filter((id) => typeof id === 'string'),
+    };
+  } catch (error) {
+    console.error('[HistorySync] Failed to read sync metadata:', error);
+    return { lastHistorySyncTime: 0, syncedCloudHistoryIds: [] };
+  }
+}
+
+function saveMetadata(metadata: HistorySyncMetadata): void {
+  try {
+    localStorage.setItem(METADATA_KEY, JSON.stringify(metadata));
+  } catch (error) {
+    console.error('[HistorySync] Failed to save sync metadata:', error);
+  }
+}

@@ -1,0 +1,98 @@
+/** The two kinds of cloud images that pages without a host download, and where the database keeps each. */
+import type { MaterialTime } from '@/lib/materials/library-items';
+import { normalizeTimestampMs } from '../materials/cloud-records';
+import type { SyncStatus, SyncTaskRecord } from './material-records';
+import {
+  getAIImageMetadata,
+  getUploadedImageCloudMetadata,
+  hasLocalBlob,
+  hasUploadedImageCloudLocalBlob,
+  markAIImageMetadataSynced,
+  markUploadedImageCloudMetadataSynced,
+  saveAIImageBlob,
+  saveAIImageMetadata,
+  saveUploadedImageCloudBlob,
+  saveUploadedImageCloudMetadata,
+  updateAIImageMetadataSyncStatus,
+  updateUploadedImageCloudMetadataSyncStatus,
+} from './materials-db';
+
+export interface CloudImageRef {
+  readonly id: string;
+  readonly url: string;
+  /** Now when absent. */
+  readonly createdAt?: MaterialTime | null;
+  readonly displayName?: string | null;
+  readonly editSetId?: string | null;
+}
+
+export interface CloudAiImageRef extends CloudImageRef {
+  readonly iterationIdx?: number | null;
+  readonly prompt?: string | null;
+  readonly model?: string | null;
+}
+
+export interface CloudUploadedImageRef extends CloudImageRef {
+  readonly filename?: string | null;
+  readonly fileSize?: number | null;
+  readonly mimeType?: string | null;
+  readonly width?: number | null;
+  readonly height?: number | null;
+}
+
+export interface NewDownloadState {
+  readonly storageUserId: string;
+  readonly syncStatus: SyncStatus;
+  readonly syncAttempts: number;
+  readonly localBlobId?: string;
+}
+
+/** What is known about images of one kind, and their bytes. */
+interface CloudImagePlace {
+  readonly hasBlob: (id: string) => Promise<boolean>;
+  readonly saveBlob: (id: string, blob: Blob, owner: string) => Promise<unknown>;
+  readonly getMetadata: (id: string) => Promise<{ readonly syncStatus: SyncStatus } | undefined>;
+  readonly setStatus: (id: string, status: SyncStatus, error?: string) => Promise<unknown>;
+  readonly markSynced: (id: string, blobId: string) => Promise<unknown>;
+}
+
+export interface CloudImageKind<Ref extends CloudImageRef> extends CloudImagePlace {
+  readonly type: 'ai' | 'uploaded';
+  readonly saveMetadata: (ref: Ref, state: NewDownloadState) => Promise<unknown>;
+  /** For the log. */
+  readonly names: { readonly image: string; readonly download: string; readonly list: string };
+}
+
+export const AI_IMAGES: CloudImageKind<CloudAiImageRef> = {
+  type: 'ai',
+  names: { image: 'Image', download: 'download', list: 'cloud results' },
+  hasBlob: hasLocalBlob,
+  saveBlob: saveAIImageBlob,
+  getMetadata: getAIImageMetadata,
+  setStatus: updateAIImageMetadataSyncStatus,
+  markSynced: markAIImageMetadataSynced,
+  saveMetadata: (ref, state) => saveAIImageMetadata({ ...ref, createdAt: toDate(ref.createdAt), ...state }),
+};
+
+export const UPLOADED_IMAGES: CloudImageKind<CloudUploadedImageRef> = {
+  type: 'uploaded',
+  names: { image: 'Uploaded image', download: 'uploaded image download', list: 'uploaded images from cloud' },
+  hasBlob: hasUploadedImageCloudLocalBlob,
+  saveBlob: saveUploadedImageCloudBlob,
+  getMetadata: getUploadedImageCloudMetadata,
+  setStatus: updateUploadedImageCloudMetadataSyncStatus,
+  markSynced: markUploadedImageCloudMetadataSynced,
+  saveMetadata: (ref, state) =>
+    saveUploadedImageCloudMetadata({
+      ...ref,
+      createdAt: toDate(ref.createdAt),
+      filename: ref.filename || 'unknown',
+      ...state,
+    }),
+};
+
+/** Sorted lists hold dates only. */
+const toDate = (time: CloudImageRef['createdAt']) => new Date(normalizeTimestampMs(time) ?? Date.now());
+
+export const getPlace = ({ type }: SyncTaskRecord): CloudImagePlace =>
+  type === 'uploaded' ? UPLOADED_IMAGES : AI_IMAGES;

@@ -1,0 +1,82 @@
+/** One download of the queue. */
+import { errorMessage } from '@/desktop/shared/data';
+import { toUserNamespace } from '@/desktop/shared/status';
+import { lowPriorityFetch } from '../page/low-priority-fetch';
+import { getPlace } from './cloud-images';
+import type { SyncTaskRecord } from './material-records';
+import { deleteSyncTask, updateSyncTask } from './materials-db';
+import { materialsStore } from './materials-store';
+import { isStorageFull } from './storage-errors';
+
+export type ReportDownload = (type: 'progress' | 'error', error?: string) => Promise<void>;
+
+/** Runs while no other tab downloads for this owner. Not at all when the signal comes first. */
+export async function whileNoOtherTabDownloads(
+  owner: string,
+  signal: AbortSignal,
+  work: () => Promise<void>,
+): Promise<void> {
+  try {
+    await navigator.locks.request(`glimbra-downloads:${owner}`, { signal }, work);
+  } catch (error) {
+    if (!signal.aborted) throw error;
+  }
+}
+
+/** Puts back what a page was downloading when it went. To be called while no tab downloads. */
+export async function reviveInterruptedDownloads(owner: string): Promise<void> {
+  const running = await materialsStore.getAllFromIndex('syncTasks', 'status', 'in_progress');
+  for (const task of running) {
+    if (task.storageUserId === owner) await putBack(task);
+  }
+}
+
+/** A failed download is no failure of this function: the task remembers why. */
+export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, report: ReportDownload): Promise<void> {
+  const { id, imageId, url, storageUserId, attempts, type = 'ai' } = task;
+  const place = getPlace(task);
+  if (!(await place.getMetadata(imageId))) {
+    await deleteSyncTask(id); // the user has deleted the image meanwhile
+    return;
+  }
+  console.log(`[SyncManager] Downloading ${type} image:`, imageId);
+  await updateSyncTask(id, { status: 'in_progress', attempts: attempts + 1 });
+  await place.setStatus(imageId, 'syncing');
+  await report('progress');
+  try {
+    // An image may be in the queue twice.
+    if (!(await place.hasBlob(imageId))) {
+      const blob = await fetchBlob(url, storageUserId, signal);
+      await place.saveBlob(imageId, blob, storageUserId);
+    }
+    await place.markSynced(imageId, imageId);
+    await deleteSyncTask(id);
+    console.log(`[SyncManager] Download complete (${type}):`, imageId);
+    await report('progress');
+  } catch (error) {
+    if (signal.aborted) {
+      console.log('[SyncManager] Download aborted:', imageId);
+      await putBack(task);
+      return;
+    }
+    const message = errorMessage(error, 'Unknown error');
+    console.error(`[SyncManager] Download failed (${type}):`, imageId, message);
+    await updateSyncTask(id, { status: 'failed', error: message });
+    await place.setStatus(imageId, 'failed', message);
+    await report('error', message);
+    if (isStorageFull(error)) throw error; // there is no room for others either
+  }
+}
+
+export async function putBack(task: SyncTaskRecord): Promise<void> {
+  await updateSyncTask(task.id, { status: 'pending' });
+  await getPlace(task).setStatus(task.imageId, 'pending');
+}
+
+async function fetchBlob(url: string, owner: string, signal: AbortSignal): Promise<Blob> {
+  const response = await lowPriorityFetch(url, { signal, expectedNamespace: toUserNamespace(owner) });
+  if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
+  const blob = await response.blob();
+  signal.throwIfAborted(); // somebody else may be signed in by now
+  return blob;
+}

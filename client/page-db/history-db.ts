@@ -1,0 +1,146 @@
+/** The exports that pages without a host remember. Without a database they remember none, and say nothing. */
+import type { DBSchema } from 'idb';
+import type { HistoryGenerationRecord } from '@/client/history/history-record';
+import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
+import { createIndexedDbStore, updateRecord } from './indexed-db-store';
+import { countVisible, listOwnKeys } from './owned-keys';
+import { isVisibleToOwner, toStorageUserId } from './owner';
+import { hasObjectDatabase } from './storage-errors';
+
+type UserId = string | null;
+
+interface HistorySchema extends DBSchema {
+  readonly generations: {
+    readonly key: number;
+    readonly value: HistoryGenerationRecord;
+    readonly indexes: { readonly timestamp: number; readonly storageUserId: string; readonly exportId: string };
+  };
+}
+
+const STORE = 'generations';
+
+const historyStore = createIndexedDbStore<HistorySchema>({
+  name: 'glimbra-history',
+  version: 3,
+  stores: {
+    generations: {
+      keyPath: 'id',
+      autoIncrement: true,
+      indexes: ['timestamp', 'storageUserId', 'exportId'].map((field) => ({ name: field, keyPath: field })),
+    },
+  },
+});
+
+/** Gives the entry's key, -1 without a database. */
+export async function addHistoryEntry(
+  entry: Omit<HistoryGenerationRecord, 'id' | 'storageUserId'>,
+  userId?: UserId,
+): Promise<number> {
+  if (!hasObjectDatabase()) return -1;
+  return historyStore.add(STORE, { ...entry, storageUserId: toStorageUserId(userId) });
+}
+
+/** The newest come first. */
+export async function getHistoryEntries(
+  limit?: number | null,
+  userId?: UserId,
+): Promise<readonly HistoryGenerationRecord[]> {
+  if (!hasObjectDatabase()) return [];
+  const owner = toStorageUserId(userId);
+  const isVisible = (entry: HistoryGenerationRecord) => isVisibleToOwner(entry, owner);
+  try {
+    const options = { maxResults: limit ?? Number.POSITIVE_INFINITY };
+    const { items } = await historyStore.iterateIndexWithFilter(STORE, 'timestamp', isVisible, options);
+    return items.map(normalizeHistoryRecord);
+  } catch (error) {
+    console.error('Failed to get history entries:', error);
+    return [];
+  }
+}
+
+export async function getHistoryCount(userId?: UserId): Promise<number> {
+  if (!hasObjectDatabase()) return 0;
+  const owner = toStorageUserId(userId);
+  return historyStore.transaction(STORE, 'readonly', (tx) => countVisible(tx.objectStore(STORE), owner));
+}
+
+/** The latest export of one of the images. */
+export async function findHistoryEntryByImageIds(
+  sourceImageId: string | null | undefined,
+  aiGeneratedImageId: string | null | undefined,
+  userId?: UserId,
+): Promise<HistoryGenerationRecord | undefined> {
+  if (!hasObjectDatabase() || !(sourceImageId || aiGeneratedImageId)) return undefined;
+  const owner = toStorageUserId(userId);
+  const isWanted = (entry: HistoryGenerationRecord) =>
+    isVisibleToOwner(entry, owner) &&
+    ((Boolean(sourceImageId) && entry.sourceImageId === sourceImageId) ||
+      (Boolean(aiGeneratedImageId) && entry.aiGeneratedImageId === aiGeneratedImageId));
+  // One at a time: each holds its image.
+  const latest = await historyStore.iterateIndexWithFilter(STORE, 'timestamp', isWanted, { maxResults: 1 });
+  const query = latest.items[0]?.timestamp;
+  if (query === undefined) return undefined;
+  const options = { maxResults: 1, direction: 'next', query } as const;
+  const first = await historyStore.iterateIndexWithFilter(STORE, 'timestamp', isWanted, options);
+  return first.items.map(normalizeHistoryRecord)[0];
+}
+
+export async function hasHistoryEntryByExportId(
+  exportId: string | null | undefined,
+  userId?: UserId,
+): Promise<boolean> {
+  if (!hasObjectDatabase() || !exportId) return false;
+  const owner = toStorageUserId(userId);
+  try {
+    const entries = await historyStore.getAllFromIndex(STORE, 'exportId', exportId);
+    return entries.some((entry) => isVisibleToOwner(entry, owner));
+  } catch (error) {
+    console.error('[History] Failed to check exportId:', error);
+    return false;
+  }
+}
+
+/** For the same export made again. `previewImage` stays when it isn't given. */
+export async function updateHistoryEntryTimestamp(
+  id: number,
+  timestamp: number,
+  exportId?: string,
+  previewImage?: string | null,
+): Promise<void> {
+  if (!hasObjectDatabase()) return;
+  await updateRecord(historyStore, STORE, id, (entry) => ({
+    ...entry,
+    timestamp,
+    ...(exportId && { exportId }),
+    ...(previewImage !== undefined && { previewImage }),
+  }));
+}
+
+/** Of an own entry only. */
+export async function updateHistoryEntryName(id: number, imageName: string, userId?: UserId): Promise<void> {
+  if (!hasObjectDatabase()) return;
+  const owner = toStorageUserId(userId);
+  await updateRecord(historyStore, STORE, id, (entry) =>
+    (entry.storageUserId || owner) === owner ? { ...entry, imageName } : null,
+  );
+}
+
+export async function deleteHistoryEntry(id: number): Promise<void> {
+  if (hasObjectDatabase()) await historyStore.delete(STORE, id);
+}
+
+/** Deletes the owner's entries. Those without an owner count as the guest's. */
+export async function clearAllHistory(userId?: UserId): Promise<void> {
+  if (!hasObjectDatabase()) return;
+  const owner = toStorageUserId(userId);
+  await historyStore.transaction(STORE, 'readwrite', async (tx) => {
+    const entries = tx.objectStore(STORE);
+    await Promise.all((await listOwnKeys(entries, owner)).map((id) => entries.delete(id)));
+  });
+}
+
+/** Entries of older versions lack some of the style, or all of it. */
+const normalizeHistoryRecord = (entry: HistoryGenerationRecord): HistoryGenerationRecord => ({
+  ...entry,
+  processingOptions: normalizeProcessingOptions(entry.processingOptions),
+});

@@ -1,0 +1,178 @@
+// Two stores of the same database stand for two tabs: each has a connection of its own.
+import type {} from '@vitest/browser-playwright'; // what `cdp` can do
+import { type DBSchema, deleteDB, openDB } from 'idb';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
+import { createIndexedDbStore, type IndexedDbStore, updateRecord } from './indexed-db-store';
+import { isStorageFull, isStorageUnavailable } from './storage-errors';
+
+interface Moon {
+  readonly id: string;
+  readonly size?: number;
+  readonly bytes?: Uint8Array;
+}
+
+interface Schema extends DBSchema {
+  readonly moons: { readonly key: string; readonly value: Moon; readonly indexes: { readonly size: number } };
+  readonly rings: { readonly key: string; readonly value: Moon };
+}
+
+const NAME = 'glimbra-store-test';
+
+const openStore = (version = 2) =>
+  createIndexedDbStore<Schema>({
+    name: NAME,
+    version,
+    stores: {
+      moons: { keyPath: 'id', autoIncrement: false, indexes: [{ name: 'size', keyPath: 'size' }] },
+      rings: { keyPath: 'id', autoIncrement: false },
+    },
+    deprecatedStores: ['craters'],
+  });
+
+let store: IndexedDbStore<Schema>;
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await deleteDB(NAME);
+  store = openStore();
+});
+afterEach(async () => {
+  await deleteDB(NAME);
+  vi.restoreAllMocks();
+});
+
+test('brings an older version to the new one and keeps what is in it', async () => {
+  const old = await openDB(NAME, 1, {
+    upgrade(db) {
+      db.createObjectStore('moons', { keyPath: 'id' });
+      db.createObjectStore('craters');
+      db.createObjectStore('comets');
+    },
+  });
+  await old.put('moons', { id: 'io', size: 4 });
+  old.close();
+  expect(await store.getAllFromIndex('moons', 'size', 4)).toEqual([{ id: 'io', size: 4 }]);
+  expect([...(await store.getDB()).objectStoreNames]).toEqual(['comets', 'moons', 'rings']);
+});
+
+test('gives way to the upgrade of another tab, and goes on with the newer database', async () => {
+  await store.put('moons', { id: 'io' });
+  const newer = openStore(3);
+  await newer.put('rings', { id: 'new' });
+  expect((await newer.getDB()).version).toBe(3);
+  await store.put('moons', { id: 'europa' });
+  expect(await newer.count('moons')).toBe(2);
+  expect(console.log).toHaveBeenCalledWith(expect.stringContaining('is blocking database upgrade'));
+});
+
+test('waits for a tab that does not give way', async () => {
+  const stubborn = await openDB(NAME, 1);
+  const reading = store.getAll('moons');
+  await vi.waitFor(() =>
+    expect(console.warn).toHaveBeenCalledWith(
+      '[IndexedDB] Database upgrade blocked. Current version: 1, attempting to upgrade to: 2. Close other tabs to proceed.',
+    ),
+  );
+  stubborn.close();
+  expect(await reading).toEqual([]);
+});
+
+test('without such a tab giving way, goes on without storage until it does', async () => {
+  const stubborn = await openDB(NAME, 1);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const refused = store.getAll('moons').catch((error) => error);
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(isStorageUnavailable(await refused)).toBe(true);
+  expect(isStorageUnavailable(await store.count('moons').catch((error) => error))).toBe(true);
+  stubborn.close();
+  await expect.poll(() => store.count('moons').catch(() => null)).toBe(0);
+});
+
+test('opens once for calls at the same time, and again after a failure', async () => {
+  const open = vi.spyOn(indexedDB, 'open');
+  open.mockImplementationOnce(() => {
+    throw new DOMException('Refused', 'SecurityError');
+  });
+  const refused = await store.count('moons').catch((error) => error);
+  expect([isStorageUnavailable(refused), isStorageFull(refused), refused.message]).toEqual([
+    true,
+    false,
+    'IndexedDB is not available in this environment',
+  ]);
+  expect(await Promise.all([store.count('moons'), store.count('rings')])).toEqual([0, 0]);
+  expect(open).toHaveBeenCalledTimes(2);
+});
+
+test('tells a full disk from other failures, and keeps nothing of what failed', async () => {
+  const { origin } = location;
+  await store.put('moons', { id: 'io' });
+  // Else the browser goes on with the space that it has found before.
+  await cdp().send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
+  await cdp().send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
+  try {
+    const bytes = crypto.getRandomValues(new Uint8Array(60_000));
+    const adding = store.transaction('moons', 'readwrite', async (tx) => {
+      await tx.objectStore('moons').delete('io');
+      for (let at = 0; at < 50; at++) void tx.objectStore('moons').put({ id: `moon-${at}`, bytes });
+    });
+    const full = await adding.catch((error) => error);
+    expect([full?.name, isStorageFull(full)]).toEqual(['QuotaExceededError', true]);
+  } finally {
+    await cdp().send('Storage.overrideQuotaForOrigin', { origin });
+  }
+  await store.put('moons', { id: 'io' });
+  const twice = await store.add('moons', { id: 'io' }).catch((error) => error);
+  expect([twice.name, isStorageFull(twice), isStorageUnavailable(twice)]).toEqual(['ConstraintError', false, false]);
+  expect(await store.getAll('moons')).toEqual([{ id: 'io' }]);
+});
+
+test('loses no change of two at the same time', async () => {
+  await store.put('moons', { id: 'io', size: 0 });
+  const other = openStore();
+  const grow = (tab: IndexedDbStore<Schema>) =>
+    updateRecord(tab, 'moons', 'io', (moon) => ({ ...moon, size: (moon.size ?? 0) + 1 }));
+  await Promise.all([grow(store), grow(other), grow(store), updateRecord(store, 'moons', 'none', () => ({ id: 'x' }))]);
+  expect(await store.getAll('moons')).toEqual([{ id: 'io', size: 3 }]);
+});
+
+test('scans in either order up to a limit, and says whether there is more', async () => {
+  for (const [id, size] of [
+    ['a', 3],
+    ['b', 1],
+    ['c', 2],
+    ['d', 9],
+  ] as const)
+    await store.put('moons', { id, size });
+  await store.put('moons', { id: 'e' });
+  const isSmall = ({ size = 0 }: Moon) => size < 9;
+  const scans = await Promise.all([
+    store.iterateIndexWithFilter('moons', 'size', isSmall, { maxResults: 2 }),
+    store.iterateIndexWithFilter('moons', 'size', isSmall, { maxResults: 3 }),
+    store.iterateIndexWithFilter('moons', 'size', isSmall, { direction: 'next', query: IDBKeyRange.lowerBound(2) }),
+    store.iterateWithFilter('moons', isSmall, { maxResults: 1 }),
+  ]);
+  expect(
+    scans.map(({ items, searchedCount, hasMore }) => [items.map(({ id }) => id).join(''), searchedCount, hasMore]),
+  ).toEqual([
+    ['ac', 4, true],
+    ['acb', 4, false],
+    ['ca', 3, false],
+    ['e', 3, true],
+  ]);
+});
+
+test('keeps the greatest of a field', async () => {
+  for (const [id, size] of [
+    ['a', 3],
+    ['b', 1],
+    ['c', 2],
+  ] as const)
+    await store.put('moons', { id, size });
+  await store.cleanupOldEntries('moons', 5, 'size');
+  await store.cleanupOldEntries('moons', 1, 'size');
+  expect(await store.getAll('moons')).toEqual([{ id: 'a', size: 3 }]);
+});

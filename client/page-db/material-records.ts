@@ -1,0 +1,146 @@
+/** What the page's materials database holds. */
+import type { DBSchema } from 'idb';
+import type { MaterialTime } from '@/lib/materials/library-items';
+
+/** An image that the user brought in. */
+export interface UploadedImageRecord {
+  /** From `createLocalImageId`: by it, others know that the image lies only here. */
+  readonly id: string;
+  /** Mostly a data URL: the image itself. */
+  readonly imageUrl: string;
+  readonly filename: string;
+  /** In bytes. */
+  readonly fileSize: number;
+  readonly mimeType: string;
+  readonly width: number | null;
+  readonly height: number | null;
+  /** SHA-256 of the bytes, in lower-case hex. */
+  readonly fileHash: string | null;
+  readonly userId?: string | null;
+  readonly editSetId?: string | null;
+  readonly iterationIdx?: number | null;
+  readonly displayName?: string | null;
+  readonly createdAt: Date;
+  readonly lastUsedAt?: MaterialTime | null;
+  readonly storageUserId: string;
+}
+
+/** An upload that failed and waits for another try. */
+export interface PendingUploadRecord {
+  readonly id: string;
+  readonly imageDataUrl: string;
+  readonly filename: string;
+  readonly mimeType: string;
+  readonly fileSize: number;
+  readonly fileHash: string;
+  readonly retryCount: number;
+  readonly lastAttempt: Date;
+  readonly createdAt: Date;
+  readonly storageUserId: string;
+  readonly error: string;
+}
+
+export type SyncStatus = 'pending' | 'syncing' | 'synced' | 'failed';
+
+/** How far the download of a cloud image is. */
+interface DownloadState {
+  /** The image's id in the cloud. */
+  readonly id: string;
+  readonly url: string;
+  readonly storageUserId: string;
+  readonly createdAt: MaterialTime;
+  readonly displayName?: string | null;
+  readonly editSetId?: string | null;
+  readonly syncStatus: SyncStatus;
+  readonly syncAttempts: number;
+  readonly lastSyncAttempt?: Date;
+  readonly syncError?: string;
+  /** Of the downloaded image: the same as `id`. */
+  readonly localBlobId?: string;
+}
+
+export interface AiImageMetadataRecord extends DownloadState {
+  readonly iterationIdx?: number | null;
+  readonly prompt?: string | null;
+  readonly model?: string | null;
+}
+
+export interface UploadedImageCloudMetadataRecord extends DownloadState {
+  /** "unknown" when the cloud has none. */
+  readonly filename: string;
+  readonly fileSize?: number | null;
+  readonly mimeType?: string | null;
+  readonly width?: number | null;
+  readonly height?: number | null;
+}
+
+/** A download that waits or runs. */
+export interface SyncTaskRecord {
+  readonly id: string;
+  readonly imageId: string;
+  readonly storageUserId: string;
+  readonly url: string;
+  readonly status: 'pending' | 'in_progress' | 'completed' | 'failed';
+  readonly attempts: number;
+  readonly maxAttempts: number;
+  /** The smallest comes first. */
+  readonly priority: number;
+  readonly createdAt: Date;
+  /** "ai" when absent. */
+  readonly type?: 'ai' | 'uploaded';
+  readonly error?: string;
+  readonly lastAttempt?: Date;
+}
+
+/** The bytes of a cloud image, under its id. */
+export interface ImageBlobRecord {
+  readonly id: string;
+  readonly blob: Blob;
+  readonly storageUserId: string;
+  readonly createdAt: Date;
+  readonly size: number;
+}
+
+export interface MaterialsSchema extends DBSchema {
+  readonly uploadedImages: {
+    readonly key: string;
+    readonly value: UploadedImageRecord;
+    readonly indexes: {
+      readonly createdAt: Date;
+      readonly lastUsedAt: Date;
+      readonly fileHash: string;
+      readonly storageUserId: string;
+    };
+  };
+  readonly pendingUploads: {
+    readonly key: string;
+    readonly value: PendingUploadRecord;
+    readonly indexes: { readonly createdAt: Date; readonly storageUserId: string; readonly fileHash: string };
+  };
+  readonly aiImageMetadata: CloudImageStore<AiImageMetadataRecord>;
+  readonly syncTasks: {
+    readonly key: string;
+    readonly value: SyncTaskRecord;
+    readonly indexes: {
+      readonly status: string;
+      readonly storageUserId: string;
+      readonly priority: number;
+      readonly type: string;
+    };
+  };
+  readonly aiImageBlobs: BlobStore;
+  readonly uploadedImageCloudMetadata: CloudImageStore<UploadedImageCloudMetadataRecord>;
+  readonly uploadedImageCloudBlobs: BlobStore;
+}
+
+interface CloudImageStore<Value> {
+  readonly key: string;
+  readonly value: Value;
+  readonly indexes: { readonly storageUserId: string; readonly syncStatus: string; readonly createdAt: Date };
+}
+
+interface BlobStore {
+  readonly key: string;
+  readonly value: ImageBlobRecord;
+  readonly indexes: { readonly storageUserId: string; readonly createdAt: Date };
+}

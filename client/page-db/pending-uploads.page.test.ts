@@ -1,0 +1,106 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { RECENT_MATERIALS_UPDATE_EVENT } from '../materials/material-events';
+import { waitForPageSettled } from '../page/settled';
+import { addPendingUpload, getPendingUploads } from './materials-db';
+import { checkAndProcessPendingUploads, stopPendingUploadProcessor } from './pending-uploads';
+import { clearPageDatabases } from './testing/clear-page-databases';
+
+const MINUTE = 60_000;
+const { setSession } = useSessionStore.getState();
+const onUpdate = vi.fn();
+let log: unknown[][];
+/** The files that were sent. */
+let sent: string[];
+let findByHash: () => Promise<Response>;
+let takeUpload: (name: string) => Promise<Response>;
+
+beforeAll(() => waitForPageSettled());
+beforeEach(async () => {
+  log = [];
+  sent = [];
+  findByHash = async () => Response.json({ found: false });
+  takeUpload = async () => Response.json({ cloudSynced: true });
+  const realFetch = window.fetch.bind(window);
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    const path = String(input);
+    if (path.startsWith('/api/upload/by-hash?hash=')) return findByHash();
+    if (path !== '/api/upload' || !(options?.body instanceof FormData)) return realFetch(input, options);
+    const file = options.body.get('file');
+    const name = file instanceof File ? `${file.name} ${file.type} ${await file.text()}` : '';
+    sent.push(name);
+    return takeUpload(name);
+  });
+  for (const method of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation((...words) => log.push(words));
+  }
+  await clearPageDatabases();
+  onUpdate.mockClear();
+  window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, onUpdate);
+  setSession(sampleSession('ada'));
+});
+afterEach(() => {
+  stopPendingUploadProcessor();
+  setSession(null);
+  window.removeEventListener(RECENT_MATERIALS_UPDATE_EVENT, onUpdate);
+  vi.restoreAllMocks();
+});
+
+async function queue(names: readonly string[], userId = 'ada') {
+  for (const name of names) await addPendingUpload(new File([name], `${name}.png`, { type: 'image/png' }), userId, '');
+}
+
+function passTime(milliseconds: number) {
+  const now = Date.now() + milliseconds;
+  vi.spyOn(Date, 'now').mockImplementation(() => now);
+}
+
+const hasLogged = (text: string) =>
+  expect.poll(() => log.map((words) => words.join(' ')).find((line) => line.includes(text))).toBeTruthy();
+
+test('sends all that is due, two at a time, and only what the account lacks', async () => {
+  await queue(['a', 'b', 'c']);
+  await queue(['x'], 'bob');
+  await checkAndProcessPendingUploads('ada');
+  await hasLogged('No uploads ready for retry');
+  expect(sent).toEqual([]);
+
+  passTime(MINUTE);
+  findByHash = async () => Response.json({ found: sent.length === 1 && !log.flat().includes('b.png') });
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => getPendingUploads('ada')).toEqual([]);
+  expect(sent).toEqual(['a.png image/png a', 'c.png image/png c']);
+  await expect.poll(() => onUpdate.mock.calls.length).toBe(2);
+  expect(await getPendingUploads('bob')).toHaveLength(1);
+});
+
+test.each([
+  ['Too large', async () => Response.json({ error: 'Too large' }, { status: 413 })],
+  ['HTTP 500', async () => Response.json({}, { status: 500 })],
+  ['Upload failed', async () => new Response('<html>', { status: 502 })],
+  ['No network', () => Promise.reject(new TypeError('No network'))],
+])('remembers why the service did not take it: %s', async (reason, answer) => {
+  await queue(['a']);
+  passTime(MINUTE);
+  takeUpload = answer;
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => getPendingUploads('ada')).toMatchObject([{ error: reason, retryCount: 1 }]);
+  expect(onUpdate).not.toHaveBeenCalled();
+});
+
+test.each<[string, () => void]>([
+  ['another user is signed in', () => setSession(sampleSession('bob'))],
+  ['the user has forbidden it', stopPendingUploadProcessor],
+])('sends no further file when %s', async (_, change) => {
+  await queue(['a', 'b']);
+  passTime(MINUTE);
+  takeUpload = async () => {
+    change();
+    return Response.json({});
+  };
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => getPendingUploads('ada')).toHaveLength(1);
+  await expect.poll(() => onUpdate.mock.calls.length).toBe(1);
+  expect(sent).toEqual(['a.png image/png a']);
+});

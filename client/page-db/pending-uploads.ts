@@ -1,0 +1,131 @@
+/** Sends the images again that couldn't be uploaded, for pages without a host. */
+import { errorMessage } from '@/desktop/shared/data';
+import { toUserNamespace } from '@/desktop/shared/status';
+import { isRecord } from '@/lib/utils/records';
+import { getSessionUserId } from '@/stores/session';
+import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+import { lowPriorityFetch } from '../page/low-priority-fetch';
+import { scheduleAfterPageSettled } from '../page/settled';
+import {
+  getPendingUploads,
+  getPendingUploadsCount,
+  type PendingUploadRecord,
+  pendingUploadToFile,
+  removePendingUpload,
+  updatePendingUploadRetry,
+} from './materials-db';
+
+/** Doubled with each further attempt. */
+const FIRST_RETRY_DELAY_MS = 60_000;
+const UPLOADS_PER_PASS = 2;
+const IDLE_TIMEOUT_MS = 10_000;
+
+/** Aborted by `stopPendingUploadProcessor`. */
+let processor = new AbortController();
+let cancelScheduledPass: (() => void) | null = null;
+
+export async function checkAndProcessPendingUploads(userId: string): Promise<void> {
+  const { signal } = processor;
+  const count = await getPendingUploadsCount(userId);
+  if (count === 0 || signal.aborted) return;
+  console.log('[PendingUploadProcessor] Found', count, 'pending uploads');
+  startPendingUploadProcessor(userId);
+}
+
+export function startPendingUploadProcessor(userId: string): void {
+  console.log('[PendingUploadProcessor] Starting processor');
+  schedulePendingUploadPass(userId, processor.signal);
+}
+
+/** An upload that has begun still ends. */
+export function stopPendingUploadProcessor(): void {
+  processor.abort();
+  processor = new AbortController();
+  cancelScheduledPass?.();
+  cancelScheduledPass = null;
+  console.log('[PendingUploadProcessor] Stopped processor');
+}
+
+function schedulePendingUploadPass(userId: string, signal: AbortSignal): void {
+  const run = async () => {
+    cancelScheduledPass = null;
+    try {
+      // All tabs have the same uploads.
+      await navigator.locks.request('glimbra-pending-uploads', { signal }, () => processPendingUploads(userId, signal));
+    } catch (error) {
+      if (!signal.aborted) console.error('[PendingUploadProcessor] Upload error:', error);
+    }
+  };
+  cancelScheduledPass ??= scheduleAfterPageSettled(run, { idleTimeoutMs: IDLE_TIMEOUT_MS });
+}
+
+async function processPendingUploads(userId: string, signal: AbortSignal): Promise<void> {
+  const uploads = await getPendingUploads(userId);
+  if (uploads.length === 0) {
+    console.log('[PendingUploadProcessor] No pending uploads to process');
+    return;
+  }
+  const ready = uploads.filter(isReadyForRetry);
+  if (ready.length === 0) {
+    console.log('[PendingUploadProcessor] No uploads ready for retry (backoff)');
+    return;
+  }
+  console.log('[PendingUploadProcessor] Processing', ready.length, 'pending uploads');
+  const isWanted = () => !signal.aborted && getSessionUserId() === userId;
+  let uploadedCount = 0;
+  for (const upload of ready.slice(0, UPLOADS_PER_PASS)) {
+    if (isWanted() && (await uploadPendingUpload(upload, isWanted))) uploadedCount += 1;
+  }
+  if (uploadedCount > 0) triggerRecentMaterialsUpdate();
+  if (ready.length > UPLOADS_PER_PASS && isWanted()) schedulePendingUploadPass(userId, signal);
+}
+
+const isReadyForRetry = ({ lastAttempt, retryCount }: PendingUploadRecord): boolean =>
+  Date.now() - new Date(lastAttempt).getTime() >= FIRST_RETRY_DELAY_MS * 2 ** retryCount;
+
+/** Whether the account has it now. */
+async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<boolean> {
+  const { id, filename } = upload;
+  try {
+    const answer = await sendUpload(upload, isWanted);
+    if (!answer) return false;
+    if (answer.ok) {
+      await removePendingUpload(id);
+      console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
+      return true;
+    }
+    const reason = await readRefusal(answer);
+    console.warn('[PendingUploadProcessor] Upload failed:', filename, reason);
+    await updatePendingUploadRetry(id, reason);
+  } catch (error) {
+    const reason = errorMessage(error, 'Unknown error');
+    console.error('[PendingUploadProcessor] Upload error:', filename, reason);
+    await updatePendingUploadRetry(id, reason);
+  }
+  return false;
+}
+
+/** The service's last word. Null when the upload was no longer wanted. */
+async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<Response | null> {
+  const expectedNamespace = toUserNamespace(upload.storageUserId);
+  // Of the earlier attempt, only the answer may have been lost.
+  const search = await lowPriorityFetch(`/api/upload/by-hash?hash=${upload.fileHash}`, { expectedNamespace });
+  if (!isWanted()) return null;
+  if (search.status !== 404 && (!search.ok || isFound(await search.json()))) return search;
+  const body = new FormData();
+  body.append('file', pendingUploadToFile(upload));
+  return isWanted() ? lowPriorityFetch('/api/upload', { method: 'POST', body, expectedNamespace }) : null;
+}
+
+const isFound = (answer: unknown): boolean => isRecord(answer) && answer.found === true;
+
+async function readRefusal(response: Response): Promise<string> {
+  try {
+    const answer: unknown = await response.json();
+    return isRecord(answer) && typeof answer.error === 'string' && answer.error
+      ? answer.error
+      : `HTTP ${response.status}`;
+  } catch {
+    return 'Upload failed';
+  }
+}

@@ -1,0 +1,161 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { waitForPageSettled } from '../page/settled';
+import { syncCloudHistoryToLocal } from './cloud-history-copy';
+import { forgetCloudImage } from './forget-image';
+import {
+  getAIImageMetadata,
+  getFailedSyncTasks,
+  getLocalBlobUrl,
+  getPendingSyncTasks,
+  getUploadedImageCloudBlob,
+  hasLocalBlob,
+  updateAIImageMetadataSyncStatus,
+  updateSyncTask,
+} from './materials-db';
+import { SyncManager, type SyncManagerEvent, syncManager } from './sync-manager';
+import { clearPageDatabases } from './testing/clear-page-databases';
+
+vi.mock('./cloud-history-copy', () => ({ syncCloudHistoryToLocal: vi.fn(async () => {}) }));
+
+/** The images that were asked for, in order. */
+let asked: string[];
+let answer: (id: string, signal?: AbortSignal | null) => Promise<Response>;
+let managers: SyncManager[];
+
+beforeAll(() => waitForPageSettled());
+beforeEach(async () => {
+  asked = [];
+  answer = async (id) => new Response(id, { headers: { 'Content-Type': 'image/png' } });
+  managers = [];
+  vi.mocked(syncCloudHistoryToLocal).mockClear();
+  const realFetch = window.fetch.bind(window);
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    const id = /^\/cloud\/(.+)/.exec(String(input))?.[1];
+    if (!id) return realFetch(input, options);
+    asked.push(id);
+    return answer(id, options?.signal);
+  });
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  await clearPageDatabases();
+});
+afterEach(async () => {
+  for (const manager of [syncManager, ...managers]) manager.stop();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+function openTab() {
+  const manager = new SyncManager();
+  const events: SyncManagerEvent[] = [];
+  manager.subscribe((event) => events.push(event));
+  managers.push(manager);
+  const isComplete = () => expect.poll(() => events.at(-1)?.type).toBe('complete');
+  return { manager, events, isComplete };
+}
+
+const refs = (...ids: string[]) => ids.map((id) => ({ id, url: `/cloud/${id}`, createdAt: 1_767_225_600 }));
+const hang = (_: string, signal?: AbortSignal | null) =>
+  new Promise<Response>((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+
+test('downloads what is missing, the urgent first, and then the history', async () => {
+  const { manager, events, isComplete } = openTab();
+  answer = async (id) => {
+    if (id === 'a') await manager.queueDownload('urgent', '/cloud/urgent', { prompt: 'A fox' }, true);
+    return new Response(id);
+  };
+  await manager.syncFromCloudResults(refs('a', 'b', 'c', 'd', 'e', 'f'), 'ada');
+  await isComplete();
+  expect(asked).toEqual(['a', 'urgent', 'b', 'c', 'd', 'e', 'f']);
+  expect(events.at(-1)?.progress).toEqual({ total: 7, pending: 0, syncing: 0, synced: 7, failed: 0 });
+  const url = await getLocalBlobUrl('f');
+  expect(url && (await (await fetch(url)).text())).toBe('f');
+  expect(await getAIImageMetadata('f')).toMatchObject({
+    storageUserId: 'ada',
+    localBlobId: 'f',
+    createdAt: new Date(1_767_225_600_000),
+  });
+  expect(syncCloudHistoryToLocal).toHaveBeenCalledExactlyOnceWith('ada');
+
+  await manager.syncFromCloudResults(refs('a'), 'ada');
+  await manager.syncUploadedImagesFromCloud(refs('up'), 'ada');
+  await expect.poll(() => getUploadedImageCloudBlob('up')).toBeInstanceOf(Blob);
+  expect(asked.slice(7)).toEqual(['up']);
+  expect(syncCloudHistoryToLocal).toHaveBeenCalledTimes(1);
+});
+
+test('tries a failed download again later, three times in all', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { manager, events, isComplete } = openTab();
+  answer = async () => new Response(null, { status: 404, statusText: 'Not Found' });
+  await manager.syncFromCloudResults(refs('a'), 'ada');
+  for (const [attempt, delay] of [60_000, 240_000].entries()) {
+    await vi.waitUntil(() => vi.getTimerCount() === 1);
+    expect(events.at(-1)).toMatchObject({ type: 'error', error: 'HTTP 404: Not Found' });
+    vi.advanceTimersByTime(delay - 5000);
+    expect(asked).toHaveLength(attempt + 1);
+    vi.advanceTimersByTime(5000);
+  }
+  await isComplete();
+  expect(asked).toHaveLength(3);
+  expect(await getFailedSyncTasks('ada')).toEqual([]);
+});
+
+test('ends with the account, and takes nothing of it into the next', async () => {
+  const { setSession } = useSessionStore.getState();
+  setSession(sampleSession('ada'));
+  answer = hang;
+  await syncManager.syncFromCloudResults(refs('a', 'b'), 'ada');
+  await expect.poll(() => asked).toEqual(['a']);
+  setSession(null);
+  await syncManager.queueDownload('late', '/cloud/late');
+
+  answer = async (id) => new Response(id);
+  setSession(sampleSession('bob'));
+  syncManager.startSync('bob');
+  await syncManager.syncFromCloudResults(refs('c'), 'bob');
+  await expect.poll(() => hasLocalBlob('c')).toBe(true);
+  expect(asked).toEqual(['a', 'c']);
+  expect((await getPendingSyncTasks('ada')).map(({ imageId }) => imageId)).toEqual(['a', 'b']);
+
+  setSession(sampleSession('ada'));
+  syncManager.startSync('ada');
+  await expect.poll(() => hasLocalBlob('b')).toBe(true);
+  expect(asked).toEqual(['a', 'c', 'a', 'b']);
+  setSession(null);
+});
+
+test('two tabs share the queue, and take up what a closed one had begun', async () => {
+  const closed = openTab().manager;
+  answer = hang;
+  await closed.syncFromCloudResults(refs('a', 'b', 'deleted'), 'ada');
+  await expect.poll(() => asked).toEqual(['a']);
+  closed.stop();
+  await expect.poll(async () => (await getPendingSyncTasks('ada')).length).toBe(3);
+  const [begun] = await getPendingSyncTasks('ada');
+  await updateSyncTask(begun?.id ?? '', { status: 'in_progress' }); // as when the page goes without a word
+  await updateAIImageMetadataSyncStatus('a', 'syncing');
+  await forgetCloudImage('deleted', 'ai');
+
+  answer = async (id) => new Response(id);
+  const tabs = [openTab(), openTab()];
+  for (const { manager } of tabs) manager.startSync('ada');
+  for (const { isComplete } of tabs) await isComplete();
+  expect(asked).toEqual(['a', 'a', 'b']);
+});
+
+test('leaves a connection alone that costs money', async () => {
+  const connection = { saveData: true };
+  vi.spyOn(navigator, 'connection', 'get').mockReturnValue(connection);
+  const { manager, events } = openTab();
+  manager.startSync('ada');
+  await manager.syncFromCloudResults(refs('a'), 'ada');
+  manager.resume();
+  expect(await manager.getState()).toMatchObject({ isActive: true, isPaused: true, progress: { pending: 1 } });
+  expect(events[0]?.type).toBe('paused');
+  connection.saveData = false;
+  manager.resume();
+  await expect.poll(() => hasLocalBlob('a')).toBe(true);
+});

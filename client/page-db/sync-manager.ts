@@ -1,0 +1,369 @@
+/**
+ * Downloads the account's images into the page's own database, for pages without a host, whenever the page has nothing
+ * better to do. The queue is in the database: it outlives the page, and all tabs share it.
+ */
+import { errorMessage } from '@/desktop/shared/data';
+import { createUniqueId } from '@/lib/utils/random-token';
+import { onSessionUserLeave, toStorageUserId } from '@/stores/session';
+import { scheduleAfterPageSettled } from '../page/settled';
+import {
+  AI_IMAGES,
+  type CloudAiImageRef,
+  type CloudImageKind,
+  type CloudImageRef,
+  type CloudUploadedImageRef,
+  type NewDownloadState,
+  UPLOADED_IMAGES,
+} from './cloud-images';
+import { downloadImage, putBack, reviveInterruptedDownloads, whileNoOtherTabDownloads } from './download-image';
+import {
+  addSyncTask,
+  clearCompletedSyncTasks,
+  getFailedSyncTasks,
+  getPendingSyncTasks,
+  getSyncProgress,
+  type SyncProgressCounts,
+  updateSyncTask,
+} from './materials-db';
+import { isMeteredConnection } from './metered-connection';
+
+/** After the first failed attempt, the second … */
+export const DOWNLOAD_RETRY_DELAYS_MS = [60_000, 240_000, 960_000] as const;
+const MAX_ATTEMPTS = 3;
+const BATCH_LENGTH = 5;
+const BATCH_PAUSE_MS = 300;
+const IDLE_TIMEOUT_MS = 5000;
+
+export interface SyncManagerEvent {
+  readonly type: 'paused' | 'resumed' | 'progress' | 'complete' | 'error';
+  /** Of AI images only. */
+  readonly progress: SyncProgressCounts;
+  readonly error?: string;
+}
+
+export interface SyncManagerState {
+  readonly isActive: boolean;
+  readonly isPaused: boolean;
+  readonly progress: SyncProgressCounts;
+}
+
+type Listener = (event: SyncManagerEvent) => void;
+
+const NOTHING: SyncProgressCounts = { total: 0, pending: 0, syncing: 0, synced: 0, failed: 0 };
+
+export class SyncManager {
+  /** It works, or waits until it may try again what failed. */
+  #isActive = false;
+  #isPaused = false;
+  #currentUserId: string | null = null;
+  readonly #listeners = new Set<Listener>();
+  /** Ends the work on the queue, with the download that runs. */
+  #downloadAbortController: AbortController | null = null;
+  #retryTimeoutId: number | undefined;
+  #batchDownloadCount = 0;
+  #materialsCompleteTriggered = false;
+  /** The owner for whom downloads were taken up that a closed page had begun. */
+  #revivedFor: string | null = null;
+  #isWorking = false;
+  /** Somebody wants the queue worked who came while it was. */
+  #isAskedAgain = false;
+
+  /** Gives what takes the listener off. */
+  subscribe(listener: Listener): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  async getState(): Promise<SyncManagerState> {
+    return { isActive: this.#isActive, isPaused: this.#isPaused, progress: await this.#getProgress() };
+  }
+
+  startSync(userId: string): void {
+    const owner = this.#changeOwner(userId);
+    this.#isActive = true;
+    this.#isPaused = false;
+    this.#materialsCompleteTriggered = false;
+    this.#revivedFor = null;
+    console.log('[SyncManager] Starting sync for user:', owner);
+    if (isMeteredConnection()) {
+      console.log('[SyncManager] Metered connection detected, pausing sync');
+      this.#isPaused = true;
+      this.#emit('paused');
+      return;
+    }
+    this.#processDownloadQueue();
+  }
+
+  /** What waits stays in the database. */
+  stop(): void {
+    this.#end();
+    console.log('[SyncManager] Sync stopped');
+  }
+
+  pause(): void {
+    if (!this.#isActive) return;
+    this.#isPaused = true;
+    this.#downloadAbortController?.abort();
+    console.log('[SyncManager] Sync paused');
+    this.#emit('paused');
+  }
+
+  resume(): void {
+    if (!this.#isActive || !this.#isPaused) return;
+    if (isMeteredConnection()) {
+      console.log('[SyncManager] Still on metered connection, cannot resume');
+      return;
+    }
+    this.#isPaused = false;
+    console.log('[SyncManager] Sync resumed');
+    this.#emit('resumed');
+    this.#processDownloadQueue();
+  }
+
+  queueDownload(
+    id: string,
+    url: string,
+    metadata: Omit<CloudAiImageRef, 'id' | 'url'> = {},
+    isUrgent = false,
+  ): Promise<void> {
+    return this.#queue(AI_IMAGES, { ...metadata, id, url }, isUrgent);
+  }
+
+  queueUploadedImageDownload(
+    id: string,
+    url: string,
+    metadata: Omit<CloudUploadedImageRef, 'id' | 'url'> = {},
+    isUrgent = false,
+  ): Promise<void> {
+    return this.#queue(UPLOADED_IMAGES, { ...metadata, id, url }, isUrgent);
+  }
+
+  /** Queues those that aren't here yet. */
+  syncFromCloudResults(images: readonly CloudAiImageRef[], userId: string): Promise<void> {
+    return this.#recordImages(AI_IMAGES, images, userId);
+  }
+
+  syncUploadedImagesFromCloud(images: readonly CloudUploadedImageRef[], userId: string): Promise<void> {
+    return this.#recordImages(UPLOADED_IMAGES, images, userId);
+  }
+
+  /** Tries at once what would have had to wait. */
+  async retryFailed(): Promise<void> {
+    const owner = this.#currentUserId;
+    if (!owner) return;
+    for (const task of await getFailedSyncTasks(owner)) {
+      await putBack(task);
+      await updateSyncTask(task.id, { attempts: 0 });
+    }
+    await this.#emit('progress');
+    this.#processDownloadQueue();
+  }
+
+  async #recordImages<Ref extends CloudImageRef>(
+    kind: CloudImageKind<Ref>,
+    images: readonly Ref[],
+    userId: string,
+  ): Promise<void> {
+    const owner = this.#changeOwner(userId);
+    console.log(`[SyncManager] Syncing ${images.length} ${kind.names.list}`);
+    for (const image of images) {
+      const [isHere, metadata] = await Promise.all([kind.hasBlob(image.id), kind.getMetadata(image.id)]);
+      if (owner !== this.#currentUserId) return;
+      if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, isHere ? image.id : undefined));
+      if (!isHere && metadata?.syncStatus !== 'syncing') await this.#queue(kind, image);
+    }
+    await this.#emit('progress');
+  }
+
+  async #queue<Ref extends CloudImageRef>(kind: CloudImageKind<Ref>, image: Ref, isUrgent = false): Promise<void> {
+    const { id, url } = image;
+    const owner = this.#currentUserId;
+    if (!owner) {
+      console.warn(`[SyncManager] No active user, cannot queue ${kind.names.download}`);
+      return;
+    }
+    if (await kind.hasBlob(id)) {
+      console.log(`[SyncManager] ${kind.names.image} already downloaded:`, id);
+      return;
+    }
+    const metadata = await kind.getMetadata(id);
+    if (metadata?.syncStatus === 'synced') return;
+    if (!metadata) await kind.saveMetadata(image, createDownloadState(owner));
+    await addSyncTask({
+      id: `sync-${createUniqueId()}`,
+      imageId: id,
+      storageUserId: owner,
+      url,
+      status: 'pending',
+      attempts: 0,
+      maxAttempts: MAX_ATTEMPTS,
+      priority: isUrgent ? 0 : Date.now(),
+      createdAt: new Date(),
+      type: kind.type,
+    });
+    console.log(`[SyncManager] Queued ${kind.names.download}:`, id, isUrgent ? '(high priority)' : '');
+    await this.#emit('progress');
+    if (owner !== this.#currentUserId || this.#isPaused) return;
+    this.#isActive = true;
+    this.#processDownloadQueue();
+  }
+
+  /** Whoever calls this while the queue is being worked joins that work: there is one download at a time. */
+  async #processDownloadQueue(): Promise<void> {
+    this.#isAskedAgain = true;
+    if (this.#isWorking) return;
+    this.#isWorking = true;
+    try {
+      while (this.#isAskedAgain) {
+        this.#isAskedAgain = false;
+        await this.#workQueue();
+      }
+    } catch (error) {
+      reportFailure(error);
+    } finally {
+      this.#isWorking = false;
+    }
+  }
+
+  async #workQueue(): Promise<void> {
+    const owner = this.#currentUserId;
+    if (!owner || !this.#isActive || this.#isPaused) return;
+    if (isMeteredConnection()) {
+      this.pause();
+      return;
+    }
+    const work = new AbortController();
+    const { signal } = work;
+    this.#downloadAbortController = work;
+    if (this.#revivedFor !== owner) {
+      await whileNoOtherTabDownloads(owner, signal, () => reviveInterruptedDownloads(owner));
+      if (!signal.aborted) this.#revivedFor = owner;
+    }
+    while (!signal.aborted && (await getPendingSyncTasks(owner)).length > 0) {
+      if (this.#batchDownloadCount === BATCH_LENGTH) {
+        console.log('[SyncManager] Batch complete (5 images), waiting 300ms before next batch');
+        this.#batchDownloadCount = 0;
+        await new Promise((resolve) => setTimeout(resolve, BATCH_PAUSE_MS));
+      }
+      await waitForIdleMoment(signal);
+      if (isMeteredConnection()) this.pause();
+      await whileNoOtherTabDownloads(owner, signal, () => this.#executeNextDownload(owner, signal));
+    }
+    if (!signal.aborted) await this.#handleEmptyQueue(owner, signal);
+  }
+
+  /** Chosen only now: what is urgent may have come while it waited. */
+  async #executeNextDownload(owner: string, signal: AbortSignal): Promise<void> {
+    const [task] = await getPendingSyncTasks(owner);
+    if (!task || signal.aborted) return;
+    this.#batchDownloadCount += 1;
+    await downloadImage(task, signal, (type, error) => this.#emit(type, error));
+  }
+
+  async #handleEmptyQueue(owner: string, signal: AbortSignal): Promise<void> {
+    const [failed] = await getFailedSyncTasks(owner);
+    if (signal.aborted || this.#isAskedAgain) return;
+    if (failed) {
+      const delay = DOWNLOAD_RETRY_DELAYS_MS[failed.attempts - 1] ?? DOWNLOAD_RETRY_DELAYS_MS[0];
+      console.log(`[SyncManager] Scheduling retry in ${delay}ms for task:`, failed.id);
+      window.clearTimeout(this.#retryTimeoutId);
+      this.#retryTimeoutId = window.setTimeout(() => {
+        this.#retryFailedTask(owner, failed.id).catch(reportFailure);
+      }, delay);
+      return;
+    }
+    console.log('[SyncManager] Queue empty, sync complete');
+    this.#isActive = false;
+    this.#batchDownloadCount = 0;
+    this.#finish(owner).catch(reportFailure);
+  }
+
+  async #retryFailedTask(owner: string, id: string): Promise<void> {
+    if (owner !== this.#currentUserId || !this.#isActive || this.#isPaused) return;
+    const failed = await getFailedSyncTasks(owner);
+    // Another tab may have been faster.
+    const task = failed.find((candidate) => candidate.id === id);
+    if (task) await putBack(task);
+    await this.#emit('progress');
+    this.#processDownloadQueue();
+  }
+
+  async #finish(owner: string): Promise<void> {
+    await clearCompletedSyncTasks(owner);
+    await this.#onMaterialsSyncComplete(owner);
+    if (owner === this.#currentUserId) await this.#emit('complete');
+  }
+
+  /** The exports come after the images that they were made of. */
+  async #onMaterialsSyncComplete(owner: string): Promise<void> {
+    if (owner !== this.#currentUserId) return;
+    if (this.#materialsCompleteTriggered) {
+      console.log('[SyncManager] Materials sync complete already triggered, skipping');
+      return;
+    }
+    this.#materialsCompleteTriggered = true;
+    console.log('[SyncManager] All materials synced, triggering history sync');
+    try {
+      const { syncCloudHistoryToLocal } = await import('./cloud-history-copy');
+      await syncCloudHistoryToLocal(owner);
+    } catch (error) {
+      console.log('[SyncManager] History sync skipped:', errorMessage(error, 'module not found'));
+    }
+  }
+
+  #changeOwner(userId: string): string {
+    const owner = toStorageUserId(userId);
+    if (owner !== this.#currentUserId) {
+      this.#end();
+      this.#currentUserId = owner;
+    }
+    return owner;
+  }
+
+  #end(): void {
+    this.#downloadAbortController?.abort();
+    window.clearTimeout(this.#retryTimeoutId);
+    this.#isActive = false;
+    this.#isPaused = false;
+    this.#currentUserId = null;
+    this.#batchDownloadCount = 0;
+    this.#materialsCompleteTriggered = false;
+  }
+
+  /** Listeners hear it once the progress is read. */
+  async #emit(type: SyncManagerEvent['type'], error?: string): Promise<void> {
+    if (this.#listeners.size === 0) return;
+    const event = { type, progress: await this.#getProgress(), ...(error !== undefined && { error }) };
+    for (const listener of [...this.#listeners]) listener(event);
+  }
+
+  async #getProgress(): Promise<SyncProgressCounts> {
+    const owner = this.#currentUserId;
+    return (owner && (await getSyncProgress(owner).catch(() => null))) || NOTHING;
+  }
+}
+
+export { SyncManager as AISyncManager, SyncManager as MaterialsSyncManager };
+
+/** The page's one. */
+export const syncManager = new SyncManager();
+
+onSessionUserLeave(() => syncManager.stop());
+
+const reportFailure = (error: unknown) => console.error('[SyncManager] Sync failed:', error);
+
+const createDownloadState = (storageUserId: string, localBlobId?: string): NewDownloadState => ({
+  storageUserId,
+  syncStatus: localBlobId ? 'synced' : 'pending',
+  syncAttempts: 0,
+  ...(localBlobId && { localBlobId }),
+});
+
+const waitForIdleMoment = (signal: AbortSignal): Promise<void> =>
+  new Promise((resolve) => {
+    const cancel = scheduleAfterPageSettled(resolve, { idleTimeoutMs: IDLE_TIMEOUT_MS });
+    signal.addEventListener('abort', () => {
+      cancel();
+      resolve();
+    });
+  });

@@ -1,0 +1,77 @@
+/** Uploads that failed, as long as they wait for another try. */
+import { sha256Hex } from '@/lib/utils/hash-text';
+import { decodeDataUrl, readAsDataUrl } from '@/lib/utils/image/data-url';
+import { createRandomToken } from '@/lib/utils/random-token';
+import { dateTime } from './date-time';
+import { updateRecord } from './indexed-db-store';
+import type { PendingUploadRecord } from './material-records';
+import { materialsStore } from './materials-store';
+import { toStorageUserId } from './owner';
+
+type UserId = string | null;
+
+const STORE = 'pendingUploads';
+const MAX_RETRIES = 5;
+const LIMIT_PER_OWNER = 20;
+
+/** Gives the id under which it waits: a file that waits already isn't queued again. */
+export async function addPendingUpload(file: File, userId: UserId | undefined, error: string): Promise<string> {
+  const owner = toStorageUserId(userId);
+  const [fileHash, imageDataUrl] = await Promise.all([file.arrayBuffer().then(sha256Hex), readAsDataUrl(file)]);
+  const now = new Date();
+  const upload: PendingUploadRecord = {
+    id: `pending-${now.getTime()}-${createRandomToken()}`,
+    imageDataUrl,
+    filename: file.name,
+    mimeType: file.type,
+    fileSize: file.size,
+    fileHash,
+    retryCount: 0,
+    lastAttempt: now,
+    createdAt: now,
+    storageUserId: owner,
+    error,
+  };
+  return materialsStore.transaction(STORE, 'readwrite', async (tx) => {
+    const uploads = tx.objectStore(STORE);
+    const own = await uploads.index('storageUserId').getAll(owner);
+    const tried = own.filter(isRetried);
+    const known = tried.find((waiting) => waiting.fileHash === fileHash);
+    if (known) {
+      console.log('[PendingUpload] Duplicate detected, skipping:', known.id, fileHash, file.name);
+      return known.id;
+    }
+    const kept = sortByAge([...tried, upload]).slice(-LIMIT_PER_OWNER);
+    const dropped = own.filter((waiting) => !kept.includes(waiting));
+    await Promise.all([...dropped.map(({ id }) => uploads.delete(id)), uploads.add(upload)]);
+    return upload.id;
+  });
+}
+
+/** Those that are still tried, the oldest first. */
+export async function getPendingUploads(userId?: UserId): Promise<readonly PendingUploadRecord[]> {
+  const own = await materialsStore.getAllFromIndex(STORE, 'storageUserId', toStorageUserId(userId));
+  return sortByAge(own.filter(isRetried));
+}
+
+export const getPendingUploadsCount = async (userId?: UserId): Promise<number> =>
+  (await getPendingUploads(userId)).length;
+
+export async function updatePendingUploadRetry(id: string, error: string): Promise<void> {
+  await updateRecord(materialsStore, STORE, id, (upload) => ({
+    ...upload,
+    retryCount: upload.retryCount + 1,
+    lastAttempt: new Date(),
+    error,
+  }));
+}
+
+export const removePendingUpload = (id: string): Promise<void> => materialsStore.delete(STORE, id);
+
+export const pendingUploadToFile = ({ imageDataUrl, filename, mimeType }: PendingUploadRecord): File =>
+  new File([decodeDataUrl(imageDataUrl)], filename, { type: mimeType });
+
+const isRetried = ({ retryCount }: PendingUploadRecord) => retryCount < MAX_RETRIES;
+
+const sortByAge = (uploads: readonly PendingUploadRecord[]) =>
+  uploads.toSorted((a, b) => dateTime(a.createdAt) - dateTime(b.createdAt));

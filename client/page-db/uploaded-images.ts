@@ -1,0 +1,150 @@
+/** The images that the user brought in, as the page keeps them itself. */
+import type { IDBPObjectStore } from 'idb';
+import { splitWords } from '@/lib/materials/library-texts';
+import { materialTimeMs } from '@/lib/materials/material-time';
+import { createRandomToken } from '@/lib/utils/random-token';
+import { dateTime } from './date-time';
+import { type CursorScanResult, updateRecord } from './indexed-db-store';
+import type { MaterialsSchema, UploadedImageRecord } from './material-records';
+import { materialsStore } from './materials-store';
+import { countVisible, listOwnKeys } from './owned-keys';
+import { isVisibleToOwner, toStorageUserId } from './owner';
+
+type UserId = string | null;
+type Images = readonly UploadedImageRecord[];
+
+const STORE = 'uploadedImages';
+const LIMIT_PER_OWNER = 100;
+
+/** For new records. */
+export const createLocalImageId = (): string => `local-${Date.now()}-${createRandomToken()}`;
+
+/** Gives the id under which it lies: an image that is there already is only refreshed. */
+export async function addUploadedImage(
+  image: Omit<UploadedImageRecord, 'storageUserId'>,
+  userId?: UserId,
+): Promise<string> {
+  const owner = toStorageUserId(userId);
+  const { imageUrl, fileHash, filename } = image;
+  return materialsStore.transaction(STORE, 'readwrite', async (tx) => {
+    const images = tx.objectStore(STORE);
+    const twins = fileHash ? await images.index('fileHash').getAll(fileHash) : [];
+    const known = twins.find((twin) => isVisibleToOwner(twin, owner));
+    if (known) {
+      console.log(
+        '[IndexedDB] Duplicate image detected, updating with fresh URL:',
+        known.id,
+        fileHash,
+        filename,
+        owner,
+      );
+      return images.put({ ...known, imageUrl, lastUsedAt: new Date(), storageUserId: owner });
+    }
+    console.log('[IndexedDB] Adding new image:', image.id, fileHash, filename, owner);
+    const id = await images.add({ ...image, storageUserId: owner });
+    await trimToNewestPerOwner(images, owner, LIMIT_PER_OWNER);
+    return id;
+  });
+}
+
+export async function findUploadedImageByHash(
+  fileHash: string | null | undefined,
+  userId?: UserId,
+): Promise<UploadedImageRecord | undefined> {
+  if (!fileHash) return undefined;
+  const owner = toStorageUserId(userId);
+  const twins = await materialsStore.getAllFromIndex(STORE, 'fileHash', fileHash);
+  return twins.find((twin) => isVisibleToOwner(twin, owner));
+}
+
+/** The newest come first. */
+export async function getUploadedImages(maxResults = 100, userId?: UserId): Promise<Images> {
+  return (await scanVisible('createdAt', maxResults, userId)).items;
+}
+
+/** The last used ones come first. */
+export async function getRecentUploadedImages(maxResults = 100, userId?: UserId): Promise<Images> {
+  // The first order leaves out what was never used.
+  const scans = await Promise.all([
+    scanVisible('lastUsedAt', maxResults, userId),
+    scanVisible('createdAt', maxResults, userId),
+  ]);
+  const byId = new Map(scans.flatMap(({ items }) => items).map((image) => [image.id, image]));
+  const time = ({ lastUsedAt, createdAt }: UploadedImageRecord) => materialTimeMs(lastUsedAt || createdAt);
+  return [...byId.values()].sort((a, b) => time(b) - time(a)).slice(0, maxResults);
+}
+
+/** Those with any of the words in one of their names. */
+export async function searchUploadedImages(
+  query: string,
+  maxResults = 200,
+  userId?: UserId,
+): Promise<CursorScanResult<UploadedImageRecord>> {
+  const owner = toStorageUserId(userId);
+  const words = splitWords(query);
+  const isFound = ({ displayName, filename }: UploadedImageRecord) => {
+    const text = `${displayName ?? ''}\n${filename ?? ''}`.toLowerCase();
+    return words.length === 0 || words.some((word) => text.includes(word));
+  };
+  return materialsStore.iterateWithFilter(STORE, (image) => isVisibleToOwner(image, owner) && isFound(image), {
+    maxResults,
+  });
+}
+
+export async function updateUploadedImageLastUsed(id: string, userId?: UserId): Promise<void> {
+  await updateRecord(materialsStore, STORE, id, (image) => ({
+    ...image,
+    lastUsedAt: new Date(),
+    storageUserId: image.storageUserId || toStorageUserId(userId),
+  }));
+}
+
+/** Of an own image only: false for all others. */
+export async function updateUploadedImageDisplayName(
+  id: string,
+  displayName: string,
+  userId?: UserId,
+): Promise<boolean> {
+  const owner = toStorageUserId(userId);
+  return updateRecord(materialsStore, STORE, id, (image) =>
+    (image.storageUserId || owner) === owner ? { ...image, displayName, storageUserId: owner } : null,
+  );
+}
+
+export const deleteUploadedImage = (id: string): Promise<void> => materialsStore.delete(STORE, id);
+
+/** Deletes the owner's images. Those without an owner count as the guest's. */
+export async function clearAllMaterials(userId?: UserId): Promise<void> {
+  const owner = toStorageUserId(userId);
+  await materialsStore.transaction(STORE, 'readwrite', async (tx) => {
+    const images = tx.objectStore(STORE);
+    await Promise.all((await listOwnKeys(images, owner)).map((id) => images.delete(id)));
+  });
+}
+
+export async function getMaterialsCount(userId?: UserId): Promise<{ readonly uploaded: number }> {
+  const owner = toStorageUserId(userId);
+  const uploaded = await materialsStore.transaction(STORE, 'readonly', (tx) =>
+    countVisible(tx.objectStore(STORE), owner),
+  );
+  return { uploaded };
+}
+
+function scanVisible(order: 'createdAt' | 'lastUsedAt', maxResults: number, userId?: UserId) {
+  const owner = toStorageUserId(userId);
+  return materialsStore.iterateIndexWithFilter(STORE, order, (image) => isVisibleToOwner(image, owner), { maxResults });
+}
+
+type ImageStore = IDBPObjectStore<MaterialsSchema, [typeof STORE], typeof STORE, 'readwrite'>;
+
+/** Reads no image: together they may be larger than the memory. */
+async function trimToNewestPerOwner(images: ImageStore, owner: string, limit: number): Promise<void> {
+  const own = await images.index('storageUserId').getAllKeys(owner);
+  if (own.length <= limit) return;
+  const times = new Map<string, number>();
+  let cursor = await images.index('createdAt').openKeyCursor();
+  for (; cursor; cursor = await cursor.continue()) times.set(cursor.primaryKey, dateTime(cursor.key));
+  const time = (id: string) => times.get(id) ?? 0;
+  const oldest = own.sort((a, b) => time(b) - time(a)).slice(limit);
+  await Promise.all(oldest.map((id) => images.delete(id)));
+}

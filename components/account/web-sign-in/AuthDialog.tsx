@@ -1,0 +1,99 @@
+import { useState } from 'react';
+import { useAuthSession } from '@/client/account/auth-session';
+import { Dialog, DialogContent, useStableCallback } from '@/components/ui';
+import { AuthForm } from './AuthForm';
+import { ForgotPasswordForm } from './ForgotPasswordForm';
+import { RegistrationSuccessView } from './RegistrationSuccessView';
+import { useAuthAttempt } from './use-auth-attempt';
+import { type AuthDialogMode, INVITATION_CODE_LENGTH, useAuthForm } from './use-auth-form';
+import { usePasskeySignIn } from './use-passkey-sign-in';
+import { useSupportOffer } from './use-support-offer';
+
+export interface AuthDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  readonly onAuthSuccess?: () => void;
+  /** Signs in by passkey instead of the dialog. */
+  readonly onPasskeySignInOverride?: () => Promise<void> | void;
+  readonly onPasskeyCancel?: () => void;
+  /** Where Google and GitHub lead back to. */
+  readonly successRedirectPath?: string;
+  /** Opens the dialog to sign up with it. */
+  readonly initialInvitationCode?: string;
+  readonly initialMode?: AuthDialogMode;
+}
+
+/** Signs people in where no host does: in an ordinary browser. Each opening begins with an empty form. */
+export function AuthDialog(props: AuthDialogProps) {
+  const { open } = props;
+  const [opening, setOpening] = useState({ open, count: 0 });
+  if (opening.open !== open) setOpening({ open, count: opening.count + (open ? 1 : 0) });
+  return <OpenedDialog key={opening.count} {...props} />;
+}
+
+function OpenedDialog({
+  open,
+  onOpenChange,
+  onAuthSuccess,
+  onPasskeySignInOverride,
+  onPasskeyCancel,
+  successRedirectPath = '/editor',
+  initialInvitationCode = '',
+  initialMode = 'signin',
+}: AuthDialogProps) {
+  const { refetch } = useAuthSession();
+  const [isRegistered, setRegistered] = useState(false);
+  const attempt = useAuthAttempt(open);
+  const isSupportOffered = useSupportOffer(open, attempt.error);
+
+  /** Also what a closed dialog still waited for: the user is signed in by then. */
+  const finish = useStableCallback(() => {
+    setRegistered(false);
+    onAuthSuccess?.();
+    if (open) onOpenChange(false);
+  });
+  const refreshSession = () => refetch().catch((error) => console.warn('Failed to refresh session after auth:', error));
+  const onSignedIn = async () => {
+    await refreshSession();
+    finish();
+  };
+  const showRegistration = useStableCallback(() => (open ? setRegistered(true) : finish()));
+  const onRegistered = async () => {
+    await refreshSession();
+    showRegistration();
+  };
+  const form = useAuthForm({
+    initialMode: initialInvitationCode ? 'signup' : initialMode,
+    initialCode: initialInvitationCode.toUpperCase().slice(0, INVITATION_CODE_LENGTH),
+    attempt,
+    onSignedIn,
+    onRegistered,
+  });
+  const passkey = usePasskeySignIn({
+    isOpen: open,
+    attempt: attempt.attempt,
+    onSuccess: onSignedIn,
+    onCancel: onPasskeyCancel,
+    override: onPasskeySignInOverride,
+  });
+
+  return (
+    <Dialog open={open} onOpenChange={(next) => (isRegistered && !next ? finish() : onOpenChange(next))}>
+      <DialogContent overlayClassName="z-(--z-dialog)" className="z-(--z-over-dialog) max-w-108 gap-5">
+        {isRegistered ? (
+          <RegistrationSuccessView email={form.email} isRunning={open} onEnd={finish} />
+        ) : form.mode === 'forgot_password' ? (
+          <ForgotPasswordForm form={form} attempt={attempt} />
+        ) : (
+          <AuthForm
+            form={form}
+            attempt={attempt}
+            passkey={passkey}
+            successRedirectPath={successRedirectPath}
+            isSupportOffered={isSupportOffered}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,89 @@
+import { type ClipboardEvent, type KeyboardEvent, useId, useRef } from 'react';
+import { Label } from '@/components/ui';
+import { fieldLook } from '@/components/ui/look';
+import { useLanguage } from '@/i18n';
+import { cn } from '@/lib/utils/cn';
+import { INVITATION_CODE_LENGTH } from './use-auth-form';
+
+interface InvitationCodeInputProps {
+  readonly code: string;
+  readonly onChange: (code: string) => void;
+  readonly disabled: boolean;
+}
+
+const PLACES = Array.from({ length: INVITATION_CODE_LENGTH }, (_, place) => place);
+
+/** One box for each character. They fill and empty as if they were one field. */
+export function InvitationCodeInput({ code, onChange, disabled }: InvitationCodeInputProps) {
+  const label = useLanguage().t.invitation.input.placeholder;
+  const labelId = useId();
+  const boxes = useRef<HTMLDivElement>(null);
+  const focus = (place: number) => {
+    const box = boxes.current?.children[Math.min(Math.max(place, 0), INVITATION_CODE_LENGTH - 1)];
+    if (box instanceof HTMLInputElement) box.focus();
+  };
+
+  const type = (given: string, box: number) => {
+    const character = /[A-Z0-9]$/.exec(given.toUpperCase())?.[0];
+    if (!character) return;
+    const place = Math.min(box, code.length); // without a gap
+    onChange((code.slice(0, place) + character + code.slice(place + 1)).slice(0, INVITATION_CODE_LENGTH));
+    focus(place + 1);
+  };
+  const erase = (box: number) => {
+    const place = code[box] ? box : box - 1;
+    if (place < 0) return;
+    onChange(code.slice(0, place) + code.slice(place + 1));
+    focus(place);
+  };
+  const handleKey = (event: KeyboardEvent, box: number) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.key === 'Backspace') erase(box);
+    else if (event.key === 'ArrowLeft') focus(box - 1);
+    else if (event.key === 'ArrowRight') focus(box + 1);
+    else if (/^[a-z0-9]$/i.test(event.key)) type(event.key, box);
+    else return;
+    event.preventDefault();
+  };
+  const paste = (event: ClipboardEvent) => {
+    event.preventDefault();
+    const pasted = event.clipboardData
+      .getData('text')
+      .toUpperCase()
+      .replace(/[^A-Z0-9]/g, '')
+      .slice(0, INVITATION_CODE_LENGTH);
+    if (!pasted) return;
+    onChange(pasted);
+    focus(pasted.length);
+  };
+
+  return (
+    <div className="flex flex-col gap-1.5">
+      <Label id={labelId} className="text-body">
+        {label}
+      </Label>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a look of its own */}
+      <div ref={boxes} role="group" aria-labelledby={labelId} className="flex gap-2">
+        {PLACES.map((place) => (
+          <input
+            key={place}
+            aria-label={`Character ${place + 1} of invitation code`}
+            placeholder="·"
+            autoComplete="off"
+            disabled={disabled}
+            value={code[place] ?? ''}
+            // Keyboards on a screen name no keys.
+            onChange={(event) => type(event.target.value, place)}
+            onKeyDown={(event) => handleKey(event, place)}
+            onPaste={paste}
+            onFocus={(event) => event.target.select()}
+            className={cn(
+              'h-10 w-0 min-w-0 flex-1 rounded-control text-center font-mono text-body outline-none focus:border-primary focus:bg-canvas disabled:opacity-50',
+              fieldLook,
+            )}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,52 @@
+import { useCallback, useState } from 'react';
+import type { AuthResult } from '@/client/account/auth-request';
+import { useStableCallback } from '@/components/ui';
+import { useLanguage } from '@/i18n';
+import { toast } from '@/stores/toast';
+import { useFailureText } from '../settings/use-failure-text';
+import { useBotCheck } from './use-bot-check';
+
+/** The service said no, and why. */
+class AuthRefusal extends Error {}
+
+export function requireSuccess({ error }: AuthResult): void {
+  if (error) throw new AuthRefusal(error.message);
+}
+
+interface Attempt {
+  /** Stands before failures in the log. */
+  readonly log: string;
+  /** What the user is told when the failure says nothing itself. */
+  readonly failure: string;
+}
+
+/** Runs one request of the dialog at a time, and tells how it failed: when the dialog is closed by then, by a toast. */
+export function useAuthAttempt(isOpen: boolean) {
+  const title = useLanguage().t.auth.signIn;
+  const describeFailure = useFailureText();
+  const [isLoading, setLoading] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const showError = useStableCallback((message: string) => {
+    if (isOpen) setError(message);
+    else toast({ variant: 'destructive', title, description: message });
+  });
+  const clearError = useCallback(() => setError(null), []);
+  const botCheck = useBotCheck(showError);
+
+  const attempt = async ({ log, failure }: Attempt, work: () => Promise<void>) => {
+    setError(null);
+    setLoading(true);
+    try {
+      await work();
+    } catch (reason) {
+      if (!(reason instanceof AuthRefusal)) console.error(`${log}:`, reason);
+      showError(describeFailure(reason, failure));
+      botCheck.renew(); // The failed request has used it up.
+    } finally {
+      setLoading(false);
+    }
+  };
+  return { isLoading, error, showError, clearError, botCheck, attempt };
+}
+
+export type AuthAttempt = ReturnType<typeof useAuthAttempt>;

@@ -1,0 +1,29 @@
+/** The export of pages without a host: one archive among the browser's downloads. */
+
+import { type IconPackFile, type PlacedIconPack, placePackFiles, zipIconPack } from '@/lib/generator/pack';
+import { downloadFile } from '@/lib/generator/project-file/pickers';
+import { isAnalyticsAllowed } from '@/lib/preferences/privacy-flags';
+
+export interface DownloadedPack extends PlacedIconPack {
+  readonly archiveName: string;
+}
+
+export async function downloadIconPack(
+  finishing: Promise<readonly IconPackFile[]>,
+  name: string,
+): Promise<DownloadedPack> {
+  const pack = await placePackFiles(await finishing);
+  const archiveName = `${name}.zip`;
+  downloadFile(await zipIconPack(pack), archiveName);
+  announceExport(pack);
+  return { ...pack, archiveName };
+}
+
+/** For the site around the editor, which may count exports where the user allows it. By itself, this goes nowhere. */
+export const EXPORT_SUCCESS_EVENT = 'glimbra:export-success';
+
+function announceExport({ files }: PlacedIconPack): void {
+  if (!isAnalyticsAllowed()) return;
+  const presets = [...new Set(Array.from(files.values(), ({ preset }) => preset))];
+  window.dispatchEvent(new CustomEvent(EXPORT_SUCCESS_EVENT, { detail: { presets } }));
+}

@@ -1,0 +1,53 @@
+/** Exports that pages without a host remember themselves. */
+
+import type { HistoryGenerationRecord } from '@/client/history/history-record';
+import { loadImage } from '@/client/materials/fetch-image';
+import { addHistoryEntry, findHistoryEntryByImageIds, updateHistoryEntryTimestamp } from '@/client/page-db/history-db';
+import { toDataKey } from '@/lib/utils/data-key';
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import type { ExportRecord } from './record-export';
+
+type NewEntry = Omit<HistoryGenerationRecord, 'id' | 'storageUserId'>;
+
+/** The same export made again only moves up. A page that can't remember has exported all the same. */
+export async function rememberInPage(record: ExportRecord, exportId: string, userId: string | null): Promise<void> {
+  try {
+    const entry = await describeExport(record, exportId);
+    const { sourceImageId, aiGeneratedImageId, timestamp, previewImage } = entry;
+    const known = await findHistoryEntryByImageIds(sourceImageId, aiGeneratedImageId, userId);
+    if (known?.id !== undefined && toSettingsKey(known) === toSettingsKey(entry)) {
+      await updateHistoryEntryTimestamp(known.id, timestamp, exportId, previewImage);
+    } else {
+      await addHistoryEntry(entry, userId);
+    }
+  } catch (error) {
+    console.warn('[History] Failed to remember the export in this browser:', error);
+  }
+}
+
+async function describeExport(
+  { displayName, previewImage, snapshot, iconCount }: ExportRecord,
+  exportId: string,
+): Promise<NewEntry> {
+  const { selectedPresets, selectedSizes, customSizes, processingOptions } = snapshot;
+  return {
+    exportId,
+    timestamp: Date.now(),
+    imageName: displayName,
+    previewImage,
+    imagePreview: await toLastingAddress(snapshot.currentSourceImageUrl ?? ''),
+    selectedPresets,
+    selectedSizes,
+    customSizes,
+    processingOptions,
+    generatedIconsCount: iconCount,
+    sourceImageId: snapshot.currentSourceImageId,
+    aiGeneratedImageId: snapshot.currentAiImageId,
+  };
+}
+
+/** Addresses of the page's own memory end with the page. */
+const toLastingAddress = async (url: string) => (url.startsWith('blob:') ? readAsDataUrl(await loadImage(url)) : url);
+
+const toSettingsKey = ({ selectedPresets, selectedSizes, customSizes, processingOptions }: NewEntry) =>
+  toDataKey([selectedPresets, selectedSizes ?? {}, customSizes ?? {}, processingOptions]);

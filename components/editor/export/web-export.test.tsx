@@ -1,0 +1,128 @@
+// The Export button of pages without a host.
+import { unzipSync } from 'fflate';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { getHistoryEntries } from '@/client/page-db/history-db';
+import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { getAllPresets } from '@/lib/generator/presets';
+import { paintPicture } from '@/lib/testing/test-images';
+import { useEditorStore } from '@/stores/editor';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { useToast } from '@/stores/toast';
+import { EXPORT_SUCCESS_EVENT } from './download-icon-pack';
+import { useIconPackExport } from './use-icon-pack-export';
+
+const editor = useEditorStore.getState;
+const SOURCE = paintPicture(32, 32, (context) => context.fillRect(4, 4, 20, 20));
+const downloads: { readonly name: string; readonly address: string }[] = [];
+const counted = vi.fn();
+
+beforeEach(async () => {
+  await clearPageDatabases();
+  localStorage.clear();
+  editor().resetEditor();
+  useSessionStore.getState().reset();
+  editor().setUploadedImages([{ id: 'local-1', file: null, preview: SOURCE, displayName: 'My Logo' }]);
+  editor().setCurrentSourceImageId('local-1');
+  editor().setSelectedPresets(['chrome-extension']);
+  downloads.length = 0;
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    downloads.push({ name: this.download, address: this.href });
+  });
+  counted.mockReset();
+  window.addEventListener(EXPORT_SUCCESS_EVENT, counted);
+});
+afterEach(() => {
+  window.removeEventListener(EXPORT_SUCCESS_EVENT, counted);
+  vi.restoreAllMocks();
+});
+
+async function startExport() {
+  const { result } = await renderHook(() => [useIconPackExport(getAllPresets()), useToast()] as const, {
+    wrapper: TestLanguage,
+  });
+  await result.current[0].startExport();
+  await vi.waitFor(() => expect(editor().isGenerating).toBe(false));
+  return result.current[1].toasts;
+}
+
+test('one archive is downloaded, and the export is remembered', async () => {
+  const archive = vi.fn<(blob: Blob) => void>();
+  const createAddress = URL.createObjectURL;
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => {
+    if (blob instanceof Blob && blob.type === 'application/zip') archive(blob);
+    return createAddress(blob);
+  });
+  const toasts = await startExport();
+  expect(downloads).toMatchObject([{ name: expect.stringMatching(/^glimbra-My-Logo-\d{8}\.zip$/) }]);
+  expect(toasts).toContainEqual(expect.objectContaining({ description: downloads[0]?.name }));
+  const files = unzipSync(new Uint8Array((await archive.mock.calls[0]?.[0].arrayBuffer()) ?? []));
+  expect(Object.keys(files)).toContain('images/icon-128.png');
+  expect(await getHistoryEntries()).toMatchObject([
+    {
+      imageName: 'My Logo',
+      imagePreview: SOURCE,
+      selectedPresets: ['chrome-extension'],
+      sourceImageId: 'local-1',
+      previewImage: expect.stringMatching(/^data:image\/png/),
+      storageUserId: 'guest',
+    },
+  ]);
+  expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
+});
+
+test('the same export again moves up; with another style it is another one', async () => {
+  await startExport();
+  const [first] = await getHistoryEntries();
+  await startExport();
+  const [again, ...others] = await getHistoryEntries();
+  expect([again?.id, others]).toEqual([first?.id, []]);
+  expect(again?.timestamp).toBeGreaterThan(first?.timestamp ?? 0);
+  editor().updateIconScale(50);
+  await startExport();
+  expect(await getHistoryEntries()).toHaveLength(2);
+});
+
+test('an image of the page’s own memory is remembered with its bytes', async () => {
+  const address = URL.createObjectURL(await (await fetch(SOURCE)).blob());
+  editor().setUploadedImages([{ id: 'ai_1', file: null, preview: address }]);
+  await startExport();
+  expect(await getHistoryEntries()).toMatchObject([{ imagePreview: SOURCE }]);
+});
+
+test('who can’t remember has exported all the same', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('No storage in private windows', 'SecurityError');
+  });
+  await startExport();
+  expect(downloads).toHaveLength(1);
+  expect(editor().error).toBeNull();
+});
+
+test('the cloud remembers the exports of images that it has', async () => {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  editor().setCurrentSourceImageId('up_1');
+  const sent: unknown[] = [];
+  const askNetwork = window.fetch;
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    if (input !== '/api/history') return askNetwork(input, options);
+    sent.push(JSON.parse(String(options?.body)));
+    return Response.json({ generation: { id: 'gen_1' } });
+  });
+  await startExport();
+  await expect.poll(() => sent).toMatchObject([{ sourceImageId: 'up_1', displayName: 'My Logo' }]);
+  const [entry] = await getHistoryEntries(1, 'ada');
+  expect(sent).toMatchObject([{ exportId: entry?.exportId }]);
+});
+
+test.each([
+  ['true', 1],
+  ['false', 0],
+])('exports are counted as the privacy settings allow: %s', async (isAllowed, count) => {
+  localStorage.setItem('privacy-analytics', isAllowed);
+  await startExport();
+  expect(counted).toHaveBeenCalledTimes(count);
+});

@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { onDemand } from '@/components/ui';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+import type { PlatformPreset } from '@/lib/generator/presets';
+import { findModelContext } from './web/model-context';
+
+/** Loaded where it is first shown: never by the editor of the desktop application. */
+export const WebMcpBridge = onDemand(async () => (await import('./WebMcpBridge')).WebMcpBridge);
+
+const IDLE_TIMEOUT_MS = 2500;
+/** For page engines that don't tell when they are idle. */
+const DELAY_MS = 1200;
+
+/** The editor's tools for agents inside the page engine. In the desktop application, agents ask the host instead. */
+export function EditorWebMcp({ presets }: { readonly presets: readonly PlatformPreset[] }) {
+  const [isWanted, setIsWanted] = useState(false);
+  useEffect(() => {
+    if (isDesktopRuntime() || !findModelContext()) return;
+    const begin = () => setIsWanted(true);
+    if ('requestIdleCallback' in window) {
+      const callback = requestIdleCallback(begin, { timeout: IDLE_TIMEOUT_MS });
+      return () => cancelIdleCallback(callback);
+    }
+    const timer = setTimeout(begin, DELAY_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isWanted && <WebMcpBridge presets={presets} />;
+}
