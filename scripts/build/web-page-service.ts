@@ -6,6 +6,8 @@ const WEB_PAGE = '/gallery/web.html';
 /** The service's calls, and the pages of its site to which the editor leads, in any language. */
 const SERVICE_PATHS =
   '^/(api|auth|checkout|credits|download|faq|pricing|privacy-policy|reset-password|support|terms-of-service|zh|ko|ja)(?=[/?]|$)';
+/** The networks for removing backgrounds, as `client/background-removal/assets.ts` finds them without a host. */
+const MODELS_PATH = '/models/';
 /** Where the site has its editor: here, that is the web page. */
 const EDITOR_ADDRESS = /^\/(editor)?(\?.*)?$/;
 
@@ -30,7 +32,7 @@ export function webPageServicePlugin(): Plugin {
     return service;
   };
 
-  const createProxy = (): ProxyOptions => {
+  const createProxy = (isAllowed: (request: IncomingMessage) => boolean): ProxyOptions => {
     // The proxy reads the target from the object that it was made with, and only as it passes on a request.
     let live: ProxyOptions = {};
     return {
@@ -40,7 +42,7 @@ export function webPageServicePlugin(): Plugin {
       },
       async bypass(request, response) {
         // Nobody else would answer a socket.
-        if (!isFromWebPage(request)) return response ? request.url : false;
+        if (!isAllowed(request)) return response ? request.url : false;
         live.target = await getOrigin();
       },
     };
@@ -49,7 +51,18 @@ export function webPageServicePlugin(): Plugin {
   return {
     name: 'web-page-service',
     apply: 'serve',
-    config: () => ({ server: { proxy: { [SERVICE_PATHS]: createProxy() } } }),
+    config: (_, { mode }) => ({
+      ...(mode !== 'test' && {
+        define: { 'import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL': JSON.stringify(MODELS_PATH) },
+      }),
+      server: {
+        proxy: {
+          [SERVICE_PATHS]: createProxy(isFromWebPage),
+          // A worker asks for them.
+          [MODELS_PATH]: createProxy(() => true),
+        },
+      },
+    }),
     configureServer({ middlewares, httpServer }) {
       httpServer?.once('close', () => void close());
       middlewares.use((request, response, next) => {
