@@ -102,6 +102,14 @@ describe('a purchase', () => {
     expect((await other.get('/api/credits/verify?checkout_id=c1')).body).toEqual({ verified: false, retryAfter: 2000 });
   });
 
+  test('can begin in a browser that is signed in', async () => {
+    const browser = new TestClient(at.service.origin, 'browser');
+    await browser.post('/api/auth/sign-in/email', { email: 'free@glimbra.example', password: 'Password1' });
+    const metadata = encodeURIComponent('{"packageId":"CREDITS_50","checkoutId":"c2"}');
+    const { body } = await browser.get(`/checkout?productId=p&metadata=${metadata}`);
+    expect(body.text).toContain('CREDITS_50 for free@glimbra.example');
+  });
+
   test('that was cancelled isn’t waited for', async () => {
     at.service.pay({ checkoutId: 'c1', outcome: 'cancelled' });
     expect(await verify()).toEqual({ verified: false });

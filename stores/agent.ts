@@ -7,6 +7,7 @@ import type {
   AgentComposerRequest,
   AgentConversation,
   AgentMaterialGroup,
+  AgentMaterialImage,
   AgentMaterialIteration,
   AgentMessage,
   AgentToolCall,
@@ -299,6 +300,13 @@ export const useCurrentAgentIteration = (): AgentMaterialIteration | null =>
     ({ materialGroups, selectedGroupIndex, selectedIterationIndex }) =>
       materialGroups[selectedGroupIndex]?.iterations[selectedIterationIndex] ?? null,
   );
+
+/** The first one until another is chosen. */
+export function useSelectedAgentImage(): AgentMaterialImage | null {
+  const images = useCurrentAgentIteration()?.images ?? [];
+  const selectedImageId = useAgentStore((state) => state.selectedImageId);
+  return images.find(({ aiImageId }) => aiImageId === selectedImageId) ?? images[0] ?? null;
+}
 
 function changeById<Entry extends { readonly id: string }>(
   list: readonly Entry[],

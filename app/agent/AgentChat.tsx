@@ -13,6 +13,7 @@ import { AgentComposer } from './composer/AgentComposer';
 import { AgentEmptyState } from './composer/AgentEmptyState';
 import { AgentConversationView } from './messages/AgentConversationView';
 import { useStickToEnd } from './use-stick-to-end';
+import { WaitingText } from './waiting';
 
 export interface AgentChatProps {
   readonly session: PageSession;
@@ -115,12 +116,7 @@ function Messages({ engine }: PartProps) {
   const isLocked = useIsLocked();
   if (error) return <Notice>{error}</Notice>;
   if (messagesLoading) {
-    return (
-      <p role="status" className="flex items-center justify-center gap-2 py-6 text-fg-muted text-ui">
-        <Spinner />
-        {t.agent.preview.loading}
-      </p>
-    );
+    return <WaitingText className="justify-center py-6 text-ui">{t.agent.preview.loading}</WaitingText>;
   }
   if (shown.messages.length === 0 && !shown.streamingContent) {
     return <AgentEmptyState onQuickStart={engine.sendAgentMessage} disabled={isLocked || shown.isStreaming} />;

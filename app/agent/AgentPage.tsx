@@ -10,11 +10,12 @@ import {
 } from '@/components/account';
 import { LeaveQuestion } from '@/components/editor';
 import { DesktopMcpBridge } from '@/components/mcp';
-import { Button, Spinner } from '@/components/ui';
+import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { openEditor, useWaitingEditorWork } from './header/open-editor';
 import { AgentLayout, type AgentLayoutProps } from './page/AgentLayout';
 import { type AgentStart, AgentStarter } from './page/start-agent';
+import { WaitingText } from './waiting';
 
 const leave = () => location.replace('/');
 
@@ -36,10 +37,7 @@ export function AgentPage() {
   if (start.phase === 'loading') {
     return (
       <main className="fixed inset-0 flex items-center justify-center">
-        <p role="status" className="flex items-center gap-2 text-body text-fg-muted">
-          <Spinner />
-          Starting Agent...
-        </p>
+        <WaitingText className="text-body">Starting Agent...</WaitingText>
       </main>
     );
   }

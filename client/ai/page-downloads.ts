@@ -5,15 +5,10 @@
  */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { SUBSCRIPTION_TIERS } from '@/lib/billing/plans';
-import type { UploadedMaterialItem } from '@/lib/materials/library-items';
-import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import { useSubscriptionStore } from '@/stores/subscription';
 import { captureAccount } from '../account/account-scope';
-import { parseCloudPage } from '../materials/library/cloud-lists';
-import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { scheduleAfterPageSettled } from '../page/settled';
-import type { CloudUploadedImageRef } from '../page-db/cloud-images';
 import type { AiResultRecord } from './prediction-records';
 
 const loadSyncManager = async () => (await import('../page-db/sync-manager')).syncManager;
@@ -33,7 +28,7 @@ export function runWebDownloadSyncPolicy(userId: string | null, tier: number | n
   };
   const isFree = tier === SUBSCRIPTION_TIERS.FREE;
   if (!isFree) loadSyncManager().then((syncManager) => syncManager.stop(), report);
-  const start = isFree ? startDownloads : keepUploadsInGracePeriod;
+  const start = isFree ? startDownloads : keepUploads;
   const cancel = scheduleAfterPageSettled(() => start(userId, end.signal).catch(report));
   return () => {
     end.abort();
@@ -46,27 +41,9 @@ async function startDownloads(userId: string, signal: AbortSignal): Promise<void
   if (!signal.aborted) syncManager.startSync(userId);
 }
 
-async function keepUploadsInGracePeriod(userId: string, signal: AbortSignal): Promise<void> {
-  const request = { signal, expectedNamespace: `user:${userId}` };
-  const status = await lowPriorityFetch('/api/subscription/grace-period', request);
-  const answer: unknown = status.ok ? await status.json() : null;
-  if (!isRecord(answer) || answer.isActive !== true || signal.aborted) return;
-  console.log('[AIGeneratorPanel] Grace period active, syncing uploaded images...');
-  await startDownloads(userId, signal);
-
-  const response = await lowPriorityFetch('/api/materials/all?limit=100', request);
-  if (!response.ok) return;
-  const { items } = parseCloudPage(await response.json(), 'all');
-  const images = items.flatMap(({ item }) => ('fileSize' in item ? toDownload(item) : []));
-  const syncManager = await loadSyncManager();
-  if (images.length === 0 || signal.aborted) return;
-  await syncManager.syncUploadedImagesFromCloud(images, userId);
-  console.log(`[AIGeneratorPanel] Queued ${images.length} uploaded images for grace period sync`);
-}
-
-function toDownload(image: UploadedMaterialItem): CloudUploadedImageRef {
-  const { id, imageUrl, filename, displayName, fileSize, mimeType, width, height, editSetId, createdAt } = image;
-  return { id, url: imageUrl, filename, displayName, fileSize, mimeType, width, height, editSetId, createdAt };
+async function keepUploads(userId: string, signal: AbortSignal): Promise<void> {
+  const { keepUploadsInGracePeriod } = await import('../page-db/grace-period');
+  await keepUploadsInGracePeriod(userId, signal);
 }
 
 const isFreeUserOfPage = (): boolean =>

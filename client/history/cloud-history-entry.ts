@@ -1,8 +1,11 @@
 /** An export as the cloud account remembers it, and its link to the entry on this device. */
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
 import type { CloudImageIds } from '../materials/cloud-images';
 import { OPTION_VERSIONS } from '../sync/option-versions';
+import type { CloudHistoryRecord } from '../sync/read-cloud-records';
 
 export interface CloudHistoryUpload {
   /** The same one again gives the entry that the cloud has already. */
@@ -33,6 +36,34 @@ export function describeCloudHistoryEntry(
     iconCount,
     ...OPTION_VERSIONS,
   };
+}
+
+/** Puts an entry of the cloud into this device's history. Its image is here already. */
+export function takeInCloudHistory(
+  bridge: DesktopBridge,
+  entry: CloudHistoryRecord,
+  { material, isAi }: { readonly material: DesktopMaterial; readonly isAi: boolean },
+  expectedNamespace: StorageNamespace,
+): Promise<DesktopHistoryEntry> {
+  const { processingOptions, selectedPresets, selectedSizes, customSizes } = entry;
+  return bridge.sync.createRemoteHistory({
+    expectedNamespace,
+    preserveExportSelections: !entry.hasSizes,
+    remoteId: entry.id,
+    exportId: entry.exportId ?? entry.id,
+    displayName: entry.displayName ?? material.displayName,
+    previewImage: entry.previewImage,
+    createdAt: entry.createdAt,
+    snapshot: {
+      processingOptions,
+      selectedPresets,
+      selectedSizes,
+      customSizes,
+      currentSourceImageUrl: material.assetUrl,
+      currentSourceImageId: material.id,
+      currentAiImageId: isAi ? material.id : null,
+    },
+  });
 }
 
 /** Gives an uploaded entry its cloud id. A name that it got during the upload stays, and is sent next. */

@@ -3,12 +3,14 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
-import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
 import { toStorageUserId } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { readRenameError } from '../materials/rename-error';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { takeInCloudHistory } from './cloud-history-entry';
 import type { ListedCloudHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
 import type { HistoryGenerationRecord } from './history-record';
@@ -28,52 +30,33 @@ export async function restoreCloudHistory(
 ): Promise<HistoryGenerationRecord> {
   const bridge = getDesktopBridge();
   if (!bridge) throw new Error('Desktop bridge unavailable');
-  const { material, kind } = await bringImage(bridge, entry, expectedNamespace);
-  const { processingOptions, selectedPresets, selectedSizes, customSizes } = entry;
-  const restored = await bridge.sync.createRemoteHistory({
-    expectedNamespace,
-    preserveExportSelections: !entry.hasSizes,
-    remoteId: entry.id,
-    exportId: entry.exportId ?? entry.id,
-    displayName: entry.displayName ?? material.displayName,
-    previewImage: entry.previewImage,
-    createdAt: entry.createdAt,
-    snapshot: {
-      processingOptions,
-      selectedPresets,
-      selectedSizes,
-      customSizes,
-      currentSourceImageUrl: material.assetUrl,
-      currentSourceImageId: material.id,
-      currentAiImageId: kind === 'ai' ? material.id : null,
-    },
-  });
-  return desktopHistoryToRecord(restored);
+  const image = await bringImage(bridge, entry, expectedNamespace);
+  return desktopHistoryToRecord(await takeInCloudHistory(bridge, entry, image, expectedNamespace));
 }
 
 async function bringImage(
   bridge: DesktopBridge,
   { aiImage, sourceImage, createdAt }: ListedCloudHistory,
-  expectedNamespace: string,
-): Promise<{ readonly material: DesktopMaterial; readonly kind: CloudMaterialKind }> {
+  expectedNamespace: StorageNamespace,
+): Promise<{ readonly material: DesktopMaterial; readonly isAi: boolean }> {
   const image = aiImage ?? sourceImage;
   if (!image) throw new Error('No material available for Desktop restoration');
   const { id, imageUrl, displayName, filename, prompt } = image;
-  const kind = aiImage ? 'ai' : 'uploaded';
+  const isAi = aiImage !== null;
   const known = await bridge.sync.getMaterialByRemoteId(id);
-  if (known) return { material: known, kind };
+  if (known) return { material: known, isAi };
   const material = await importRemoteUrlToDesktopMaterial({
     expectedNamespace,
     remoteId: id,
-    remoteKind: kind,
+    remoteKind: isAi ? 'ai' : 'uploaded',
     remoteUrl: imageUrl,
-    fileName: aiImage ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
+    fileName: isAi ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
     displayName,
-    nameWhenNew: aiImage ? prompt : filename,
+    nameWhenNew: isAi ? prompt : filename,
     createdAt,
   });
   if (!material) throw new Error('No material available for Desktop restoration');
-  return { material, kind };
+  return { material, isAi };
 }
 
 /** Fails with what the user is told. An export that is here is renamed here, and the sync tells the cloud. */

@@ -83,7 +83,7 @@ async function importSheet(sheet: IconSetSheet, userId: string): Promise<IconSet
 export interface LoadIconSetOptions {
   /** Also the former sheets of places that were made again. */
   readonly includeReplacedSheets?: boolean;
-  /** What lies here will do when the service can't be asked. */
+  /** What lies here will do when the service can't be asked. That's so unless it is refused. */
   readonly allowOffline?: boolean;
 }
 
@@ -92,7 +92,7 @@ export async function loadIconSetSheets(
   sheet: IconSetSheet,
   userId: string | null,
   signal: AbortSignal,
-  { includeReplacedSheets = false, allowOffline = false }: LoadIconSetOptions = {},
+  { includeReplacedSheets = false, allowOffline = true }: LoadIconSetOptions = {},
 ): Promise<IconSetSheet[]> {
   const collectionId = getIconSetCollectionId(sheet);
   const isOfSet = (one: IconSetSheet) => getIconSetCollectionId(one) === collectionId;

@@ -3,12 +3,13 @@
  * base sheet; its place in the set never changes. Replacement sheets hold one icon that is shown in place of a cell.
  */
 import type { DesktopMaterial, GenerationMeta } from '@/desktop/shared/materials';
+import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import {
+  getIconAnimation,
   type IconSetAnimation,
   type IconSetOutputFormat,
   type IconSetSpec,
   mergeIconSetAnimations,
-  parseIconSetSpec,
 } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
 
@@ -74,17 +75,8 @@ export function parseServiceSheet(value: unknown): IconSetSheet | undefined {
 }
 
 function readSheetMeta(value: unknown): IconSetSheet['generationMeta'] | undefined {
-  if (!isRecord(value)) return undefined;
-  const iconSet = parseIconSetSpec(value.iconSet);
-  if (!iconSet) return undefined;
-  const { userDescription, usage, subUsage, styles } = value;
-  return {
-    userDescription: typeof userDescription === 'string' ? userDescription : '',
-    usage: typeof usage === 'string' ? usage : null,
-    subUsage: typeof subUsage === 'string' ? subUsage : null,
-    styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
-    iconSet,
-  };
+  const meta = normalizeGenerationMeta(value);
+  return meta?.iconSet && { ...meta, iconSet: meta.iconSet };
 }
 
 function readJobId(metadata: unknown): string | undefined {
@@ -153,12 +145,10 @@ export function getIconSetCellMedia(
   const media = (replacement ?? base).generationMeta.iconSet;
   const icon = (replacement ? media.icons[0] : media.icons[index]) ?? '';
   const { animation, outputFormat } = media;
-  if (!animation?.icons.includes(icon)) return { ...(outputFormat && { outputFormat }) };
-  const { overrides = {} } = animation;
-  const { prompt, frameCount, frameDurationMs } = (Object.hasOwn(overrides, icon) && overrides[icon]) || animation;
+  const settings = animation && getIconAnimation(animation, icon);
   return {
     ...(outputFormat && { outputFormat }),
-    animation: { icons: [getCellName(base, index)], prompt, frameCount, frameDurationMs },
+    ...(settings && { animation: { icons: [getCellName(base, index)], ...settings } }),
   };
 }
 

@@ -1,6 +1,10 @@
 /** The images that were used or added last, for pages without a host: from their own database and the cloud account. */
+<<<<<<< HEAD
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaterialName } from '@/lib/materials/library-texts';
+=======
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
+>>>>>>> main
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { removeExtension } from '@/lib/utils/file-name';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
@@ -40,7 +44,7 @@ export class PageRecentMaterials implements RecentSource {
   }
 
   async load(signal: AbortSignal): Promise<void> {
-    const cloudList = this.#hasCloud ? readCloudList(`user:${this.#userId}`, signal) : null;
+    const cloudList = this.#hasCloud ? readCloudList(toUserNamespace(this.#userId), signal) : null;
     // Without storage there is still the cloud.
     const reading = this.loadLocal(signal);
     const [cloud] = await Promise.all([cloudList, reading.catch(() => undefined)]);

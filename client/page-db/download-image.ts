@@ -1,5 +1,6 @@
 /** One download of the queue. */
 import { errorMessage } from '@/desktop/shared/data';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { getPlace } from './cloud-images';
 import type { SyncTaskRecord } from './material-records';
@@ -34,6 +35,10 @@ export async function reviveInterruptedDownloads(owner: string): Promise<void> {
 export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, report: ReportDownload): Promise<void> {
   const { id, imageId, url, storageUserId, attempts, type = 'ai' } = task;
   const place = getPlace(task);
+  if (!(await place.getMetadata(imageId))) {
+    await deleteSyncTask(id); // the user has deleted the image meanwhile
+    return;
+  }
   console.log(`[SyncManager] Downloading ${type} image:`, imageId);
   await updateSyncTask(id, { status: 'in_progress', attempts: attempts + 1 });
   await place.setStatus(imageId, 'syncing');
@@ -69,7 +74,7 @@ export async function putBack(task: SyncTaskRecord): Promise<void> {
 }
 
 async function fetchBlob(url: string, owner: string, signal: AbortSignal): Promise<Blob> {
-  const response = await lowPriorityFetch(url, { signal, expectedNamespace: `user:${owner}` });
+  const response = await lowPriorityFetch(url, { signal, expectedNamespace: toUserNamespace(owner) });
   if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
   const blob = await response.blob();
   signal.throwIfAborted(); // somebody else may be signed in by now

@@ -79,6 +79,19 @@ test('waits for a tab that does not give way', async () => {
   expect(await reading).toEqual([]);
 });
 
+test('without such a tab giving way, goes on without storage until it does', async () => {
+  const stubborn = await openDB(NAME, 1);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const refused = store.getAll('moons').catch((error) => error);
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(isStorageUnavailable(await refused)).toBe(true);
+  expect(isStorageUnavailable(await store.count('moons').catch((error) => error))).toBe(true);
+  stubborn.close();
+  await expect.poll(() => store.count('moons').catch(() => null)).toBe(0);
+});
+
 test('opens once for calls at the same time, and again after a failure', async () => {
   const open = vi.spyOn(indexedDB, 'open');
   open.mockImplementationOnce(() => {

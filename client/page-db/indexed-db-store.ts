@@ -46,6 +46,8 @@ export interface CursorScanResult<Value> {
 }
 
 const MAX_RESULTS = 100;
+/** A tab that runs older pages gives way at once; one that the browser has put to sleep may never do. */
+const BLOCKED_PATIENCE_MS = 5000;
 
 /** Opened at the first operation. */
 export const createIndexedDbStore = <Schema extends DBSchema>(config: IndexedDbStoreConfig<Schema>) =>
@@ -55,6 +57,9 @@ export class IndexedDbStore<Schema extends DBSchema> {
   readonly config: IndexedDbStoreConfig<Schema>;
   dbPromise: Promise<IDBPDatabase<Schema>> | null = null;
 
+  /** While the database opens: fails when another tab holds that up for too long. */
+  #heldUp: PromiseWithResolvers<never> | null = null;
+
   constructor(config: IndexedDbStoreConfig<Schema>) {
     this.config = config;
   }
@@ -62,7 +67,7 @@ export class IndexedDbStore<Schema extends DBSchema> {
   async getDB(): Promise<IDBPDatabase<Schema>> {
     if (!hasObjectDatabase()) throw new StorageUnavailableError();
     this.dbPromise ??= this.#open();
-    return this.dbPromise;
+    return this.#heldUp ? Promise.race([this.dbPromise, this.#heldUp.promise]) : this.dbPromise;
   }
 
   async add<Name extends StoreNames<Schema>>(
@@ -190,6 +195,8 @@ export class IndexedDbStore<Schema extends DBSchema> {
   }
 
   async #open(): Promise<IDBPDatabase<Schema>> {
+    this.#heldUp = Promise.withResolvers();
+    this.#heldUp.promise.catch(() => {}); // for those who wait
     try {
       return await this.#connect(this.config.version).catch((error) => {
         // Another tab runs newer pages. What these ones know is still there: upgrades only add to it.
@@ -199,16 +206,21 @@ export class IndexedDbStore<Schema extends DBSchema> {
     } catch (error) {
       this.dbPromise = null;
       throw isStorageFull(error) ? error : new StorageUnavailableError(error);
+    } finally {
+      this.#heldUp = null;
     }
   }
 
   async #connect(version?: number): Promise<IDBPDatabase<Schema>> {
+    const heldUp = this.#heldUp;
     const db = await openDB<Schema>(this.config.name, version, {
       upgrade: (opened, _oldVersion, _newVersion, tx) => upgrade(unwrap(opened), unwrap(tx), this.config),
-      blocked: (current, wanted) =>
+      blocked: (current, wanted) => {
         console.warn(
           `[IndexedDB] Database upgrade blocked. Current version: ${current}, attempting to upgrade to: ${wanted}. Close other tabs to proceed.`,
-        ),
+        );
+        setTimeout(() => heldUp?.reject(new StorageUnavailableError()), BLOCKED_PATIENCE_MS);
+      },
       blocking: (current, wanted) => {
         console.log(
           `[IndexedDB] This connection is blocking database upgrade. Current: ${current}, blocked: ${wanted}`,

@@ -1,5 +1,6 @@
 /** Sends the images again that couldn't be uploaded, for pages without a host. */
 import { errorMessage } from '@/desktop/shared/data';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -106,7 +107,7 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
 
 /** The service's last word. Null when the upload was no longer wanted. */
 async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<Response | null> {
-  const expectedNamespace = `user:${upload.storageUserId}`;
+  const expectedNamespace = toUserNamespace(upload.storageUserId);
   // Of the earlier attempt, only the answer may have been lost.
   const search = await lowPriorityFetch(`/api/upload/by-hash?hash=${upload.fileHash}`, { expectedNamespace });
   if (!isWanted()) return null;

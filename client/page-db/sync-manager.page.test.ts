@@ -3,14 +3,16 @@ import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { waitForPageSettled } from '../page/settled';
 import { syncCloudHistoryToLocal } from './cloud-history-copy';
+import { forgetCloudImage } from './forget-image';
 import {
-  addSyncTask,
   getAIImageMetadata,
   getFailedSyncTasks,
   getLocalBlobUrl,
   getPendingSyncTasks,
   getUploadedImageCloudBlob,
   hasLocalBlob,
+  updateAIImageMetadataSyncStatus,
+  updateSyncTask,
 } from './materials-db';
 import { SyncManager, type SyncManagerEvent, syncManager } from './sync-manager';
 import { clearPageDatabases } from './testing/clear-page-databases';
@@ -126,14 +128,22 @@ test('ends with the account, and takes nothing of it into the next', async () =>
 });
 
 test('two tabs share the queue, and take up what a closed one had begun', async () => {
-  const createdAt = new Date();
-  const task = { storageUserId: 'ada', url: '/cloud/a', attempts: 1, maxAttempts: 3, priority: 1, createdAt };
-  await addSyncTask({ ...task, id: 'sync-1', imageId: 'a', status: 'in_progress' });
-  await addSyncTask({ ...task, id: 'sync-2', imageId: 'b', url: '/cloud/b', status: 'pending' });
+  const closed = openTab().manager;
+  answer = hang;
+  await closed.syncFromCloudResults(refs('a', 'b', 'deleted'), 'ada');
+  await expect.poll(() => asked).toEqual(['a']);
+  closed.stop();
+  await expect.poll(async () => (await getPendingSyncTasks('ada')).length).toBe(3);
+  const [begun] = await getPendingSyncTasks('ada');
+  await updateSyncTask(begun?.id ?? '', { status: 'in_progress' }); // as when the page goes without a word
+  await updateAIImageMetadataSyncStatus('a', 'syncing');
+  await forgetCloudImage('deleted', 'ai');
+
+  answer = async (id) => new Response(id);
   const tabs = [openTab(), openTab()];
   for (const { manager } of tabs) manager.startSync('ada');
   for (const { isComplete } of tabs) await isComplete();
-  expect(asked.toSorted()).toEqual(['a', 'b']);
+  expect(asked).toEqual(['a', 'a', 'b']);
 });
 
 test('leaves a connection alone that costs money', async () => {

@@ -4,7 +4,7 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { isRecord } from '@/lib/utils/records';
-import { describeCloudHistoryEntry, linkUploadedHistory } from '../history/cloud-history-entry';
+import { describeCloudHistoryEntry, linkUploadedHistory, takeInCloudHistory } from '../history/cloud-history-entry';
 import type { CloudImageIds } from '../materials/cloud-images';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { findMaterial } from '../materials/find-material';
@@ -34,25 +34,8 @@ export async function syncLocalHistoryToCloud(
 export async function importCloudHistoryEntry(run: SyncRun, record: CloudHistoryRecord): Promise<void> {
   const material = await findHistoryMaterial(run, record);
   if (!material) throw new Error('History source material has not synced yet');
-  const { processingOptions, selectedPresets, selectedSizes, customSizes } = record;
-  await run.bridge.sync.createRemoteHistory({
-    expectedNamespace: run.namespace,
-    preserveExportSelections: !record.hasSizes,
-    remoteId: record.id,
-    exportId: record.exportId ?? record.id,
-    displayName: record.displayName ?? material.displayName,
-    previewImage: record.previewImage,
-    createdAt: record.createdAt,
-    snapshot: {
-      processingOptions,
-      selectedPresets,
-      selectedSizes,
-      customSizes,
-      currentSourceImageUrl: material.assetUrl,
-      currentSourceImageId: material.id,
-      currentAiImageId: record.aiGeneratedImageId === material.remoteId ? material.id : null,
-    },
-  });
+  const isAi = record.aiGeneratedImageId === material.remoteId;
+  await takeInCloudHistory(run.bridge, record, { material, isAi }, run.namespace);
 }
 
 async function findHistoryMaterial(

@@ -1,4 +1,7 @@
-import type { AgentImageReference, AgentMaterialGroup } from './records';
+import type { AgentImageReference, AgentMaterialGroup, AgentMaterialImage } from './records';
+
+/** A message can't speak of more. */
+export const MAX_IMAGE_REFERENCES = 4;
 
 /** Each image of the conversation once, where it stands first. */
 export function listConversationImages(groups: readonly AgentMaterialGroup[]): readonly AgentImageReference[] {
@@ -14,3 +17,6 @@ export function listConversationImages(groups: readonly AgentMaterialGroup[]): r
   }
   return [...images.values()];
 }
+
+export const isIconSetImage = (image: AgentMaterialImage | null): boolean =>
+  image?.generationMeta?.iconSet !== undefined;

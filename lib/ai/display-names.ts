@@ -33,9 +33,9 @@ export function buildAiEditDisplayName({
   prompt,
 }: {
   readonly sourceImageDisplayName?: string | null;
-  readonly prompt: string;
+  readonly prompt?: string | null;
 }): string {
-  const name = [shortenSource(sourceImageDisplayName ?? ''), shortenPrompt(prompt)].filter(Boolean).join('-');
+  const name = [shortenSource(sourceImageDisplayName ?? ''), shortenPrompt(prompt ?? '')].filter(Boolean).join('-');
   if (name) return toFileSafeName(name);
   const promptName = toFileSafeName(prompt);
   return promptName.startsWith('image-') ? 'AI-Edit' : promptName;

@@ -259,7 +259,7 @@ export function countIconSetSheets(spec: IconSetSpec, start = 0): number {
 export function sliceIconSetSheetSpec(spec: IconSetSpec, collectionId: string, start: number): IconSetSpec {
   const { animation, ...rest } = spec;
   const icons = spec.icons.slice(start, start + getIconSetSheetLength(spec, start));
-  const settings = animation && settingsOf(animation, icons[0] ?? '');
+  const settings = animation && getIconAnimation(animation, icons[0] ?? '');
   return {
     ...rest,
     icons,
@@ -273,7 +273,7 @@ export function sliceIconSetSheetSpec(spec: IconSetSpec, collectionId: string, s
 }
 
 /** How one icon is animated, if it is. Icons may be called `constructor`, so only own keys count. */
-function settingsOf(animation: IconSetAnimation, icon: string): IconSetAnimationSettings | undefined {
+export function getIconAnimation(animation: IconSetAnimation, icon: string): IconSetAnimationSettings | undefined {
   if (!animation.icons.includes(icon)) return undefined;
   const { overrides = {} } = animation;
   const { prompt, frameCount, frameDurationMs } = (Object.hasOwn(overrides, icon) && overrides[icon]) || animation;
@@ -284,7 +284,7 @@ function settingsOf(animation: IconSetAnimation, icon: string): IconSetAnimation
 export function mergeIconSetAnimations(specs: readonly IconSetSpec[]): IconSetAnimation | undefined {
   const animated = specs.flatMap(({ icons, animation, edits }) =>
     icons.flatMap((icon, index) => {
-      const settings = animation && settingsOf(animation, icon);
+      const settings = animation && getIconAnimation(animation, icon);
       const edit = edits?.[index];
       return settings && !edit?.deleted ? [[edit?.name || icon, settings] as const] : [];
     }),

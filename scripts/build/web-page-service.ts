@@ -6,7 +6,7 @@ const WEB_PAGE = '/gallery/web.html';
 /** The service's calls, and the pages of its site to which the editor leads, in any language. */
 const SERVICE_PATHS =
   '^/(api|auth|checkout|credits|download|faq|pricing|privacy-policy|reset-password|support|terms-of-service|zh|ko|ja)(?=[/?]|$)';
-/** The networks for removing backgrounds, as `client/background-removal/assets.ts` finds them without a host. */
+/** Networks for work on this device. Workers fetch them, and don't say for which page. */
 const MODELS_PATH = '/models/';
 /** Where the site has its editor: here, that is the web page. */
 const EDITOR_ADDRESS = /^\/(editor)?(\?.*)?$/;
@@ -52,16 +52,8 @@ export function webPageServicePlugin(): Plugin {
     name: 'web-page-service',
     apply: 'serve',
     config: (_, { mode }) => ({
-      ...(mode !== 'test' && {
-        define: { 'import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL': JSON.stringify(MODELS_PATH) },
-      }),
-      server: {
-        proxy: {
-          [SERVICE_PATHS]: createProxy(isFromWebPage),
-          // A worker asks for them.
-          [MODELS_PATH]: createProxy(() => true),
-        },
-      },
+      server: { proxy: { [SERVICE_PATHS]: createProxy(isForSite), [MODELS_PATH]: createProxy(() => true) } },
+      define: mode === 'test' ? {} : { 'import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL': JSON.stringify(MODELS_PATH) },
     }),
     configureServer({ middlewares, httpServer }) {
       httpServer?.once('close', () => void close());
@@ -73,6 +65,10 @@ export function webPageServicePlugin(): Plugin {
     },
   };
 }
+
+/** The site's own pages can be opened from anywhere, as from a mail. */
+const isForSite = (request: IncomingMessage): boolean =>
+  isFromWebPage(request) || (request.headers['sec-fetch-mode'] === 'navigate' && !request.url?.startsWith('/api/'));
 
 /** The page itself, or a page of the service to which it has led. */
 function isFromWebPage({ headers }: IncomingMessage): boolean {

@@ -53,9 +53,9 @@ export class ServiceState {
 
   /** The account that a test or a developer means. */
   getNamedAccount(email?: string): Account {
-    const account = email === undefined ? this.lastSignedIn : this.accounts.findByEmail(email);
-    const fallback = email === undefined ? this.accounts.list()[0] : undefined;
-    if (account ?? fallback) return (account ?? fallback) as Account;
+    const account =
+      email === undefined ? (this.lastSignedIn ?? this.accounts.list()[0]) : this.accounts.findByEmail(email);
+    if (account) return account;
     throw new Error(`There is no account "${email}".`);
   }
 

@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react';
 import type { AgentCardOption } from '@/lib/agent/cards';
 import { cn } from '@/lib/utils/cn';
-import { ColorDots } from '../messages/AnswerChip';
-import { isServicePicture, ServicePicture } from '../messages/ServicePicture';
+import { isServicePicture, ServicePicture } from '../pictures/ServicePicture';
 import { OptionRowText, optionRow } from './CardFrame';
+import { ColorDots } from './ColorDots';
 import { withColorSwatches } from './color-markers';
 
 export interface CardOptionTileProps {

@@ -1,8 +1,9 @@
 /** Makes a card of a call whose tool asks the user. */
-import type { AgentCard, AgentCardOption, AgentColorField } from '@/lib/agent/cards';
+import type { AgentCard, AgentCardAnswer, AgentCardOption, AgentColorField, CardChoice } from '@/lib/agent/cards';
 import type { AgentToolCall } from '@/lib/agent/records';
 import { isRecord } from '@/lib/utils/records';
 import { getCardType } from '../tools/tool-kinds';
+import { withColorSwatches } from './color-markers';
 
 export function toAgentCard({ id, name, arguments: args }: AgentToolCall): AgentCard {
   const type = getCardType(name);
@@ -18,6 +19,21 @@ export function toAgentCard({ id, name, arguments: args }: AgentToolCall): Agent
     allowSkip: typeof args.allowSkip === 'boolean' ? args.allowSkip : true,
     layout: args.layout === 'grid' ? 'grid' : 'list',
     colorFields: readEach(args.fields, readColorField),
+  };
+}
+
+/** Adds to an option's id what the call says of it. */
+export function toCardAnswer(call: AgentToolCall, choice: CardChoice): AgentCardAnswer {
+  if (typeof choice !== 'string') return choice;
+  const option = toAgentCard(call).options.find(({ id }) => id === choice);
+  if (!option) return { type: 'single', selected: choice, label: choice };
+  const { label, description } = withColorSwatches(option);
+  return {
+    type: 'single',
+    selected: choice,
+    label: label || choice,
+    ...(description && { description }),
+    ...(option.metadata && { metadata: option.metadata }),
   };
 }
 

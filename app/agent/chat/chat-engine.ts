@@ -16,6 +16,7 @@ import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { SKIPPED_ANSWER } from '../cards/card-answer';
 import { formatCardResponseText, formatCardSkipText } from '../cards/inline-card';
+import { toCardAnswer } from '../cards/tool-card';
 import { type AgentFetch, createAgentFetch } from './agent-fetch';
 import { useAgentChatState } from './chat-state';
 import { fetchDailyLimit, readDailyLimitRefusal } from './daily-limit';
@@ -32,7 +33,6 @@ import {
   type PendingToolResultBatch,
   replaceBatch,
 } from './result-queue';
-import { toCardAnswer } from './tool-card-answer';
 import { ToolDispatcher } from './tool-dispatcher';
 
 export interface AgentChatTexts {

@@ -3,8 +3,8 @@ import { parsePredictions, toJobUpdate } from '@/client/ai/prediction-records';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolCall } from '@/lib/agent/records';
+import { pause } from '@/lib/utils/pause';
 import { isRecord } from '@/lib/utils/records';
-import { pause } from './backend-tool';
 import type { FollowedTool } from './job-follower';
 import { describeWork } from './started-tool';
 

@@ -1,7 +1,6 @@
-import { listConversationImages } from '@/lib/agent/conversation-images';
+import { listConversationImages, MAX_IMAGE_REFERENCES } from '@/lib/agent/conversation-images';
 import type { AgentImageReference, AgentMaterialGroup } from '@/lib/agent/records';
 
-const MAX_REFERENCES = 4;
 const MAX_ID_LENGTH = 200;
 
 /** The images that a message speaks of, each once. Null when one of them isn't there. */
@@ -9,7 +8,7 @@ export function findReferencedImages(
   ids: readonly string[],
   groups: readonly AgentMaterialGroup[],
 ): readonly AgentImageReference[] | null {
-  if (ids.length > MAX_REFERENCES || ids.some((id) => !id.trim() || id.length > MAX_ID_LENGTH)) return null;
+  if (ids.length > MAX_IMAGE_REFERENCES || ids.some((id) => !id.trim() || id.length > MAX_ID_LENGTH)) return null;
   const images = new Map(listConversationImages(groups).map((image) => [image.aiImageId, image]));
   const found = [...new Set(ids)].map((id) => images.get(id));
   return found.every((image) => image !== undefined) ? found : null;

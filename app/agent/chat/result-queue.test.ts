@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { AgentMessage, AiToolExecution } from '@/lib/agent/records';
+import { toCardAnswer } from '../cards/tool-card';
 import {
   type AsyncToolTracker,
   buildAsyncToolResult,
@@ -10,7 +11,6 @@ import { toErrorText } from './error-text';
 import { readAgentEventStream } from './event-stream';
 import { answerCard, createBatch, findReadyBatch, keepCalls, resolveAsyncCall } from './result-queue';
 import { applyToolCallDelta } from './tool-call-delta';
-import { toCardAnswer } from './tool-card-answer';
 import { collectUnresolvedToolCalls } from './unresolved-calls';
 
 describe('a batch of results', () => {

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
-
-const MAX_REFERENCES = 4;
+import { MAX_IMAGE_REFERENCES } from '@/lib/agent/conversation-images';
 
 export interface Draft {
   readonly text: string;
@@ -40,9 +39,9 @@ export function useDraft(): Draft {
     text,
     setText,
     references,
-    isFull: references.length >= MAX_REFERENCES,
+    isFull: references.length >= MAX_IMAGE_REFERENCES,
     addReference: (id) =>
-      setReferences((added) => (added.includes(id) ? added : [...added, id].slice(0, MAX_REFERENCES))),
+      setReferences((added) => (added.includes(id) ? added : [...added, id].slice(0, MAX_IMAGE_REFERENCES))),
     removeReference: (id) => setReferences((added) => added.filter((one) => one !== id)),
     replace: (next, ids) => {
       setText(next);

@@ -6,24 +6,23 @@ import { editIconSetCell } from '@/client/iconset/tools/edit-cell';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { createIconSetWorkspaceMemory, type IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
 import { IconSetTabs } from '@/components/iconset/workspace/IconSetTabs';
-import { Button, EmptyState, IconButton, Notice, onDemand, Spinner } from '@/components/ui';
+import { Button, EmptyState, IconButton, Notice, onDemand } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import { useAgentStore } from '@/stores/agent';
 import { openEditor } from '../header/open-editor';
+import { CenteredSpinner } from '../waiting';
 import { GenerationStrip } from './GenerationStrip';
 import { IconSetExportPopover } from './IconSetExportPopover';
 import { type PendingRegeneration, RegenerateConfirmation } from './RegenerateConfirmation';
 import { useAgentIconSets } from './use-agent-icon-sets';
 
-const Loading = () => (
-  <div className="flex flex-1 items-center justify-center text-fg-muted">
-    <Spinner />
-  </div>
+const SetPreview = onDemand(
+  async () => (await import('@/components/iconset/preview/SetPreview')).SetPreview,
+  CenteredSpinner,
 );
-const SetPreview = onDemand(async () => (await import('@/components/iconset/preview/SetPreview')).SetPreview, Loading);
 
 export interface AgentIconSetPanelProps {
   readonly userId: string;
@@ -168,7 +167,7 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
             renderExport={(panel) => active && <IconSetExportPopover boundary={area}>{panel}</IconSetExportPopover>}
           />
         ) : sets.isLoading ? (
-          <Loading />
+          <CenteredSpinner />
         ) : (
           <EmptyState className="flex-1" title={texts.empty} />
         )}

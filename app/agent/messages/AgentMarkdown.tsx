@@ -3,7 +3,7 @@ import { type ComponentProps, memo, type ReactElement, useMemo } from 'react';
 import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import remend from 'remend';
-import { ServicePicture } from './ServicePicture';
+import { ServicePicture } from '../pictures/ServicePicture';
 import { splitMarkdown } from './split-markdown';
 
 export interface AgentMarkdownProps {

@@ -1,8 +1,6 @@
 import type { ReactNode } from 'react';
-import { Swatch } from '@/components/editor/Swatch';
 import type { AgentCardOption } from '@/lib/agent/cards';
-import { readAgentColor } from '@/lib/agent/preview-colors';
-import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
+import { ColorDots } from '../cards/ColorDots';
 import { withColorSwatches } from '../cards/color-markers';
 
 /** What the user has chosen, in a few words. */
@@ -21,20 +19,5 @@ export function CardAnswerChip({ option }: { readonly option: ChipOption }) {
       <ColorDots colors={colors} />
       {label || option.id}
     </AnswerChip>
-  );
-}
-
-const MAX_DOTS = 4;
-
-/** Round swatches that overlap. Nothing without a colour. */
-export function ColorDots({ colors }: { readonly colors: readonly string[] }) {
-  const shown = colors.flatMap((color) => readAgentColor(color) ?? []).slice(0, MAX_DOTS);
-  if (shown.length === 0) return null;
-  return (
-    <span aria-hidden="true" className="-space-x-1 flex shrink-0">
-      {shown.map((color) => (
-        <Swatch key={color} fill={hexaToRgba(color)} className="size-4 rounded-full" />
-      ))}
-    </span>
   );
 }

@@ -8,9 +8,10 @@ import type { StreamingToolCall, ToolArguments } from '@/lib/agent/records';
 import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
 import { isRecord } from '@/lib/utils/records';
 import { CardFrame, OptionRowText, optionRow } from '../cards/CardFrame';
+import { ColorDots } from '../cards/ColorDots';
 import { withColorSwatches } from '../cards/color-markers';
 import { isCardTool } from '../tools/tool-kinds';
-import { ColorDots } from './AnswerChip';
+import { WaitingText } from '../waiting';
 import { AgentRow } from './MessageRow';
 import { ToolBlock, ToolRow } from './ToolRow';
 import { describeStartingTool } from './tool-names';
@@ -55,15 +56,7 @@ interface GrowingCardProps {
 function GrowingCard({ question, status, children = [] }: GrowingCardProps) {
   return (
     <AgentRow>
-      <CardFrame
-        title={question}
-        foot={
-          <p role="status" className="flex items-center gap-2 text-fg-muted">
-            <Spinner />
-            {status}
-          </p>
-        }
-      >
+      <CardFrame title={question} foot={<WaitingText>{status}</WaitingText>}>
         <div className="flex flex-col gap-1.5">
           {children.length > 0 ? (
             children

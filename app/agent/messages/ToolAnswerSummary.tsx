@@ -7,14 +7,14 @@ import { ICON_STYLES } from '@/config/ai/icon-styles';
 import { USAGE_CATEGORIES } from '@/config/ai/usages';
 import { useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
-import type { AgentCardAnswer } from '@/lib/agent/cards';
+import type { AgentCardAnswer, AgentCardOption, AgentColorField } from '@/lib/agent/cards';
 import { readAgentColor } from '@/lib/agent/preview-colors';
 import type { AgentToolCall } from '@/lib/agent/records';
 import { getAiModelDisplayName } from '@/lib/ai/model-ids';
 import { isIconSetStyle } from '@/lib/icon-set/icon-set-spec';
 import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
-import { isRecord } from '@/lib/utils/records';
 import { normalizeCardAnswer } from '../cards/card-answer';
+import { toAgentCard } from '../cards/tool-card';
 import { AnswerChip, CardAnswerChip, type ChipOption } from './AnswerChip';
 
 export interface ToolAnswerSummaryProps {
@@ -35,12 +35,13 @@ export function ToolAnswerSummary({ toolCall, result }: ToolAnswerSummaryProps) 
   const answer = readShownAnswer(toolCall, result);
   if (!answer) return null;
   const { name, arguments: args } = toolCall;
+  const { options, colorFields = [] } = toAgentCard(toolCall);
   if (name === 'ask_style' && answer.type === 'single') {
     return <StyleChip id={answer.selected} isIconSet={args.workspace === 'iconset'} />;
   }
   if (name === 'ask_usage' && answer.type === 'single') return <UsageChip id={answer.selected} />;
-  if (name === 'ask_color' && answer.type === 'color') return <ColorChips answer={answer} fields={args.fields} />;
-  if (name === 'ask_question' && answer.type !== 'color') return <OptionChips answer={answer} options={args.options} />;
+  if (name === 'ask_color' && answer.type === 'color') return <ColorChips answer={answer} fields={colorFields} />;
+  if (name === 'ask_question' && answer.type !== 'color') return <OptionChips answer={answer} options={options} />;
   if (answer.type === 'single') {
     return (
       <AnswerChip>
@@ -94,18 +95,18 @@ function describeUsage(id: string): string | null {
   return null;
 }
 
-function ColorChips({ answer, fields }: { readonly answer: Answer<'color'>; readonly fields: unknown }) {
-  const known = Array.isArray(fields) ? fields.filter(isRecord) : [];
-  const getLabel = (key: string) => {
-    const label = known.find((field) => field.key === key)?.label;
-    return typeof label === 'string' && label ? label : key;
-  };
+interface ColorChipsProps {
+  readonly answer: Answer<'color'>;
+  readonly fields: readonly AgentColorField[];
+}
+
+function ColorChips({ answer, fields }: ColorChipsProps) {
   return (
     <div className="flex flex-wrap justify-end gap-2">
       {Object.entries(answer.values).map(([key, value]) => (
         <AnswerChip key={key}>
           <Swatch fill={hexaToRgba(readAgentColor(value) ?? '#00000000')} className="rounded-full" />
-          {getLabel(key)}
+          {fields.find((field) => field.key === key)?.label ?? key}
           <code className="font-mono text-fg-muted text-meta">{value}</code>
         </AnswerChip>
       ))}
@@ -115,13 +116,12 @@ function ColorChips({ answer, fields }: { readonly answer: Answer<'color'>; read
 
 interface OptionChipsProps {
   readonly answer: Answer<'single' | 'multiple'> | Answer<'skipped'>;
-  readonly options: unknown;
+  readonly options: readonly AgentCardOption[];
 }
 
 function OptionChips({ answer, options }: OptionChipsProps) {
   if (answer.type === 'skipped') return null;
-  const asked = Array.isArray(options) ? options.flatMap(readOption) : [];
-  const find = (id: string) => asked.find((option) => option.id === id);
+  const find = (id: string) => options.find((option) => option.id === id);
   if (answer.type === 'single') {
     const { selected, label, description } = answer;
     return <CardAnswerChip option={find(selected) ?? { id: selected, label: label || selected, description }} />;
@@ -139,16 +139,3 @@ const Chips = ({ options }: { readonly options: readonly ChipOption[] }) => (
     ))}
   </div>
 );
-
-function readOption(option: unknown): readonly ChipOption[] {
-  if (!isRecord(option) || typeof option.id !== 'string') return [];
-  const { id, label, description, colors } = option;
-  return [
-    {
-      id,
-      label: typeof label === 'string' ? label : id,
-      ...(typeof description === 'string' && { description }),
-      ...(Array.isArray(colors) && { colors: colors.filter((color) => typeof color === 'string') }),
-    },
-  ];
-}

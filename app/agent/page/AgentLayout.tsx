@@ -7,10 +7,10 @@ import type { PageSession } from '@/stores/session';
 import { AgentChat } from '../AgentChat';
 import { AgentHeader } from '../header/AgentHeader';
 import { ConversationSidebar } from '../sidebar/ConversationSidebar';
+import { NARROW_WINDOW, useMediaQuery } from '../use-media-query';
 import { PreviewPane } from './PreviewPane';
 import { useConversationList } from './use-conversation-list';
 import { useCurrentBalance } from './use-current-balance';
-import { NARROW_WINDOW, useMediaQuery } from './use-media-query';
 import { useWorkspaceOfImage } from './use-workspace-of-image';
 
 export interface AgentLayoutProps {

@@ -2,22 +2,18 @@ import { PanelRightOpen } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
-import { IconButton, onDemand, Spinner } from '@/components/ui';
+import { IconButton, onDemand } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { isIconSetImage } from '@/lib/agent/conversation-images';
 import { cn } from '@/lib/utils/cn';
-import { useAgentStore } from '@/stores/agent';
+import { useAgentStore, useSelectedAgentImage } from '@/stores/agent';
 import { AgentIconSetPanel } from '../icon-set/AgentIconSetPanel';
-import { COVERING_PREVIEW, matchesMedia } from './use-media-query';
-import { isIconSetImage, useSelectedAgentImage } from './use-workspace-of-image';
+import { COVERING_PREVIEW, matchesMedia } from '../use-media-query';
+import { CenteredSpinner } from '../waiting';
 
-const Loading = () => (
-  <div className="flex flex-1 items-center justify-center text-fg-muted">
-    <Spinner />
-  </div>
-);
 const AgentPreviewPanel = onDemand(
   async () => (await import('../preview/AgentPreviewPanel')).AgentPreviewPanel,
-  Loading,
+  CenteredSpinner,
 );
 
 /** The agent's work, beside the conversation or, in smaller windows, over it. */

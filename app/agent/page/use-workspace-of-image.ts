@@ -1,15 +1,6 @@
 import { useEffect } from 'react';
-import type { AgentMaterialImage } from '@/lib/agent/records';
-import { useAgentStore, useCurrentAgentIteration } from '@/stores/agent';
-
-export function useSelectedAgentImage(): AgentMaterialImage | null {
-  const images = useCurrentAgentIteration()?.images ?? [];
-  const selectedImageId = useAgentStore((state) => state.selectedImageId);
-  return images.find(({ aiImageId }) => aiImageId === selectedImageId) ?? images[0] ?? null;
-}
-
-export const isIconSetImage = (image: AgentMaterialImage | null): boolean =>
-  image?.generationMeta?.iconSet !== undefined;
+import { isIconSetImage } from '@/lib/agent/conversation-images';
+import { useAgentStore, useSelectedAgentImage } from '@/stores/agent';
 
 /** Another image brings its workspace along; the user may go back to the other one. */
 export function useWorkspaceOfImage(): void {

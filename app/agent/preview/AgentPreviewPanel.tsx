@@ -1,12 +1,13 @@
 import { PanelRightClose, Pencil } from 'lucide-react';
 import { useMemo } from 'react';
 import { useShallow } from 'zustand/react/shallow';
-import { Button, EmptyState, IconButton, PanelHeader, Select, Spinner } from '@/components/ui';
+import { Button, EmptyState, IconButton, PanelHeader, Select } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { isIconSetImage } from '@/lib/agent/conversation-images';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
 import type { AgentMaterialGroup, AgentMaterialImage } from '@/lib/agent/records';
-import { useAgentStore, useCurrentAgentIteration } from '@/stores/agent';
-import { isIconSetImage, useSelectedAgentImage } from '../page/use-workspace-of-image';
+import { useAgentStore, useCurrentAgentIteration, useSelectedAgentImage } from '@/stores/agent';
+import { WaitingText } from '../waiting';
 import { PreviewImageCard } from './PreviewImageCard';
 import { useEditorHandoff } from './use-editor-handoff';
 
@@ -47,16 +48,11 @@ function NoImages() {
   const { preview } = useLanguage().t.agent;
   const isLoading = useAgentStore((state) => state.materialsLoading);
   if (!isLoading) return <EmptyState className="flex-1" title={preview.empty} />;
-  return (
-    <p role="status" className="flex flex-1 items-center justify-center gap-2 text-fg-muted">
-      <Spinner />
-      {preview.loading}
-    </p>
-  );
+  return <WaitingText className="flex-1 justify-center">{preview.loading}</WaitingText>;
 }
 
 function Images({ groups }: { readonly groups: readonly AgentMaterialGroup[] }) {
-  const { preview } = useLanguage().t.agent;
+  const { preview, tools } = useLanguage().t.agent;
   const iteration = useCurrentAgentIteration();
   const selected = useSelectedAgentImage();
   const handoff = useEditorHandoff();
@@ -65,7 +61,7 @@ function Images({ groups }: { readonly groups: readonly AgentMaterialGroup[] }) 
       <Pickers groups={groups} />
       <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3">
         {!iteration && <p className="text-fg-muted">{preview.noImages}</p>}
-        {iteration && iteration.images.length === 0 && <Generating />}
+        {iteration && iteration.images.length === 0 && <WaitingText>{tools.generating}</WaitingText>}
         {iteration && iteration.images.length > 0 && (
           <ImageGrid images={iteration.images} selected={selected} handoff={handoff} />
         )}
@@ -86,13 +82,6 @@ function Images({ groups }: { readonly groups: readonly AgentMaterialGroup[] }) 
     </>
   );
 }
-
-const Generating = () => (
-  <p role="status" className="flex items-center gap-2 text-fg-muted">
-    <Spinner />
-    {useLanguage().t.agent.tools.generating}
-  </p>
-);
 
 const PROMPT_LENGTH = 20;
 

@@ -17,7 +17,7 @@ import type { AgentMaterialImage } from '@/lib/agent/records';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { cn } from '@/lib/utils/cn';
 import { useAgentStore } from '@/stores/agent';
-import { COVERING_PREVIEW, matchesMedia } from '../page/use-media-query';
+import { COVERING_PREVIEW, matchesMedia } from '../use-media-query';
 import { StyledImage } from './StyledImage';
 
 export interface PreviewImageCardProps {

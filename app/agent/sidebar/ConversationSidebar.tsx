@@ -4,7 +4,7 @@ import { Button, IconButton, Notice, PanelHeader, Spinner } from '@/components/u
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useAgentStore } from '@/stores/agent';
-import { matchesMedia, NARROW_WINDOW } from '../page/use-media-query';
+import { matchesMedia, NARROW_WINDOW } from '../use-media-query';
 import { ConversationRow } from './ConversationRow';
 import { type ConversationActions, useConversations } from './use-conversations';
 

@@ -24,7 +24,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
   const { userId, signal } = tool;
   const format = args.format ?? 'png';
   if (!isFormat(format)) throw new Error('Invalid export format');
-  const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+  const sheets = await loadIconSetSheets(sheet, userId, signal);
   const spec = buildIconSetSpecFromSheets(sheet, sheets);
   const options: IconSetExportOptions = {
     ...readOptions(args),

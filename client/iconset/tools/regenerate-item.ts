@@ -59,7 +59,7 @@ export async function regenerateIcon(
   if (!isBaseSheet(sheet) || iconSet.icons[index] === undefined || isCellDeleted(sheet, index)) {
     throw new Error('Invalid original cell');
   }
-  const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+  const sheets = await loadIconSetSheets(sheet, userId, signal);
   const spec = createReplacementSpec(sheet, sheets, index, args);
   if (!spec) throw new Error('Invalid icon output or animation options');
   const estimate = await estimateIconSetCost(args.model, spec, signal);

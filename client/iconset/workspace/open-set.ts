@@ -61,7 +61,7 @@ export async function showSelectedSet(session: WorkspaceSession, signal: AbortSi
 async function loadUnchanged(session: WorkspaceSession, sheet: IconSetSheet, signal: AbortSignal) {
   for (;;) {
     const { changes } = session;
-    const sheets = await loadIconSetSheets(sheet, session.userId, signal, { allowOffline: true });
+    const sheets = await loadIconSetSheets(sheet, session.userId, signal);
     signal.throwIfAborted();
     if (session.changes === changes) return sheets;
   }

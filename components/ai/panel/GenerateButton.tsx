@@ -1,10 +1,10 @@
 import { Sparkles, TriangleAlert } from 'lucide-react';
-import { useRef, useState } from 'react';
 import { generateIcons, getImageCount } from '@/client/ai/generate-icons';
 import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
+import { useCardAbovePrompt } from '../use-card-above-prompt';
 import { GenerationCostCard } from './GenerationCostCard';
 import { describeImageCount, generationCostText } from './generation-cost';
 import type { PromptBoxProps } from './PromptBox';
@@ -39,14 +39,7 @@ export function GenerateButton({
     const texts = { ...errors, ...ai.errors };
     await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
   };
-  const trigger = useRef<HTMLSpanElement>(null);
-  const [isHovered, setIsHovered] = useState(false);
-  const [promptHeight, setPromptHeight] = useState(0);
-  const hover = (isOver: boolean) => {
-    setIsHovered(isOver);
-    // The card stands above the whole prompt: nobody wants to lose sight of the text now.
-    setPromptHeight(trigger.current?.offsetTop ?? 0);
-  };
+  const { trigger, isHovered, hover, promptHeight } = useCardAbovePrompt();
   // What went wrong is said in the same place.
   const hasError = useGeneratorStore((state) => state.error !== null);
   return (

@@ -20,6 +20,8 @@ export interface AIEditDialogProps extends ImageDialogProps {
   readonly editSetId: string | null;
   readonly sourceImageDisplayName: string | null;
   readonly onIterationSelect: (url: string, id: string) => void;
+  /** The service has begun a set for the image: its first edit is ordered. */
+  readonly onEditSetCreated?: (editSetId: string) => void;
   readonly onOpenCreditsDialog: () => void;
   readonly isEmailVerified: boolean;
 }

@@ -6,6 +6,7 @@ import { Button, IconButton, Notice, PanelHeader, Spinner, useStableCallback } f
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useIconSetTexts } from '../use-icon-set-texts';
+import { watchView } from '../watch-view';
 import { IconSetLibraryCard } from './IconSetLibraryCard';
 import type { IconSetActions } from './IconSetLibraryCardMenu';
 import { type LibraryView, layOutLibrary } from './library-layout';
@@ -156,9 +157,7 @@ function useLibraryView(area: RefObject<HTMLElement | null>): LibraryView {
   useLayoutEffect(() => {
     const { current } = area;
     if (!current) return;
-    let frame = 0;
-    const measure = () => {
-      frame = 0;
+    return watchView(() => {
       const { clientWidth: width, clientHeight: height, scrollTop } = current;
       if (width === 0) return; // hidden
       setView((last) =>
@@ -166,19 +165,7 @@ function useLibraryView(area: RefObject<HTMLElement | null>): LibraryView {
           ? last
           : { width, height, scrollTop },
       );
-    };
-    const measureSoon = () => {
-      frame ||= requestAnimationFrame(measure);
-    };
-    measure();
-    const observer = new ResizeObserver(measureSoon);
-    observer.observe(current);
-    current.addEventListener('scroll', measureSoon, { passive: true });
-    return () => {
-      cancelAnimationFrame(frame);
-      observer.disconnect();
-      current.removeEventListener('scroll', measureSoon);
-    };
+    }, current);
   }, [area]);
   return view;
 }

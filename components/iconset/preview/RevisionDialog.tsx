@@ -18,6 +18,7 @@ import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { describeError } from '@/lib/utils/describe-error';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import { IconSetReferencePicker } from '../workspace/IconSetReferencePicker';
+import { splitIconNames } from '../workspace/icon-names';
 
 export type RevisionOperation = 'append' | 'batch' | 'all';
 
@@ -33,12 +34,6 @@ export interface RevisionDialogProps {
 }
 
 const TITLES = { append: 'addToSet', batch: 'regenerateBatch', all: 'regenerateSet' } as const;
-
-const splitNames = (text: string) =>
-  text
-    .split(/[,，\r\n]+/)
-    .map((name) => name.trim())
-    .filter(Boolean);
 
 /** Says what a new version of the set costs, then orders it. */
 export function RevisionDialog({ operation, material, target, onClose, ...owner }: RevisionDialogProps) {
@@ -70,7 +65,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
     const args = {
       materialId: target.id,
       operation,
-      icons: splitNames(names),
+      icons: splitIconNames(names),
       action: estimate === null ? 'estimate' : 'generate',
       maxCredits: estimate,
       requestId,

@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { watchView } from '../watch-view';
 import { GRID_GAP, layoutIconGrid, type VisibleBand } from './grid-layout';
 
 export interface VirtualIconGridProps<Icon> {
@@ -40,9 +41,7 @@ function useVisibleBand(section: RefObject<HTMLElement | null>): VisibleBand {
     const element = section.current;
     const area = element?.closest('[data-iconset-preview-scroll]');
     if (!element || !area) return;
-    let frame = 0;
     const measure = () => {
-      frame = 0;
       const width = element.clientWidth;
       const height = area.clientHeight;
       if (width === 0 || height === 0) return;
@@ -51,19 +50,9 @@ function useVisibleBand(section: RefObject<HTMLElement | null>): VisibleBand {
         last.width === width && last.top === top && last.height === height ? last : { width, top, height },
       );
     };
-    const measureSoon = () => {
-      frame ||= requestAnimationFrame(measure);
-    };
-    measure();
-    const observer = new ResizeObserver(measureSoon);
     // The sections above move this one: their common parent tells.
-    for (const one of [element, area, element.parentElement?.parentElement]) if (one) observer.observe(one);
-    area.addEventListener('scroll', measureSoon, { passive: true });
-    return () => {
-      cancelAnimationFrame(frame);
-      observer.disconnect();
-      area.removeEventListener('scroll', measureSoon);
-    };
+    const sections = element.parentElement?.parentElement;
+    return watchView(measure, area, element, ...(sections ? [sections] : []));
   }, [section]);
   return band;
 }

@@ -105,7 +105,7 @@ export function useSetGenerator(
     reuseIconSetBrief: async (sheet: IconSetSheet) => {
       const { signal } = session.lifetime;
       try {
-        const sheets = await loadIconSetSheets(sheet, userId, signal, { allowOffline: true });
+        const sheets = await loadIconSetSheets(sheet, userId, signal);
         signal.throwIfAborted();
         setBrief((current) => reuseBrief(current, sheet, sheets));
         say(null);
@@ -115,5 +115,3 @@ export function useSetGenerator(
     },
   };
 }
-
-export type SetGenerator = ReturnType<typeof useSetGenerator>;

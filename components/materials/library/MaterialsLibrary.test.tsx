@@ -107,6 +107,14 @@ test('deletes what was selected, and keeps the place in the list', async () => {
   const list = document.querySelector('.scroll-knob');
   list?.scrollTo(0, 5000);
   await expect.element(page.getByRole('button', { name: /^Picture 18\d$/ }).first()).toBeInTheDocument();
+  // Measured while the dialog still comes in, it would lie a little higher.
+  await Promise.all(
+    page
+      .getByRole('dialog')
+      .element()
+      .getAnimations()
+      .map(({ finished }) => finished),
+  );
   const before = document.querySelector(`[data-index="186"]`)?.getBoundingClientRect().top;
   await button('Select multiple').click();
   useMaterialsStore.getState().selectItems(['mat_0', 'mat_1', 'mat_2', 'mat_3', 'mat_4', 'mat_5']);

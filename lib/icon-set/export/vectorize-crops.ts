@@ -25,16 +25,17 @@ export function vectorizeIconSetCrops(
   let done = 0;
   return mapConcurrently(crops, MAX_WORKERS, async (crop) => {
     signal?.throwIfAborted();
-    const isDone = crop.animation || crop.svg;
-    const traced = isDone ? crop : { ...crop, svg: await trace(crop, signal) };
+    const isOwnDrawing = crop.nativeSvg && crop.svg;
+    const traced = crop.animation || isOwnDrawing ? crop : { ...crop, svg: await trace(crop, signal) };
     onProgress?.(++done);
     return traced;
   });
 }
 
-async function trace({ png, monochrome, name, size }: IconSetCrop, signal: AbortSignal | undefined): Promise<string> {
-  const { svg } = await vectorizeImageBlob(png, { ...OPTIONS, binary: monochrome }, signal);
-  const root = readSvg(svg);
+/** Outlines that were traced before are kept. */
+async function trace({ png, monochrome, name, size, svg }: IconSetCrop, signal?: AbortSignal): Promise<string> {
+  const outlines = svg || (await vectorizeImageBlob(png, { ...OPTIONS, binary: monochrome }, signal)).svg;
+  const root = readSvg(outlines);
   if (!root.querySelector('path')) throw new Error(`No vector artwork found: ${name}`);
   root.setAttribute('viewBox', `0 0 ${size} ${size}`);
   return writeSvg(root);

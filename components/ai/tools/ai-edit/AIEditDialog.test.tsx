@@ -16,7 +16,12 @@ const JOBS = 'POST /api/ai/jobs';
 
 const SOURCE = '/api/static/image/source.png';
 const [local, blue, green] = ['#c03', '#03c', '#0c3'].map((color) => paintArea(color)) as [string, string, string];
-const spies = { onOpenChange: vi.fn(), onOpenCreditsDialog: vi.fn(), onIterationSelect: vi.fn() };
+const spies = {
+  onOpenChange: vi.fn(),
+  onOpenCreditsDialog: vi.fn(),
+  onIterationSelect: vi.fn(),
+  onEditSetCreated: vi.fn(),
+};
 const log = vi.fn();
 
 beforeEach(() => {
@@ -92,6 +97,7 @@ test('an image is edited step by step, and the last step is handed on', async ()
   await order('Greener');
   await expect.poll(() => countFollowed(jobPage.host)).toBe(2);
   expect(jobPage.readSent(QUEUE)).toMatchObject({ referenceImageId: 'ai_1', sourceImageId: 'up_1', editSetId: 'set' });
+  expect(spies.onEditSetCreated).toHaveBeenCalledExactlyOnceWith('set');
   // A result that comes while another one is selected doesn't take its place.
   finish(jobPage, 2, green);
   finish(jobPage, 2, green);

@@ -42,7 +42,7 @@ function OpenDialog({
   const [prompt, setPrompt] = useState('');
 
   const isClosing = useRef(false);
-  const close = async () => {
+  const handleAiEditClose = async () => {
     if (isClosing.current) return;
     isClosing.current = true;
     await handOnNewResult(edit, onIterationSelect);
@@ -54,13 +54,13 @@ function OpenDialog({
     touchMaterialLastUsed(iteration.id, 'ai');
   };
   const submit = () => {
-    if (model) void edit.submit({ prompt, model: model.id, includeReferencePrompt, onOpenCreditsDialog });
+    if (model) void edit.submitAiEdit({ prompt, model: model.id, includeReferencePrompt, onOpenCreditsDialog });
   };
   return (
     <EditFrame
       open={open}
-      onOpenChange={(isOpen) => !isOpen && close()}
-      onClose={close}
+      onOpenChange={(isOpen) => !isOpen && handleAiEditClose()}
+      onClose={handleAiEditClose}
       icon={<WandSparkles />}
       title={t.title}
       description={t.description}
@@ -129,7 +129,7 @@ function useAiEdit(source: AiEditSource): AiEdit {
     return () => edit.close();
   }, [edit]);
   const isWaiting = useStore(edit.store, ({ pending }) => pending.length > 0);
-  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => edit.poll());
+  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => edit.pollEditJobs());
   return edit;
 }
 

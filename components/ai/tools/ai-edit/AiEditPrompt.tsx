@@ -1,5 +1,4 @@
 import { ArrowUp, Coins } from 'lucide-react';
-import { useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, HoverCard, HoverCardContent, HoverCardTrigger, TextBox } from '@/components/ui';
 import { useLanguage } from '@/i18n';
@@ -7,6 +6,7 @@ import type { AiEditModel } from '@/lib/ai/model-types';
 import { cn } from '@/lib/utils/cn';
 import { EmailNotice } from '../../EmailNotice';
 import { FadingError } from '../../FadingError';
+import { useCardAbovePrompt } from '../../use-card-above-prompt';
 import type { AiEdit } from './ai-edit';
 import { findIteration } from './iterations';
 
@@ -59,14 +59,7 @@ function GenerateButton({
   const { iterations, selectedId, error, isSubmitting, isUploading, isOnCooldown } = useStore(edit.store);
   const selected = findIteration(iterations, selectedId);
   const isLocked = areModelsLoading || isOnCooldown || isPromptBlank || selected?.isPlaceholder;
-  const trigger = useRef<HTMLSpanElement>(null);
-  const [isHovered, setIsHovered] = useState(false);
-  const [promptHeight, setPromptHeight] = useState(0);
-  const hover = (isOver: boolean) => {
-    setIsHovered(isOver);
-    // The card stands above the whole prompt: nobody wants to lose sight of the text now.
-    setPromptHeight(trigger.current?.offsetTop ?? 0);
-  };
+  const { trigger, isHovered, hover, promptHeight } = useCardAbovePrompt();
   return (
     <>
       <span className="ml-auto flex items-center gap-1.5 text-primary text-ui tabular-nums">

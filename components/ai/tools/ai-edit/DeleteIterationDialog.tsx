@@ -17,7 +17,7 @@ export function DeleteIterationDialog({ iteration, edit, onClose }: DeleteIterat
   const confirm = async () => {
     if (!iteration) return;
     setIsDeleting(true);
-    await edit.deleteIteration(iteration);
+    await edit.deleteAiEditIteration(iteration);
     setIsDeleting(false);
     onClose();
   };

@@ -35,7 +35,7 @@ export interface AiEditTexts extends EditRefusalTexts {
 
 export type AiEditSource = Pick<
   AIEditDialogProps,
-  'sourceImageUrl' | 'sourceImageId' | 'sourceImageDisplayName' | 'editSetId'
+  'sourceImageUrl' | 'sourceImageId' | 'sourceImageDisplayName' | 'editSetId' | 'onEditSetCreated'
 >;
 
 export interface AiEditOrder {
@@ -140,14 +140,14 @@ export class AiEdit {
     this.#isClosed = true;
     this.#unattendedPolls = setInterval(() => {
       const { pending, isSubmitting } = this.store.getState();
-      if ((pending.length > 0 || isSubmitting) && this.account.isCurrent()) void this.poll();
+      if ((pending.length > 0 || isSubmitting) && this.account.isCurrent()) void this.pollEditJobs();
       else clearInterval(this.#unattendedPolls);
     }, UNATTENDED_POLL_MS);
   }
 
   readonly setError = (error: string | null): void => this.store.setState({ error });
 
-  async submit(order: AiEditOrder): Promise<void> {
+  async submitAiEdit(order: AiEditOrder): Promise<void> {
     const { isSubmitting, isOnCooldown } = this.store.getState();
     if (isSubmitting || isOnCooldown) return; // two clicks, one job
     this.setError(null);
@@ -156,7 +156,7 @@ export class AiEdit {
     const { onOpenCreditsDialog: askForCredits } = order;
     if (await canPay(1, { onTooLow: askForCredits, onUnknown: askForCredits })) {
       const images = await this.#findImages();
-      if (images) await this.#queue(order, images);
+      if (images) await this.#queueAiEdit(order, images);
     }
     this.store.setState({ isSubmitting: false });
   }
@@ -198,7 +198,7 @@ export class AiEdit {
     return { referenceImageId: id, sourceImageId: id };
   }
 
-  async #queue(order: AiEditOrder, images: EditImages): Promise<void> {
+  async #queueAiEdit(order: AiEditOrder, images: EditImages): Promise<void> {
     const { prompt, model, includeReferencePrompt, onOpenCreditsDialog } = order;
     const { sourceImageDisplayName } = this.#source;
     const iterationId = `placeholder-${Date.now()}`;
@@ -230,8 +230,11 @@ export class AiEdit {
       useCreditsStore.getState().setBalance(creditsRemaining);
     }
     this.#change(({ id }) => id === iterationId, { jobId, iterationIdx });
+    if (editSetId && !this.store.getState().editSetId) {
+      this.store.setState({ editSetId });
+      if (!this.#isClosed) this.#source.onEditSetCreated?.(editSetId);
+    }
     this.store.setState((state) => ({
-      editSetId: state.editSetId ?? editSetId ?? null,
       pending: [
         ...state.pending.filter((job) => job.predictionId !== predictionId),
         { jobId, predictionId, iterationId },
@@ -253,7 +256,7 @@ export class AiEdit {
   };
 
   /** For times without a socket. */
-  async poll(): Promise<void> {
+  async pollEditJobs(): Promise<void> {
     const { pending } = this.store.getState();
     if (pending.length === 0) return;
     try {
@@ -308,7 +311,7 @@ export class AiEdit {
     return !isFailed;
   }
 
-  async deleteIteration(iteration: AiEditIteration): Promise<void> {
+  async deleteAiEditIteration(iteration: AiEditIteration): Promise<void> {
     if (isResult(iteration) && (await deleteMaterial(iteration.id, 'ai'))) this.#remove(iteration.id);
   }
 

@@ -43,7 +43,8 @@ function OpenDialog(props: SegmentDialogProps) {
     segmentation,
     models: { ...models, model },
     numLayers: clampLayerCount(model, numLayers),
-    onSubmit: () => segmentation.submit(props, model, clampLayerCount(model, numLayers), onOpenCreditsDialog),
+    onSubmit: () =>
+      segmentation.submitSegmentation(props, model, clampLayerCount(model, numLayers), onOpenCreditsDialog),
     onOpenCreditsDialog,
   };
   return (
@@ -71,8 +72,8 @@ function useSegmentation({ sourceImageId, existingSetId }: SegmentDialogProps): 
   });
   useEffect(() => {
     void useCreditsStore.getState().fetchBalance();
-    if (existingSetId) segmentation.restoreSet(existingSetId).catch(reportLoss);
-    else if (sourceImageId) void segmentation.restoreBySource(sourceImageId);
+    if (existingSetId) segmentation.restoreSegmentSet(existingSetId).catch(reportLoss);
+    else if (sourceImageId) void segmentation.restoreSegmentSetBySource(sourceImageId);
     return () => segmentation.close();
   }, [segmentation, existingSetId, sourceImageId, reportLoss]);
 

@@ -10,7 +10,7 @@ import { useCreditsStore } from '@/stores/credits';
 import type { ImageSourceType } from '@/stores/ui';
 import { stepThrough } from '../basic-edit/edit-history';
 import { canPay } from '../can-pay';
-import { type LayerHistory, listVisibleLayers, moveSegmentLayer, recordLayers } from './layer-stack';
+import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
 import { loadSegmentSet, persistSegmentLayers, type SegmentLayers, type SegmentSetRecord } from './segment-service';
 
 export interface SegmentTexts extends QueueErrorTexts {
@@ -72,7 +72,7 @@ export class Segmentation {
   }
 
   /** Brings back the newest layers of an image. Without any it stays as it is. */
-  async restoreBySource(sourceImageId: string): Promise<void> {
+  async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
       const message = 'There are no layers';
       return loadSegmentSet({ sourceImageId }, this.account, message).catch((error) => {
@@ -83,7 +83,7 @@ export class Segmentation {
   }
 
   /** Rejects when it can't be had. */
-  async restoreSet(setId: string): Promise<void> {
+  async restoreSegmentSet(setId: string): Promise<void> {
     const record = await this.#restore(() =>
       loadSegmentSet({ setId }, this.account, 'Failed to fetch segmentation set'),
     );
@@ -92,7 +92,7 @@ export class Segmentation {
     }
   }
 
-  async submit(
+  async submitSegmentation(
     source: SegmentSource,
     model: AiSegmentationModel,
     numLayers: number,
@@ -202,7 +202,7 @@ export class Segmentation {
       setId: set.id,
       layers,
       history: recordLayers(history, layers),
-      selectedLayerId: listVisibleLayers(layers)[0]?.id ?? null,
+      selectedLayerId: layers.find(({ isDeleted }) => !isDeleted)?.id ?? null,
     }));
     return true;
   }
@@ -228,10 +228,10 @@ export class Segmentation {
     if (this.store.getState().predictionId !== predictionId) return;
     this.store.setState({ predictionId: null });
     if (hasFailed) this.store.setState({ step: 'config', error: lastError || 'Segmentation failed' });
-    else void this.#loadCompletedSet();
+    else void this.#loadCompletedSegmentSet();
   }
 
-  async #loadCompletedSet(): Promise<void> {
+  async #loadCompletedSegmentSet(): Promise<void> {
     const request = this.#startRequest();
     const { setId } = this.store.getState();
     if (!setId) return;

@@ -55,10 +55,10 @@ function OpenDialog({ open, onOpenChange, ...order }: UpscaleDialogProps) {
     upscaling.clearError();
   };
   const start = () => {
-    if (getSessionUserId()) return upscaling.start(order, model, scaleFactor);
+    if (getSessionUserId()) return upscaling.submitUpscale(order, model, scaleFactor);
     toast({ title: common.error, description: 'Please sign in to use AI features', variant: 'destructive' });
   };
-  const apply = () => {
+  const applyUpscaleResult = () => {
     if (result?.resultImageId) {
       onUpscaleComplete(result.resultImageUrl, result.resultImageId);
       touchMaterialLastUsed(result.resultImageId, 'ai');
@@ -89,7 +89,7 @@ function OpenDialog({ open, onOpenChange, ...order }: UpscaleDialogProps) {
             result={result ? (newIds.includes(result.historyId) ? 'new' : 'earlier') : null}
             error={error}
             onUpscale={start}
-            onApply={apply}
+            onApply={applyUpscaleResult}
             onOpenCreditsDialog={onOpenCreditsDialog}
           />
         }
@@ -129,6 +129,6 @@ function useUpscaling(sourceImageId: string): Upscaling {
     return () => window.removeEventListener(AI_RESULTS_UPDATED_EVENT, load);
   }, [upscaling, sourceImageId]);
   const isWaiting = useStore(upscaling.store, ({ job }) => job !== null);
-  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => upscaling.poll());
+  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => upscaling.pollUpscalePrediction());
   return upscaling;
 }

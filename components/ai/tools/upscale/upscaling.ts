@@ -84,7 +84,7 @@ export class Upscaling {
 
   readonly clearError = (): void => this.store.setState({ error: null });
 
-  async start(order: UpscaleOrder, model: AiUpscaleModel, scaleFactor: string | null): Promise<void> {
+  async submitUpscale(order: UpscaleOrder, model: AiUpscaleModel, scaleFactor: string | null): Promise<void> {
     if (this.store.getState().isUpscaling) return;
     this.store.setState({ isUpscaling: true, error: null });
     const choice = { model: model.id, scaleFactor };
@@ -101,7 +101,7 @@ export class Upscaling {
   }
 
   /** For times without a socket. */
-  async poll(): Promise<void> {
+  async pollUpscalePrediction(): Promise<void> {
     const { job } = this.store.getState();
     if (!job) return;
     try {

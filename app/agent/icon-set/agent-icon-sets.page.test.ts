@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { requestOpenIconSet } from '@/client/iconset/iconset-events';
+import { dispatchMaterialDeleted } from '@/client/materials/material-events';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { GenerationMeta } from '@/desktop/shared/materials';
+import type { AgentMaterialImage } from '@/lib/agent/records';
+import { useAgentStore } from '@/stores/agent';
+import { useAgentIconSets } from './use-agent-icon-sets';
+
+const store = useAgentStore.getState;
+const describeSet = (name: string): GenerationMeta => ({
+  userDescription: '',
+  usage: null,
+  subUsage: null,
+  styles: [],
+  iconSet: { version: 1, name, icons: ['tent'], appearance: 'monochrome' },
+});
+const sheet = (id: string): AgentMaterialImage => ({
+  id: `i-${id}`,
+  aiImageId: id,
+  gridPosition: 0,
+  imageUrl: `/api/static/image/${id}`,
+  displayName: id,
+  generationMeta: describeSet(id),
+});
+
+/** A conversation with two sets, and a third one on this device. */
+async function show() {
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'materials.list': [
+      sampleMaterial({ id: 'mat_3', namespace: 'user:ada', kind: 'ai', generationMeta: describeSet('Sea') }),
+    ],
+  });
+  const images = [sheet('Camp'), sheet('Trail')].map((image, gridPosition) => ({ ...image, gridPosition }));
+  const iteration = { id: 'it', groupId: 'g', iterationIndex: 0, editPrompt: null, createdAt: '', images };
+  const group = { id: 'g', conversationId: 'c', groupIndex: 0, prompt: '', model: '', createdAt: '' };
+  store().setMaterialGroups([{ ...group, iterations: [iteration] }]);
+  const { result, act } = await renderHook(() => useAgentIconSets('ada', 'c', false));
+  return { sets: () => result.current, tabs: () => result.current.tabs.map(({ id }) => id), act };
+}
+
+beforeEach(() => store().resetAgent());
+
+test.each([
+  ['its own id', 'Camp', {}],
+  ['its id on this device', 'mat_1', { remoteId: 'Camp' }],
+])('a set that was deleted by %s leaves the conversation', async (_, id, otherIds) => {
+  const { tabs, act } = await show();
+  expect(tabs()).toEqual(['Camp', 'Trail']);
+  await act(() => dispatchMaterialDeleted(id, 'ai', otherIds));
+  expect(tabs()).toEqual(['Trail']);
+  expect(store().materialGroups[0]?.iterations[0]?.images).toHaveLength(1);
+});
+
+test('the newest set shows, until all are closed or a tool opens another one', async () => {
+  const { sets, tabs, act } = await show();
+  expect(sets().selected?.id).toBe('Trail');
+  await act(() => sets().closeAll());
+  expect([tabs(), sets().selected]).toEqual([[], null]);
+  await act(() => requestOpenIconSet('mat_3'));
+  await expect.poll(tabs).toEqual(['mat_3']);
+  expect(store().workspace).toBe('iconset');
+});

@@ -1,0 +1,59 @@
+// The editor without a host, in an ordinary browser: on a development server, with the stand-in service behind it.
+import { resolve } from 'node:path';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { createServer } from 'vite';
+import { findBrowser } from '@/desktop/shell/find-browser.mjs';
+import { type Service, startService } from '@/service';
+
+const PROJECT = resolve(import.meta.dirname, '..');
+/** The first page waits for the server to prepare all packages. */
+const PATIENCE_MS = 40_000;
+
+export interface WebSite {
+  readonly service: Service;
+  /** Its pages share cookies and storage, as tabs do. */
+  readonly browser: BrowserContext;
+  /** Opens the editor in another tab. */
+  readonly open: () => Promise<Page>;
+  readonly close: () => Promise<void>;
+}
+
+export async function startWebSite(): Promise<WebSite> {
+  const service = await startService();
+  process.env.GLIMBRA_API_BASE_URL = service.origin;
+  const server = await createServer({
+    configFile: resolve(PROJECT, 'vite.config.ts'),
+    root: resolve(PROJECT, 'app'),
+    cacheDir: resolve(PROJECT, 'node_modules/.cache/web-page'),
+    logLevel: 'error',
+    server: { port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  const { port } = new URL(server.resolvedUrls?.local[0] ?? '');
+  const chromiumProcess = await chromium.launch({ executablePath: findBrowser() });
+  const browser = await chromiumProcess.newContext({ viewport: { width: 1360, height: 900 }, reducedMotion: 'reduce' });
+  browser.setDefaultTimeout(PATIENCE_MS);
+  // Newcomers are greeted, and led around.
+  await browser.addInitScript(() => {
+    const seen = { schemaVersion: 1, popups: { welcome: { seenVersion: 1 } } };
+    localStorage.setItem('glimbra-popup-states', JSON.stringify(seen));
+    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
+  });
+  return {
+    service,
+    browser,
+    async open() {
+      const page = await browser.newPage();
+      // Browsers make no passkeys for an address of numbers.
+      await page.goto(`http://localhost:${port}/gallery/web.html`);
+      await page.getByTestId('editor-header').waitFor();
+      return page;
+    },
+    async close() {
+      await chromiumProcess.close();
+      await server.close();
+      await service.close();
+      delete process.env.GLIMBRA_API_BASE_URL;
+    },
+  };
+}

@@ -1,0 +1,85 @@
+// The editor in an ordinary browser: what one person does there, and what the next one finds.
+import { readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { unzipSync } from 'fflate';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startWebSite, type WebSite } from './web-page';
+
+let site: WebSite;
+let page: Page;
+beforeAll(async () => {
+  site = await startWebSite();
+  page = await site.open();
+});
+afterAll(() => site?.close());
+
+const logo = (size: number) => resolve(import.meta.dirname, `../public/logo-${size}.png`);
+const header = () => page.getByTestId('editor-header');
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const recent = () => page.getByRole('region', { name: 'Recent Materials' }).locator('img');
+const results = () => page.locator('[data-tutorial-id="tutorial-ai-generator"] button img');
+const preview = () => page.locator('[data-tutorial-id="tutorial-preview-panel"] img');
+
+async function bringIn(path: string): Promise<void> {
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button('New Creation').click()]);
+  await chooser.setFiles(path);
+}
+
+async function exportIcons(): Promise<readonly string[]> {
+  const [download] = await Promise.all([page.waitForEvent('download'), button('Export Icons').click()]);
+  return Object.keys(unzipSync(readFileSync(await download.path())));
+}
+
+async function openHistory(): Promise<void> {
+  await header().getByRole('button', { name: 'Export History' }).click();
+}
+
+test('what one brings in, makes and exports is there again, and only what a guest left is there for the next', async () => {
+  await bringIn(logo(256));
+  await expect.poll(() => recent().count()).toBe(1);
+
+  await header().getByRole('button', { name: 'Sign In' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Sign up' }).click();
+  await dialog.getByLabel('Email').fill('ada@glimbra.example');
+  await dialog.getByLabel('Password').fill('Rocket-2026');
+  await dialog.getByRole('checkbox').click();
+  await dialog.getByRole('button', { name: 'Create Account' }).click();
+  await header().getByText('5.00').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+
+  await bringIn(logo(512));
+  await expect.poll(() => recent().count()).toBe(2);
+  await page.getByText('Flat', { exact: true }).click();
+  await page.getByPlaceholder('Describe the icon you want').fill('a rocket');
+  await button(/^Generate/).click();
+  await expect.poll(() => results().count()).toBe(2);
+  await expect.poll(() => recent().count()).toBe(4);
+  await button(/^iOS/).click();
+  expect(await exportIcons()).toContain('Assets.xcassets/AppIcon.appiconset/Contents.json');
+
+  await page.reload();
+  await expect.poll(() => recent().count()).toBe(4);
+  await expect.poll(() => results().count()).toBe(2);
+  await openHistory();
+  await dialog.getByText('logo-512').click();
+  await preview().first().waitFor();
+  expect(await button(/^iOS/).getAttribute('aria-pressed')).toBe('true');
+
+  await header()
+    .getByRole('button', { name: /5\.00|0\.50/ })
+    .click();
+  await page.getByRole('menuitem', { name: 'Sign Out' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click(); // The image lies in the cloud.
+  await header().getByRole('button', { name: 'Sign In' }).click();
+  await dialog.getByLabel('Email').fill('free@glimbra.example');
+  await dialog.getByLabel('Password').fill('Password1');
+  await dialog.getByRole('button', { name: 'Sign In', exact: true }).click();
+  await header().getByText('Free').waitFor();
+  await expect.poll(() => recent().count()).toBe(1);
+  await page.getByText('Ready to create').waitFor(); // No results.
+  await openHistory();
+  await dialog.getByText('No exports yet').waitFor();
+}, 180_000);
