@@ -1,10 +1,6 @@
 /** The images that were used or added last, for pages without a host: from their own database and the cloud account. */
-<<<<<<< HEAD
-import type { StorageNamespace } from '@/desktop/shared/status';
-import { getMaterialName } from '@/lib/materials/library-texts';
-=======
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
->>>>>>> main
+import { getMaterialName } from '@/lib/materials/library-texts';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { removeExtension } from '@/lib/utils/file-name';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
