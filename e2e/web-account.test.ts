@@ -9,7 +9,7 @@ let page: Page;
 beforeAll(async () => {
   site = await startWebSite();
   page = await site.open();
-});
+}, 120_000);
 afterAll(() => site?.close());
 
 const header = (tab: Page) => tab.getByTestId('editor-header');

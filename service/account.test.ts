@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import { TestClient } from './testing/client';
-import { useTestService } from './testing/test-service';
+import { openSignedInService } from './testing/test-service';
 
-const at = useTestService();
+const at = await openSignedInService();
 
 /** As somebody in a browser, where the pages have no device. */
 async function openBrowser(email = 'pro@glimbra.example', password = 'Password1') {
@@ -100,6 +100,14 @@ describe('a purchase', () => {
     const other = new TestClient(at.service.origin);
     await other.signIn('free@glimbra.example');
     expect((await other.get('/api/credits/verify?checkout_id=c1')).body).toEqual({ verified: false, retryAfter: 2000 });
+  });
+
+  test('can begin in a browser that is signed in', async () => {
+    const browser = new TestClient(at.service.origin, 'browser');
+    await browser.post('/api/auth/sign-in/email', { email: 'free@glimbra.example', password: 'Password1' });
+    const metadata = encodeURIComponent('{"packageId":"CREDITS_50","checkoutId":"c2"}');
+    const { body } = await browser.get(`/checkout?productId=p&metadata=${metadata}`);
+    expect(body.text).toContain('CREDITS_50 for free@glimbra.example');
   });
 
   test('that was cancelled isn’t waited for', async () => {

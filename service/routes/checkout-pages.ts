@@ -28,14 +28,15 @@ function showCheckout(call: Call) {
   const { state, query, session } = call;
   const handoff = state.checkouts.takeHandoff(query.optionalText('handoff') ?? '');
   const account = handoff?.account ?? findAccount(state, session);
-  const id = handoff?.checkoutId ?? query.optionalText('checkout_id');
+  const metadata = readMetadata(query);
+  const id = handoff?.checkoutId ?? query.optionalText('checkout_id') ?? metadata.checkoutId;
   if (!account || !id) {
     return html({
       title: 'This checkout has expired',
       content: '<p>Please go back to Glimbra and start again.</p>',
     });
   }
-  const packageId = readPackageId(query);
+  const packageId = metadata.packageId ?? null;
   const checkout = state.checkouts.open(account, handoff?.kind ?? (packageId ? 'credits' : 'subscription'), id);
   if (checkout.account !== account) throw notFound('There is no such checkout.');
   const target = getSuccessAddress(call);
@@ -59,12 +60,17 @@ document.querySelector('#cancel').addEventListener('click', () => end('cancelled
   });
 }
 
-function readPackageId(query: Fields): string | null {
+/** What was ordered. Only pages without the application name their checkout there. */
+function readMetadata(query: Fields): { readonly packageId?: string; readonly checkoutId?: string } {
   try {
     const metadata: unknown = JSON.parse(query.optionalText('metadata') ?? '{}');
-    return isRecord(metadata) && typeof metadata.packageId === 'string' ? metadata.packageId : null;
+    const read = (name: string) => {
+      const value = isRecord(metadata) ? metadata[name] : undefined;
+      return typeof value === 'string' ? value : undefined;
+    };
+    return { packageId: read('packageId'), checkoutId: read('checkoutId') };
   } catch {
-    return null;
+    return {};
   }
 }
 

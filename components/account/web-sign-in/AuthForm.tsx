@@ -25,6 +25,8 @@ const TEXT_LINK = 'text-fg underline decoration-line-strong underline-offset-4 h
 export function AuthForm({ form, attempt, passkey, successRedirectPath, isSupportOffered }: AuthFormProps) {
   const { auth } = useLanguage().t;
   const isSignUp = form.mode === 'signup';
+  const needsCode = isSignUp && form.isInvitationRequired;
+  const room = needsCode ? 'min-h-51' : isSignUp ? 'min-h-30' : 'min-h-13.5';
   const isBusy = attempt.isLoading && !passkey.isWaiting;
   return (
     <>
@@ -43,7 +45,7 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
           void form.submit();
         }}
       >
-        {!(isSignUp && form.isInvitationRequired) && (
+        {!needsCode && (
           <ProviderButtons
             attempt={attempt}
             successRedirectPath={successRedirectPath}
@@ -53,11 +55,13 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
         )}
         <Credentials form={form} isDisabled={attempt.isLoading} />
         {/* Room for all that may come: the buttons stay where they are. */}
-        <div className={cn('flex flex-col gap-2 py-2.5', isSignUp ? 'min-h-30' : 'min-h-13.5')}>
-          {isSignUp && form.password !== '' && <PasswordStrength {...validatePassword(form.password)} />}
-          {isSignUp && form.isInvitationRequired && (
-            <InvitationCodeInput code={form.code} onChange={form.setCode} disabled={attempt.isLoading} />
+        <div className={cn('flex flex-col gap-2 py-2.5', room)}>
+          {isSignUp && (
+            <div className={cn(needsCode && 'min-h-17')}>
+              {form.password !== '' && <PasswordStrength {...validatePassword(form.password)} />}
+            </div>
           )}
+          {needsCode && <InvitationCodeInput code={form.code} onChange={form.setCode} disabled={attempt.isLoading} />}
           {attempt.error !== null && <Notice>{attempt.error}</Notice>}
         </div>
         {isSignUp && <TermsConsent isAccepted={form.isAccepted} onChange={form.setAccepted} />}

@@ -78,7 +78,7 @@ export function InvitationCodeInput({ code, onChange, disabled }: InvitationCode
             onPaste={paste}
             onFocus={(event) => event.target.select()}
             className={cn(
-              'h-10 min-w-0 flex-1 rounded-control text-center font-mono text-body outline-none focus:border-primary focus:bg-canvas disabled:opacity-50',
+              'h-10 w-0 min-w-0 flex-1 rounded-control text-center font-mono text-body outline-none focus:border-primary focus:bg-canvas disabled:opacity-50',
               fieldLook,
             )}
           />

@@ -16,12 +16,7 @@ export function TermsConsent({ isAccepted, onChange }: TermsConsentProps) {
   };
   return (
     <div className="mb-4 flex gap-2.5">
-      <Checkbox
-        id={id}
-        className="mt-0.5"
-        checked={isAccepted}
-        onCheckedChange={(checked) => onChange(checked === true)}
-      />
+      <Checkbox id={id} checked={isAccepted} onCheckedChange={(checked) => onChange(checked === true)} />
       <label htmlFor={id} className="text-fg-muted text-ui">
         {termsConsent.split(/(\{\w+\})/).map((part) => {
           const link = links[part];
