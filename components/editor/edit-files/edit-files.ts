@@ -4,7 +4,7 @@
  */
 
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { saveFile } from '@/client/materials/save-file';
+import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
@@ -14,29 +14,32 @@ import { loadImageAsDataUrl, loadRenderSource } from '@/lib/generator/load-image
 import {
   generateGlimbraFilename,
   loadGlimbraFile,
+  openFilePicker,
   type ProjectFileContent,
   saveGlimbraFile,
+  saveGlimbraFileWithPicker,
+  savePngFileWithPicker,
 } from '@/lib/generator/project-file';
 import { removeExtension } from '@/lib/utils/file-name';
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { useEditorStore } from '@/stores/editor';
+import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
 import { toast } from '@/stores/toast';
 import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
 import { showImages, toMaterialEntry } from '../import/current-image';
+import { importEntryInPage } from '../import/import-images';
 
 export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'];
 
 /** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
 export async function openEditFile(texts: EditFileTexts): Promise<void> {
   const bridge = getDesktopBridge();
-  if (!bridge) return;
   useEditorStore.getState().setError(null);
   try {
-    const opened = await bridge.files.readBinary();
-    if (opened.canceled || !opened.data) return;
-    const content = await loadGlimbraFile(new Blob([opened.data]));
-    const material = await importImage(bridge, content);
+    const opened = await chooseEditFile(bridge);
+    if (!opened) return;
+    const content = await loadGlimbraFile(opened.file);
+    const image = await importImage(bridge, content);
 
     const { meta, data } = content;
     const editor = useEditorStore.getState();
@@ -44,16 +47,33 @@ export async function openEditFile(texts: EditFileTexts): Promise<void> {
     editor.setSelectedPresets(data.selectedPresets);
     editor.setSelectedSizes(selectedSizesFromArrays(data.selectedSizes));
     editor.setCustomSizes(data.customSizes);
-    showImages([toMaterialEntry(material, removeExtension(meta.imageName))], { sourceId: material.id });
+    showImages([image], { sourceId: image.id });
     editor.setHasUnsavedChanges(false);
     editor.setError(null);
     triggerRecentMaterialsUpdate();
-    const snapshot = toDesktopSnapshot(useEditorStore.getState(), material.assetUrl);
+    if (!bridge) return;
+    const snapshot = toDesktopSnapshot(useEditorStore.getState(), image.preview);
     await recordProject(() => bridge.projects.create({ name: meta.imageName, filePath: opened.path, snapshot }));
   } catch (error) {
     console.error('Failed to open .glimbra file:', error);
     useEditorStore.getState().setError(errorMessage(error, texts.fileOpenError));
   }
+}
+
+interface OpenedFile {
+  readonly file: Blob;
+  /** Only the host knows it. */
+  readonly path: string | null;
+}
+
+/** Null when the user canceled. */
+async function chooseEditFile(bridge: DesktopBridge | null): Promise<OpenedFile | null> {
+  if (!bridge) {
+    const file = await openFilePicker();
+    return file && { file, path: null };
+  }
+  const { canceled, data, path } = await bridge.files.readBinary();
+  return canceled || !data ? null : { file: new Blob([data]), path };
 }
 
 export async function saveEditFile(texts: EditFileTexts): Promise<void> {
@@ -70,13 +90,18 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
       imageName: name,
       data: { processingOptions, selectedPresets, selectedSizes, customSizes, imageDataUrl },
     });
+    const suggestedName = generateGlimbraFilename(name);
     const bridge = getDesktopBridge();
-    const saved = await bridge?.files.saveBinary({
+    if (!bridge) {
+      if (await saveGlimbraFileWithPicker(file, suggestedName)) markAsSaved(editor);
+      return;
+    }
+    const saved = await bridge.files.saveBinary({
       data: new Uint8Array(await file.arrayBuffer()),
-      suggestedName: generateGlimbraFilename(name),
+      suggestedName,
       filters: [{ name: 'Glimbra Edit File', extensions: ['glimbra'] }],
     });
-    if (!bridge || !saved || saved.canceled) return;
+    if (saved.canceled) return;
     markAsSaved(editor);
     if (saved.path) await recordProject(() => bridge.projects.save({ name, filePath: saved.path, snapshot }));
   } catch (error) {
@@ -97,10 +122,11 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
     const size = Math.max(naturalWidth, naturalHeight);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
-    const isSaved = await saveFile(png, {
-      suggestedName: `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`,
-      filters: [{ name: 'PNG Image', extensions: ['png'] }],
-    });
+    const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;
+    const filters = [{ name: 'PNG Image', extensions: ['png'] }];
+    const isSaved =
+      (await saveBlobWithDesktopDialog(png, { suggestedName, filters })) ??
+      (await savePngFileWithPicker(png, suggestedName));
     if (isSaved) toast({ title: texts.exportSuccess, description: texts.exportSuccessDescription });
   } catch (error) {
     console.error('Failed to export PNG:', error);
@@ -108,13 +134,16 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   }
 }
 
-async function importImage(bridge: DesktopBridge, { meta, data }: ProjectFileContent) {
+async function importImage(
+  bridge: DesktopBridge | null,
+  { meta: { imageName }, data }: ProjectFileContent,
+): Promise<EditorImageEntry> {
   const image = await (await fetch(data.imageDataUrl)).blob();
-  return bridge.materials.importBytes({
-    data: new Uint8Array(await image.arrayBuffer()),
-    fileName: meta.imageName,
-    mimeType: image.type.startsWith('image/') ? image.type : 'image/png',
-  });
+  const mimeType = image.type.startsWith('image/') ? image.type : 'image/png';
+  if (!bridge) return importEntryInPage(new File([image], imageName, { type: mimeType }));
+  const bytes = new Uint8Array(await image.arrayBuffer());
+  const material = await bridge.materials.importBytes({ data: bytes, fileName: imageName, mimeType });
+  return toMaterialEntry(material, removeExtension(imageName));
 }
 
 /** The file is what counts: without the record only the list of projects lacks it. */
