@@ -12,6 +12,7 @@ const builder = await createBuilder({ configFile, logLevel: 'warn' });
 if (builder.environments.bridge) await builder.build(builder.environments.bridge);
 const server = await createServer({ configFile });
 await server.listen();
+server.printUrls();
 process.env.GLIMBRA_DESKTOP_DEV = '1';
 process.env.GLIMBRA_DESKTOP_RENDERER_URL ??= new URL('desktop', server.resolvedUrls.local[0]).href;
 await server.ssrLoadModule(`${root}/desktop/main/main.ts`);

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import { TestClient } from './testing/client';
-import { useTestService } from './testing/test-service';
+import { openSignedInService } from './testing/test-service';
 
-const at = useTestService();
+const at = await openSignedInService();
 
 /** As somebody in a browser, where the pages have no device. */
 async function openBrowser(email = 'pro@glimbra.example', password = 'Password1') {

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { ToolCall } from './state/conversations';
-import { PATIENTLY, useTestService } from './testing/test-service';
+import { openSignedInService, PATIENTLY } from './testing/test-service';
 
-const at = useTestService();
+const at = await openSignedInService();
 let token = '';
 
 beforeEach(async () => {

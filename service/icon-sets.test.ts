@@ -1,8 +1,8 @@
 import sharp from 'sharp';
 import { describe, expect, test } from 'vitest';
-import { finishJob, PATIENTLY, useTestService } from './testing/test-service';
+import { finishJob, openSignedInService, PATIENTLY } from './testing/test-service';
 
-const at = useTestService('system@glimbra.example');
+const at = await openSignedInService('system@glimbra.example');
 
 type Sheet = {
   id: string;

@@ -1,8 +1,8 @@
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { finishJob, useTestService } from './testing/test-service';
+import { finishJob, openSignedInService } from './testing/test-service';
 
-const at = useTestService();
+const at = await openSignedInService();
 
 const finish = (answer: Readonly<Record<string, unknown>>) => finishJob(at.client, answer);
 

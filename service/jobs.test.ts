@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { PATIENTLY, useTestService } from './testing/test-service';
+import { openSignedInService, PATIENTLY } from './testing/test-service';
 
-const at = useTestService();
+const at = await openSignedInService();
 
 async function openSocket() {
   const socket = new WebSocket(`${at.service.origin.replace('http', 'ws')}/api/ai/jobs/ws`, {

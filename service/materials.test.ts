@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { TestClient } from './testing/client';
-import { useTestService } from './testing/test-service';
+import { openSignedInService } from './testing/test-service';
 
-const at = useTestService();
+const at = await openSignedInService();
 
 const drawRed = () =>
   sharp({ create: { width: 8, height: 6, channels: 3, background: '#c33' } })

@@ -1,14 +1,10 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { type Service, startService } from './index';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { TestClient } from './testing/client';
+import { openTestService } from './testing/test-service';
 
-let service: Service;
+const service = await openTestService();
 let client: TestClient;
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(() => {
   service.reset();
   client = new TestClient(service.origin);

@@ -25,7 +25,7 @@ export interface CreditTransaction {
   readonly createdAt: unknown;
 }
 
-export interface CreditTransactionPage {
+export interface CreditTransactionsResponse {
   readonly transactions: readonly CreditTransaction[];
   readonly totalPages: number;
   readonly total: number;
@@ -61,7 +61,7 @@ export async function loadCreditTransactions(
   page: number,
   pageSize: number,
   signal: AbortSignal,
-): Promise<CreditTransactionPage> {
+): Promise<CreditTransactionsResponse> {
   const answer = await ask(`/api/credits/transactions?page=${page}&pageSize=${pageSize}`, { signal });
   const { totalPages, total } = toRecord(answer.pagination);
   const stats = toRecord(answer.stats);

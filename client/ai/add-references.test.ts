@@ -1,22 +1,17 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { toMaterialAddress } from '@/lib/materials/material-address';
-import { type Service, startService } from '@/service';
+import { openTestService } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { openHostedPage } from '../testing/hosted-page';
 import { removeDeletedReference, uploadReferenceFiles } from './add-references';
 import { readReferenceImages } from './reference-images';
 
-let service: Service;
+const service = await openTestService();
 let host: DesktopHost;
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   useGeneratorStore.getState().resetAll();
   host = await openHostedPage(service);
 });

@@ -1,7 +1,7 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
-import { type Service, startService } from '@/service';
+import { openTestService } from '@/service/testing/test-service';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { openHostedPage } from '../testing/hosted-page';
@@ -21,11 +21,7 @@ const store = useGeneratorStore.getState;
 const generate = () =>
   generateIcons({ follower: { queueGeneration }, model, realtimeSearching: false, onOpenCreditsDialog, texts });
 
-let service: Service;
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
+const service = await openTestService();
 beforeEach(async () => {
   vi.clearAllMocks();
   service.reset();

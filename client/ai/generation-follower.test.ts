@@ -1,10 +1,9 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
-import { type Service, startService } from '@/service';
 import type { PlannedAnswer } from '@/service/server/interference';
-import { PATIENTLY } from '@/service/testing/test-service';
+import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
@@ -20,18 +19,13 @@ import { readReferenceImages } from './reference-images';
 vi.mock('@/stores/toast', () => ({ toast: vi.fn() }));
 
 const TEXTS = { concurrentJobLimitMessage: 'At most {max} tasks.', network: 'No connection' };
-let service: Service;
+const service = await openTestService();
 let host: DesktopHost;
 let jobs: AIJobConnection;
 let follower: GenerationFollower;
 const reloadResults = vi.fn(async () => true);
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   host = await openHostedPage(service);
   jobs = new AIJobConnection(createJobLink());
   jobs.start();

@@ -1,11 +1,10 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
-import { type Service, startService } from '@/service';
 import { TestClient } from '@/service/testing/client';
-import { PATIENTLY } from '@/service/testing/test-service';
+import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { deleteMaterial } from '../materials/delete-material';
@@ -17,17 +16,12 @@ import { ResultsHistory } from './results-history';
 
 const RESULTS = '/api/ai/results';
 const jobs = { registerPrediction: vi.fn(), unregisterPrediction: vi.fn() };
-let service: Service;
+const service = await openTestService();
 let host: DesktopHost;
 /** Another device of the same user. */
 let other: TestClient;
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   useGeneratorStore.setState(useGeneratorStore.getInitialState());
   host = await openHostedPage(service);
   other = new TestClient(service.origin);

@@ -1,10 +1,10 @@
 // The history and the strip of recent images, with a real host behind the page, and the service.
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
-import { type Service, startService } from '@/service';
+import { openTestService } from '@/service/testing/test-service';
 import { captureAccount } from '../account/account-scope';
 import { markRecentMaterialUsed, openRecentMaterials } from '../materials/recent-materials';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
@@ -16,12 +16,7 @@ import { loadCloudHistory, loadLocalHistory } from './load-history';
 const EMPTY = 'empty@glimbra.example';
 const NAMES = { untitled: 'Untitled', aiGenerated: 'AI image', cloudEntry: 'Cloud export' };
 
-let service: Service;
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
-beforeEach(() => service.reset());
+const service = await openTestService();
 afterEach(async () => {
   vi.restoreAllMocks();
   await endTestHosts();

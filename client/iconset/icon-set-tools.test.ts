@@ -1,33 +1,21 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
-import { type Service, startService } from '@/service';
-import { openHostedPage } from '../testing/hosted-page';
+import { openTestService, PATIENTLY } from '@/service/testing/test-service';
+import { openHostedPage, stubLocalStorage } from '../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from './generation-handlers';
 import { IconSetGenerationRunner } from './generation-runner';
 import type { ToolResult } from './tools/context';
 import { executeIconSetTool } from './tools/execute-icon-set-tool';
 
-const PATIENTLY = { timeout: 15_000 };
-
-let service: Service;
+const service = await openTestService();
 let host: DesktopHost;
 let userId: string;
 let runner: IconSetGenerationRunner;
-const stored = new Map<string, string>();
+let stored: Map<string, string>;
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
-  stored.clear();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  });
+  stored = stubLocalStorage();
   host = await openHostedPage(service, 'system@glimbra.example');
   userId = host.store?.getStatus(null).auth.user?.id ?? '';
   openWorkspace();

@@ -44,22 +44,16 @@ export async function loadDesktopImageBlob(url: string): Promise<Blob | null> {
   }
 }
 
-async function loadImageFile(url: string): Promise<Blob | null> {
-  const blob = await loadDesktopImageBlob(url);
-  return !blob || blob.type.startsWith('image/') ? blob : new Blob([blob], { type: guessType(url) });
-}
-
 export async function createDesktopImageObjectUrl(url: string): Promise<string | null> {
-  const file = await loadImageFile(url);
-  return file && URL.createObjectURL(file);
+  const blob = await loadDesktopImageBlob(url);
+  if (!blob) return null;
+  return URL.createObjectURL(blob.type.startsWith('image/') ? blob : new Blob([blob], { type: guessType(url) }));
 }
 
 /** Never fails: what can't be loaded keeps its address. */
 export async function resolveDesktopDisplayImage(url: string): Promise<DisplayImage> {
-  const file = await loadImageFile(url).catch(() => null);
-  if (!file) return { url, objectUrl: null };
-  const objectUrl = URL.createObjectURL(file);
-  return { url: objectUrl, objectUrl, file };
+  const objectUrl = await createDesktopImageObjectUrl(url).catch(() => null);
+  return { url: objectUrl ?? url, objectUrl };
 }
 
 async function loadForUser(url: string): Promise<Blob> {

@@ -56,6 +56,17 @@ export async function signIn({ store }: DesktopHost, { origin }: Service, email:
   store?.setDeviceCredential({ deviceId: client.deviceId, credential: client.credential, expiresAt: null });
 }
 
+/** Gives what the page stores, to look into. `vi.unstubAllGlobals` takes it away. */
+export function stubLocalStorage(): Map<string, string> {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  return stored;
+}
+
 const globalFetch = globalThis.fetch;
 
 /**

@@ -106,7 +106,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
               initialAIResults: initial.initialAIResults,
               initialAIResultsUserId: initial.session?.user.id ?? null,
               onSignInClick: signIn,
-              onOpenCreditsDialog: credits.openTopup,
+              onOpenCreditsDialog: credits.openCreditsTopup,
             }}
           />
           <EditorSidebar>
@@ -129,7 +129,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
             tabsInPreview
             userId={userId}
             onSignIn={signIn}
-            onCredits={credits.openCredits}
+            onCredits={credits.openCreditsDialog}
           />
         </Pane>
         <aside ref={setSidebarSlot} hidden={isAppIcon} className="shrink-0 empty:hidden" />
@@ -137,7 +137,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
       <EditorUndo isActive={isAppIcon && !isEditingImage} userId={userId} />
       <EditorDialogs presets={presets} account={account} />
       <ExportHistory open={isHistoryOpen} onOpenChange={setIsHistoryOpen} />
-      <ImageDialogs account={account} onOpenTopup={credits.openTopup} />
+      <ImageDialogs account={account} onOpenTopup={credits.openCreditsTopup} />
       <AccountDialogs account={account} credits={credits} workspaces={workspaces} onSignOut={signOut} />
       {isAppIcon && startsWithAppIcon && <Welcome account={account} />}
       {isAppIcon && <TutorialOverlay />}

@@ -4,7 +4,8 @@ import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { findModelContext } from './web/model-context';
 
-const WebMcpBridge = onDemand(async () => (await import('./WebMcpBridge')).WebMcpBridge);
+/** Loaded where it is first shown: never by the editor of the desktop application. */
+export const WebMcpBridge = onDemand(async () => (await import('./WebMcpBridge')).WebMcpBridge);
 
 const IDLE_TIMEOUT_MS = 2500;
 /** For page engines that don't tell when they are idle. */

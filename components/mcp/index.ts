@@ -1,4 +1,3 @@
 export { DesktopMcpBridge, type DesktopMcpBridgeProps } from './DesktopMcpBridge';
-export { EditorWebMcp } from './EditorWebMcp';
+export { EditorWebMcp, WebMcpBridge } from './EditorWebMcp';
 export { applyEditorSnapshot, captureEditorSnapshot } from './editor-snapshot';
-export { WebMcpBridge, type WebMcpBridgeProps } from './WebMcpBridge';

@@ -8,8 +8,6 @@ export interface DisplayImage {
   readonly url: string;
   /** To be released when the image is loaded. */
   readonly objectUrl: string | null;
-  /** Its bytes, when they are there already. */
-  readonly file?: Blob;
 }
 
 /** Turns an address of a record into one that the page engine can load. */
@@ -33,9 +31,9 @@ export function loadImageAsDataUrl(input: string | File): Promise<string> {
  */
 export async function loadRenderSource(url: string): Promise<string> {
   if (url.startsWith('data:')) return url;
-  const { url: address, objectUrl, file: loaded } = await resolveDisplayImage(url);
+  const { url: address, objectUrl } = await resolveDisplayImage(url);
   try {
-    const file = isSvgAddress(url) ? null : (loaded ?? (await fetchPicture(address)));
+    const file = isSvgAddress(url) ? null : await fetchPicture(address);
     if (file && !file.type.startsWith(SVG)) return nameFile(url, file);
   } finally {
     if (objectUrl) URL.revokeObjectURL(objectUrl);

@@ -1,5 +1,5 @@
-// One service for a test file, as new for each test, with somebody signed in.
-import { afterAll, beforeAll, beforeEach, expect } from 'vitest';
+// The stand-in service in tests.
+import { afterAll, beforeEach, expect } from 'vitest';
 import { type Service, startService } from '../index';
 import { TestClient } from './client';
 
@@ -19,31 +19,26 @@ export async function finishJob(client: TestClient, { jobId }: Readonly<Record<s
   return images[0] ?? { id: '', url: '' };
 }
 
+/** A service for the tests of one file, as new for each of them. */
+export async function openTestService(): Promise<Service> {
+  const service = await startService();
+  afterAll(() => service.close());
+  beforeEach(() => service.reset());
+  return service;
+}
+
 export interface TestService {
   readonly service: Service;
+  /** Another one for each test. */
   readonly client: TestClient;
 }
 
-/** The fields are set anew before each test. */
-export function useTestService(email?: string): TestService {
-  const current: { service?: Service; client?: TestClient } = {};
-  beforeAll(async () => {
-    current.service = await startService();
-  });
-  afterAll(() => current.service?.close());
+export async function openSignedInService(email?: string): Promise<TestService> {
+  const service = await openTestService();
+  const current = { service, client: new TestClient(service.origin) };
   beforeEach(async () => {
-    current.service?.reset();
-    current.client = new TestClient(current.service?.origin ?? '');
+    current.client = new TestClient(service.origin);
     await current.client.signIn(email);
   });
-  return {
-    get service() {
-      if (!current.service) throw new Error('The service has not started.');
-      return current.service;
-    },
-    get client() {
-      if (!current.client) throw new Error('Nobody has signed in.');
-      return current.client;
-    },
-  };
+  return current;
 }

@@ -1,12 +1,12 @@
 // Has the service run a tool for the agent.
 import type { AgentToolCall, AgentToolOutcome } from '@/lib/agent/records';
-import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { pause } from '@/lib/utils/pause';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { isAsyncAiTool } from '../tools/tool-kinds';
 import type { AgentFetch } from './agent-fetch';
-import { readRefusal } from './error-text';
+import { describeToolError, readRefusal } from './error-text';
 
 /** Between two questions after the same call. The last one is repeated. */
 const RETRY_DELAYS_MS = [500, 2000, 5000, 15_000, 60_000] as const;
@@ -42,7 +42,7 @@ export async function executeBackendTool(
   } catch (error) {
     signal.throwIfAborted();
     console.error('[Agent] Backend tool error:', error);
-    return { success: false, error: describeError(error) || 'Tool execution failed' };
+    return { success: false, error: describeToolError(error, 'Tool execution failed') };
   }
 }
 

@@ -1,12 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '@/client/iconset/generation-handlers';
 import { IconSetGenerationRunner } from '@/client/iconset/generation-runner';
-import { openHostedPage } from '@/client/testing/hosted-page';
+import { openHostedPage, stubLocalStorage } from '@/client/testing/hosted-page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { DEFAULT_AGENT_PREVIEW_STATE } from '@/lib/agent/preview-state';
 import type { AgentMessage } from '@/lib/agent/records';
-import { type Service, startService } from '@/service';
+import { openTestService } from '@/service/testing/test-service';
 import { useAgentStore } from '@/stores/agent';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
@@ -19,17 +19,11 @@ const EXECUTE = '/api/agent/tools/execute';
 const CHAT = '/api/agent/chat';
 const store = useAgentStore.getState;
 
-let service: Service;
+const service = await openTestService();
 let engine: AgentChatEngine;
 let close: () => void;
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
-
 beforeEach(async () => {
-  service.reset();
   vi.spyOn(console, 'log').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   await openHostedPage(service);
@@ -249,12 +243,7 @@ it('says what is missing when the credits run out, and goes on', async () => {
 });
 
 it('has an icon set made: its price first, then just that', async () => {
-  const stored = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  });
+  stubLocalStorage();
   const userId = getSessionUserId() ?? '';
   const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
   registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));

@@ -1,3 +1,4 @@
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 
 export const GENERAL_ERROR = 'An error occurred';
@@ -27,6 +28,12 @@ function extractErrorMessage(value: unknown): string | null {
 }
 
 const isFilledText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** How a tool failed, for the agent and the user, who both read it. */
+export function describeToolError(error: unknown, fallback: string): string {
+  if (isConnectionLoss(error)) return 'The service could not be reached.';
+  return (error instanceof Error && error.message) || fallback;
+}
 
 /** What an answer that isn't OK says. */
 export async function readRefusal(answer: Response) {

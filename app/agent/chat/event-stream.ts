@@ -1,3 +1,5 @@
+export const INTERRUPTED = 'The response was interrupted. Please try again.';
+
 /** The data of each event of a streamed answer. Whoever stops reading ends the stream. */
 export async function* readAgentEventStream(answer: Response, signal: AbortSignal): AsyncGenerator<string> {
   if (!answer.body) throw new Error('No response body');
@@ -13,7 +15,10 @@ export async function* readAgentEventStream(answer: Response, signal: AbortSigna
     let isDone = false;
     while (!isDone) {
       signal.throwIfAborted();
-      const piece = await reader.read();
+      const piece = await reader.read().catch((cause) => {
+        signal.throwIfAborted();
+        throw new Error(INTERRUPTED, { cause });
+      });
       signal.throwIfAborted();
       isDone = piece.done;
       rest += piece.done ? decoder.decode() : decoder.decode(piece.value, { stream: true });

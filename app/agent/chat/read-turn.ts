@@ -5,7 +5,7 @@ import { useAgentStore } from '@/stores/agent';
 import { normalizeToolCall } from '../tools/normalize-tool-call';
 import { useAgentChatState } from './chat-state';
 import { GENERAL_ERROR } from './error-text';
-import { readAgentEventStream } from './event-stream';
+import { INTERRUPTED, readAgentEventStream } from './event-stream';
 import { applyToolCallDelta } from './tool-call-delta';
 
 export interface TurnListener {
@@ -38,7 +38,7 @@ export async function readTurn(
   } finally {
     turn.end();
   }
-  if (!isDone && !turn.hasFailed) throw new Error('The response was interrupted. Please try again.');
+  if (!isDone && !turn.hasFailed) throw new Error(INTERRUPTED);
   clearStreamingCalls();
   if (turn.hasFailed) {
     clearStream();

@@ -145,6 +145,12 @@ it('reads events however they are cut, and frees the stream when nobody reads on
   expect(cancel).toHaveBeenCalledOnce();
 });
 
+it('says of a lost connection what it means', async () => {
+  const stream = new ReadableStream({ pull: () => Promise.reject(new TypeError('terminated')) });
+  const events = readAgentEventStream(new Response(stream), new AbortController().signal);
+  await expect(events.next()).rejects.toThrow('The response was interrupted. Please try again.');
+});
+
 it.each([
   ['  ', 'An error occurred'],
   ['OpenRouter API error: 502 - {"error":{"message":"Busy"}}', 'Busy'],

@@ -9,6 +9,7 @@ import { isBackendTool } from '../tools/catalogue';
 import { isAsyncAiTool } from '../tools/tool-kinds';
 import type { AgentFetch } from './agent-fetch';
 import { executeBackendTool } from './backend-tool';
+import { describeToolError } from './error-text';
 
 export interface ToolRunnerOptions {
   readonly agentFetch: AgentFetch;
@@ -62,7 +63,7 @@ async function runIconSetTool(call: AgentToolCall, signal: AbortSignal, userId: 
     return { success: true, result };
   } catch (error) {
     signal.throwIfAborted();
-    return { success: false, error: readMessage(error) || 'Iconset action failed' };
+    return { success: false, error: describeToolError(error, 'Iconset action failed') };
   }
 }
 
@@ -94,7 +95,7 @@ async function finishExport(
     };
   } catch (error) {
     signal.throwIfAborted();
-    return { success: false, error: readMessage(error) || 'Export failed' };
+    return { success: false, error: describeToolError(error, 'Export failed') };
   }
 }
 
@@ -104,9 +105,7 @@ export function runPreviewTool(call: AgentToolCall, previewState: AgentPreviewSt
     return { outcome: result, previewState: state };
   } catch (error) {
     console.error('[Agent] Frontend tool error:', error);
-    const outcome = { success: false, error: readMessage(error) || 'Frontend tool execution failed' };
+    const outcome = { success: false, error: describeToolError(error, 'Frontend tool execution failed') };
     return { outcome, previewState };
   }
 }
-
-const readMessage = (error: unknown): string => (error instanceof Error ? error.message : '');

@@ -40,7 +40,7 @@ test('tries again after a failure, by itself and on demand', async () => {
   const { host, starter, shown } = start('ada');
   host.answer('api.request', sampleAnswer({}));
   await vi.waitFor(() => expect(shown.at(-1)).toEqual({ phase: 'error', message: 'Desktop Agent token is missing.' }));
-  host.answer('api.request', { ...sampleAnswer({}), ok: false, status: 503 });
+  host.answer('api.request', () => Promise.reject(new Error('fetch failed')));
   await starter.start();
   expect(shown.at(-1)).toEqual({ phase: 'error', message: 'Unable to start Desktop Agent.' });
   host.answer('api.request', sampleAnswer({ token: 'agent_2' }));

@@ -3,7 +3,7 @@ import { desktopStatusToSession } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { type DesktopStatus, toUserNamespace } from '@/desktop/shared/status';
-import { describeError } from '@/lib/utils/describe-error';
+import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { type PageSession, useSessionStore } from '@/stores/session';
 
@@ -66,7 +66,7 @@ export class AgentStarter {
     } catch (error) {
       if (signal.aborted) return;
       this.#startedFor = NOT_STARTED;
-      this.#show({ phase: 'error', message: describeError(error) || FAILURE });
+      this.#show({ phase: 'error', message: (!isConnectionLoss(error) && describeError(error)) || FAILURE });
     }
   }
 }

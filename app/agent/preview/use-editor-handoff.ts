@@ -6,6 +6,7 @@ import { toUserNamespace } from '@/desktop/shared/status';
 import { useLanguage } from '@/i18n';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
 import type { AgentMaterialImage } from '@/lib/agent/records';
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { getSessionUserId } from '@/stores/session';
@@ -20,7 +21,7 @@ interface EditorState {
 
 /** Takes an image of the agent to the editor, in the style that it has here. */
 export function useEditorHandoff() {
-  const { errors } = useLanguage().t.agent;
+  const { agent, errors } = useLanguage().t;
   const running = useRef<AbortController>(null);
   const [isRunning, setIsRunning] = useState(false);
   const conversationEpoch = useAgentStore((state) => state.conversationEpoch);
@@ -45,9 +46,9 @@ export function useEditorHandoff() {
     } catch (error) {
       if (controller.signal.aborted) return;
       console.error('Failed to export to editor:', error);
-      const reason = error instanceof Error && error.message;
+      const reason = isConnectionLoss(error) ? errors.network : error instanceof Error && error.message;
       toast({
-        title: errors.exportFailed,
+        title: agent.errors.exportFailed,
         description: reason || 'Unable to open this material in the editor.',
         variant: 'destructive',
       });

@@ -1,10 +1,10 @@
 // The workspace's knowledge and its changes, against a real host and the stand-in service.
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
-import { type Service, startService } from '@/service';
 import { TestClient } from '@/service/testing/client';
-import { openHostedPage } from '../../testing/hosted-page';
+import { openTestService, PATIENTLY } from '@/service/testing/test-service';
+import { openHostedPage, stubLocalStorage } from '../../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '../generation-handlers';
 import { IconSetGenerationRunner, type IconSetRunnerState } from '../generation-runner';
 import { getIconSetCollectionId, type IconSetSheet, isBaseSheet } from '../sheets';
@@ -22,27 +22,15 @@ import {
   type WorkspaceSession,
 } from './session';
 
-const PATIENTLY = { timeout: 15_000 };
 const TEXTS = { failed: 'Unable to load this set', priceChanged: 'Price updated.' };
 
-let service: Service;
+const service = await openTestService();
 let host: DesktopHost;
 let session: WorkspaceSession;
 let close: () => void;
-const stored = new Map<string, string>();
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
-  stored.clear();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  });
+  stubLocalStorage();
   host = await openHostedPage(service);
   session = createWorkspaceSession(host.store?.getStatus(null).auth.user?.id ?? null);
   close = openWorkspaceSession(session);

@@ -1,7 +1,7 @@
 // The library's lists with a real host behind the page, and the service.
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
-import { type Service, startService } from '@/service';
+import { openTestService } from '@/service/testing/test-service';
 import { useMaterialsStore } from '@/stores/materials';
 import { useSessionStore } from '@/stores/session';
 import { type HostedPage, signIn, startHostedPage } from '../../testing/hosted-page';
@@ -12,13 +12,8 @@ const EMPTY = 'empty@glimbra.example';
 const store = useMaterialsStore.getState;
 const names = () => store().allMaterials.map(({ displayName }) => displayName);
 
-let service: Service;
+const service = await openTestService();
 let closeLibrary = () => {};
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
-beforeEach(() => service.reset());
 afterEach(async () => {
   closeLibrary();
   await endTestHosts();

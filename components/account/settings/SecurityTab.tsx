@@ -42,7 +42,7 @@ export function SecurityTab({ devices, onChangePassword }: SecurityTabProps) {
 
 function DeviceList({ devices, currentId, isLoading, hasFailed, revokingId, load, revoke }: DesktopDevices) {
   const { desktopDevices: texts } = useLanguage().t.userSettings.security;
-  const edges = useFadedEdges(devices);
+  const edges = useFadedEdges(isLoading || devices);
   if (isLoading) {
     return (
       <div className="flex h-24 items-center justify-center text-fg-muted">

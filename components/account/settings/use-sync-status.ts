@@ -9,19 +9,22 @@ export function useSyncStatus() {
 
   useEffect(() => {
     let isCurrent = true;
+    /** What it told counts more than an answer that was asked for before. */
+    let hasHeard = false;
     const load = async () => {
       const [state, eligibility] = await Promise.all([
         desktopCloudSyncManager.getState(),
         desktopCloudSyncManager.checkEligibility(),
       ]);
       if (!isCurrent) return;
-      setProgress(state);
+      if (!hasHeard) setProgress(state);
       setCanSync(eligibility.canSync);
     };
     load()
       .catch((error) => console.warn('Failed to read how far the cloud sync has come:', error))
       .finally(() => setLoading(false));
     const stop = desktopCloudSyncManager.subscribe(({ state, eligibility }) => {
+      hasHeard = true;
       setProgress(state);
       if (eligibility) setCanSync(eligibility.canSync);
     });

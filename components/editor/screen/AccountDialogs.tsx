@@ -21,14 +21,14 @@ const WebAccount = onDemand(async () => (await import('./WebAccount')).WebAccoun
 
 /** What the account menu can open. */
 export function getAccountDialogOpeners({
-  openCredits,
-  openTopup,
+  openCreditsDialog,
+  openCreditsTopup,
 }: CreditsDialogControl): Omit<UserMenuProps, 'user' | 'onSignOut'> {
   const { openDialog } = useUiStore.getState();
   return {
     onOpenUserSettings: () => openDialog('userSettings'),
-    onOpenCreditsDialog: openCredits,
-    onOpenTopup: openTopup,
+    onOpenCreditsDialog: openCreditsDialog,
+    onOpenTopup: openCreditsTopup,
     onOpenInvitationDialog: () => openDialog('invitation'),
   };
 }

@@ -8,8 +8,8 @@ export function useCreditsDialog() {
     setIsTopupWanted(atTopup);
     useUiStore.getState().openDialog('credits');
   }, []);
-  const openCredits = useCallback(() => open(false), [open]);
-  const openTopup = useCallback(() => open(true), [open]);
+  const openCreditsDialog = useCallback(() => open(false), [open]);
+  const openCreditsTopup = useCallback(() => open(true), [open]);
   const forgetTopup = useCallback(() => setIsTopupWanted(false), []);
 
   // Panels without a way to this screen ask for it through the store.
@@ -17,12 +17,12 @@ export function useCreditsDialog() {
   useEffect(() => {
     if (!isTopupRequested) return;
     useUiStore.getState().closeDialog('topup');
-    openTopup();
-  }, [isTopupRequested, openTopup]);
+    openCreditsTopup();
+  }, [isTopupRequested, openCreditsTopup]);
 
   return useMemo(
-    () => ({ isTopupWanted, openCredits, openTopup, forgetTopup }),
-    [isTopupWanted, openCredits, openTopup, forgetTopup],
+    () => ({ isTopupWanted, openCreditsDialog, openCreditsTopup, forgetTopup }),
+    [isTopupWanted, openCreditsDialog, openCreditsTopup, forgetTopup],
   );
 }
 

@@ -87,7 +87,10 @@ function cropImage(image: ImageData, crop: ToolArguments): ImageData {
   return cut;
 }
 
-const TOLERANCES: Readonly<Record<string, number>> = { low: 10, medium: 32, high: 64 };
+const TOLERANCES: ReadonlyMap<unknown, number> = new Map([
+  ['low', 10],
+  ['high', 64],
+]);
 
 function erase(image: PixelImage, operation: ToolArguments): PixelImage {
   const { width, height } = image;
@@ -98,7 +101,7 @@ function erase(image: PixelImage, operation: ToolArguments): PixelImage {
   switch (operation.type) {
     case 'floodFill':
     case 'wand': {
-      const level = TOLERANCES[String(operation.toleranceLevel)] ?? 32;
+      const level = TOLERANCES.get(operation.toleranceLevel) ?? 32;
       const tolerance = Math.round(readNumber(operation.tolerance, level, 0, 255));
       const startX = Math.min(width - 1, Math.max(0, Math.round(x(operation.x))));
       const startY = Math.min(height - 1, Math.max(0, Math.round(y(operation.y))));

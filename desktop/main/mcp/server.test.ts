@@ -4,26 +4,21 @@ import { join } from 'node:path';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import sharp from 'sharp';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { McpToolResult } from '@/desktop/shared/mcp';
-import { type Service, startService } from '@/service';
 import { TestClient } from '@/service/testing/client';
+import { openTestService } from '@/service/testing/test-service';
 import type { DesktopHost } from '../lifecycle/host';
 import { endTestHosts, startTestHost } from '../testing/test-host';
 import { createLocalMcpServer } from './server';
 
-let service: Service;
+const service = await openTestService();
 let host: DesktopHost;
 let client: Client;
 let folder: string;
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
   ({ host } = await startTestHost({ args: ['--background'], createMcpServer: createLocalMcpServer }));
   folder = join(host.store?.userDataPath ?? '', 'agent');

@@ -1,5 +1,5 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { type Service, startService } from '@/service';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openTestService } from '@/service/testing/test-service';
 import { createTestRemoteApi, silenceWarnings, type TestRemoteApi } from '../testing/remote-api';
 import { removeTestStores } from '../testing/test-store';
 
@@ -8,15 +8,10 @@ const STATUS = '/api/auth/desktop/login-intent-status';
 const REGISTER = '/api/auth/desktop/register-device-from-intent';
 const CANCEL = '/api/auth/desktop/cancel-login-intent';
 
-let service: Service;
+const service = await openTestService();
 let test: TestRemoteApi;
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
   silenceWarnings();
   test = await createTestRemoteApi();

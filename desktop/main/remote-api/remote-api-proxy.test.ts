@@ -1,20 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type Service, startService } from '@/service';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { openTestService } from '@/service/testing/test-service';
 import { createRequest, createTestRemoteApi, silenceWarnings, type TestRemoteApi } from '../testing/remote-api';
 import { removeTestStores } from '../testing/test-store';
 
 const BALANCE = createRequest('/api/credits/balance', { expectedNamespace: 'user:user_pro' });
 const REFRESH = '/api/auth/desktop/refresh-session';
 
-let service: Service;
+const service = await openTestService();
 let test: TestRemoteApi;
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
   service.signIn({ email: 'pro@glimbra.example' });
   test = await createTestRemoteApi();

@@ -1,5 +1,5 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { type Service, startService } from '@/service';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openTestService } from '@/service/testing/test-service';
 import type { DesktopStore } from '../store/desktop-store';
 import { silenceWarnings } from '../testing/remote-api';
 import { openTestStore, removeTestStores, testSecrets } from '../testing/test-store';
@@ -10,17 +10,12 @@ const DAY = 24 * 60 * MINUTE;
 const REFRESH = '/api/auth/desktop/refresh-session';
 const CREDENTIAL = { deviceId: 'dev_1', credential: 'user_pro.dev_1.x', expiresAt: null };
 
-let service: Service;
+const service = await openTestService();
 let store: DesktopStore;
 let upkeep: SessionUpkeep;
 const events = { onStopped: vi.fn(), onStatusChanged: vi.fn(), onRevoked: vi.fn() };
 
-beforeAll(async () => {
-  service = await startService();
-});
-afterAll(() => service.close());
 beforeEach(async () => {
-  service.reset();
   vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
   await start();
 });

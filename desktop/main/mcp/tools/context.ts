@@ -43,7 +43,7 @@ export function readPath(args: ToolArguments, name: string): string | undefined 
   return path;
 }
 
-export function requireSnapshot({ store }: ToolContext): DesktopEditorSnapshot {
+export function requireCurrentSnapshot({ store }: ToolContext): DesktopEditorSnapshot {
   const snapshot = store.getCurrentEditorSnapshot();
   if (!snapshot) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');
   return snapshot;
@@ -85,7 +85,7 @@ export function holdAccount({ store }: ToolContext): {
   };
 }
 
-export function readAnswer({ data }: RemoteApiResponse): unknown {
+export function responseArrayBufferToJson({ data }: RemoteApiResponse): unknown {
   const text = Buffer.from(data).toString('utf8');
   try {
     return text ? JSON.parse(text) : {};

@@ -12,7 +12,7 @@ const importMaterial: HostTool = async (args, context) => {
   return textToolResult({ material });
 };
 
-const selectMaterial: HostTool = (args, context) => {
+const selectMaterialTool: HostTool = (args, context) => {
   const [id = ''] = requireText(args, ['id'], 'id is required');
   const material = context.store.getMaterialById(id);
   if (!material) throw new ToolFailure('not_found', 'Material not found');
@@ -33,7 +33,7 @@ export const materialTools: Readonly<Record<string, HostTool>> = {
   glimbra_desktop_status: showStatus,
   glimbra_material_import: importMaterial,
   glimbra_material_list: (_, { store }) => textToolResult({ materials: store.listMaterials() }),
-  glimbra_material_select: selectMaterial,
+  glimbra_material_select: selectMaterialTool,
   glimbra_material_rename: renameMaterial,
   glimbra_material_delete: deleteMaterial,
 };

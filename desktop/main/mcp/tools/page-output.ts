@@ -20,7 +20,7 @@ interface OutputDefaults {
   readonly args?: Readonly<Record<string, unknown>>;
 }
 
-const withOptionalOutput =
+const rendererToolWithOptionalOutput =
   (tool: string, defaults: OutputDefaults): HostTool =>
   async (args, context) => {
     const { store, files, callRendererTool } = context;
@@ -51,16 +51,16 @@ async function bringOutsideImage(args: ToolArguments, snapshot: unknown, context
 
 const PNG = { name: 'PNG Image', extensions: ['png'] };
 const png = (tool: string, name: string, takesImage = false) =>
-  withOptionalOutput(tool, { name, mimeType: 'image/png', filter: PNG, takesImage });
+  rendererToolWithOptionalOutput(tool, { name, mimeType: 'image/png', filter: PNG, takesImage });
 
 export const pageOutputTools: Readonly<Record<string, HostTool>> = {
-  glimbra_iconset_export: withOptionalOutput('glimbra_iconset_export', {
+  glimbra_iconset_export: rendererToolWithOptionalOutput('glimbra_iconset_export', {
     name: 'iconset.zip',
     mimeType: 'application/zip',
     filter: { name: 'ZIP', extensions: ['zip'] },
     args: { download: false },
   }),
-  glimbra_vectorize_local: withOptionalOutput('glimbra_vectorize_local', {
+  glimbra_vectorize_local: rendererToolWithOptionalOutput('glimbra_vectorize_local', {
     name: 'icon-vector.svg',
     mimeType: 'image/svg+xml',
     filter: { name: 'SVG Image', extensions: ['svg'] },

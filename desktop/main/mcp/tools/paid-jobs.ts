@@ -3,7 +3,7 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { describeGeneration } from '../queued-jobs';
 import type { ToolArguments } from '../results';
 import { type HostTool, readText, type ToolContext, ToolFailure } from './context';
-import { queueJob } from './service';
+import { remoteAiQueueTool } from './service';
 
 /** The service knows only images with a copy in the account. */
 function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference', { store }: ToolContext) {
@@ -32,7 +32,7 @@ const pickModel = (args: ToolArguments): ToolArguments => (Object.hasOwn(args, '
 const missing = (message: string) => new ToolFailure('invalid_request', message);
 const NO_SOURCE = 'materialId, sourceImageId, or sourceImageR2Key is required';
 
-const generate: HostTool = (args, context) => {
+const remoteAiGenerateTool: HostTool = (args, context) => {
   const { count, ...body } = args;
   const numImages = body.numImages ?? (typeof count === 'number' ? count : undefined);
   const meta = describeGeneration(args);
@@ -42,7 +42,7 @@ const generate: HostTool = (args, context) => {
     subUsage: meta.subUsage,
     styles: meta.styles,
   };
-  return queueJob(context, 'glimbra_ai_generate', '/api/ai/queue', {
+  return remoteAiQueueTool(context, 'glimbra_ai_generate', '/api/ai/queue', {
     ...body,
     ...(numImages !== undefined && { numImages }),
     ...described,
@@ -57,7 +57,7 @@ const vectorize: HostTool = (args, context) => {
     ...pickModel(args),
   };
   if (!body.sourceImageId && !body.sourceImageR2Key) throw missing(NO_SOURCE);
-  return queueJob(context, 'glimbra_ai_vectorize', '/api/ai/vectorize-queue', body);
+  return remoteAiQueueTool(context, 'glimbra_ai_vectorize', '/api/ai/vectorize-queue', body);
 };
 
 const segment: HostTool = (args, context) => {
@@ -77,7 +77,7 @@ const segment: HostTool = (args, context) => {
   if (body.sourceImageR2Key && !body.sourceType) {
     throw missing('sourceType is required when sourceImageR2Key is provided');
   }
-  return queueJob(context, 'glimbra_ai_segment', '/api/ai/segment-queue', body);
+  return remoteAiQueueTool(context, 'glimbra_ai_segment', '/api/ai/segment-queue', body);
 };
 
 const edit =
@@ -96,7 +96,7 @@ const edit =
     if (!body.referenceImageId && !body.referenceImageR2Key) {
       throw missing('materialId, referenceImageId, or referenceImageR2Key is required');
     }
-    return queueJob(context, tool, '/api/ai/edit-queue', body);
+    return remoteAiQueueTool(context, tool, '/api/ai/edit-queue', body);
   };
 
 const upscale: HostTool = (args, context) => {
@@ -107,11 +107,11 @@ const upscale: HostTool = (args, context) => {
     ...pickModel(args),
   };
   if (!body.sourceImageId) throw missing('materialId or sourceImageId is required');
-  return queueJob(context, 'glimbra_ai_upscale', '/api/ai/upscale-queue', body);
+  return remoteAiQueueTool(context, 'glimbra_ai_upscale', '/api/ai/upscale-queue', body);
 };
 
 export const paidJobTools: Readonly<Record<string, HostTool>> = {
-  glimbra_ai_generate: generate,
+  glimbra_ai_generate: remoteAiGenerateTool,
   glimbra_ai_vectorize: vectorize,
   glimbra_ai_segment: segment,
   glimbra_ai_edit: edit('glimbra_ai_edit'),

@@ -8,7 +8,7 @@ import {
   persistSnapshot,
   readPath,
   readText,
-  requireSnapshot,
+  requireCurrentSnapshot,
   requireText,
   ToolFailure,
 } from './context';
@@ -16,13 +16,13 @@ import { snapshotImageDataUrl } from './source-image';
 
 const PROJECT_FILTERS = [{ name: 'Glimbra Project', extensions: ['glimbra'] }];
 
-const createProject: HostTool = (args, context) => {
-  const snapshot = requireSnapshot(context);
+const createProjectTool: HostTool = (args, context) => {
+  const snapshot = requireCurrentSnapshot(context);
   const project = context.store.createProject({ name: readText(args.name) ?? 'Untitled', snapshot });
   return textToolResult({ project, editor: snapshot });
 };
 
-const openProject: HostTool = async (args, context) => {
+const openProjectTool: HostTool = async (args, context) => {
   requireText(args, ['path'], 'path is required');
   const { store, files } = context;
   const { namespace, check } = holdAccount(context);
@@ -51,9 +51,9 @@ const openProject: HostTool = async (args, context) => {
   return textToolResult({ opened: file.path, meta, project, editor });
 };
 
-const saveProject: HostTool = async (args, context) => {
+const saveProjectTool: HostTool = async (args, context) => {
   const { store, files } = context;
-  const snapshot = requireSnapshot(context);
+  const snapshot = requireCurrentSnapshot(context);
   const { namespace, check } = holdAccount(context);
   const outputPath = readPath(args, 'path');
   const imageDataUrl = await snapshotImageDataUrl(context, snapshot);
@@ -81,7 +81,7 @@ function sanitizeProjectName(name: string | null | undefined): string {
 }
 
 export const projectTools: Readonly<Record<string, HostTool>> = {
-  glimbra_project_create: createProject,
-  glimbra_project_open: openProject,
-  glimbra_project_save: saveProject,
+  glimbra_project_create: createProjectTool,
+  glimbra_project_open: openProjectTool,
+  glimbra_project_save: saveProjectTool,
 };

@@ -55,7 +55,7 @@ async function resolveRenderSourceImage(
 const readSize = ({ size }: ToolArguments): number =>
   typeof size === 'number' && Number.isFinite(size) ? Math.min(4096, Math.max(16, Math.round(size))) : 1024;
 
-const renderPng =
+const renderPngTool =
   (kind: 'preview' | 'png', tool: string): HostTool =>
   async (args, context) => {
     const outputPath = readPath(args, 'outputPath');
@@ -78,7 +78,7 @@ const renderPng =
     return textToolResult({ output, source: SOURCE });
   };
 
-const renderIconPack: HostTool = async (args, context) => {
+const renderIconPackTool: HostTool = async (args, context) => {
   const outputPath = readPath(args, 'outputPath');
   const outputDirectory = readPath(args, 'outputDirectory');
   const snapshot = getSnapshotForTool(args, context);
@@ -125,7 +125,7 @@ const renderIconPack: HostTool = async (args, context) => {
 };
 
 export const renderTools: Readonly<Record<string, HostTool>> = {
-  glimbra_preview_render: renderPng('preview', 'glimbra_preview_render'),
-  glimbra_export_png: renderPng('png', 'glimbra_export_png'),
-  glimbra_export_icon_pack: renderIconPack,
+  glimbra_preview_render: renderPngTool('preview', 'glimbra_preview_render'),
+  glimbra_export_png: renderPngTool('png', 'glimbra_export_png'),
+  glimbra_export_icon_pack: renderIconPackTool,
 };

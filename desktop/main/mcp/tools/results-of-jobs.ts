@@ -18,17 +18,17 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 const toRecords = (value: unknown): readonly Record<string, unknown>[] =>
   Array.isArray(value) ? value.filter(isRecord) : [];
 
-const getJob: HostTool = (args, context) => {
+const remoteAiGetJobTool: HostTool = (args, context) => {
   const [jobId = ''] = requireText(args, ['jobId'], 'jobId is required');
   return passOn(context, 'GET', `/api/ai/jobs?jobIds=${encode(jobId)}`);
 };
 
-const dismissJob: HostTool = (args, context) => {
+const remoteAiJobDismissTool: HostTool = (args, context) => {
   const [jobId = ''] = requireText(args, ['jobId'], 'jobId is required');
   return passOn(context, 'DELETE', `/api/ai/jobs/dismiss?jobId=${encode(jobId)}`);
 };
 
-const getSegmentSet: HostTool = (args, context) => {
+const remoteSegmentGetSetTool: HostTool = (args, context) => {
   const setId = readText(args.setId);
   const sourceImageId = readText(args.sourceImageId);
   if (!setId && !sourceImageId) throw new ToolFailure('invalid_request', 'setId or sourceImageId is required');
@@ -41,7 +41,7 @@ interface LayerUpdate {
   readonly isDeleted?: boolean;
 }
 
-const updateSegmentLayers: HostTool = async (args, context) => {
+const remoteSegmentUpdateLayersTool: HostTool = async (args, context) => {
   const [setId = ''] = requireText(args, ['setId'], 'setId is required');
   const updates = new Map<string, LayerUpdate>();
   const change = (id: string, update: LayerUpdate) => updates.set(id, { ...updates.get(id), ...update });
@@ -77,7 +77,7 @@ const updateSegmentLayers: HostTool = async (args, context) => {
 
 const toTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.filter(isText) : []);
 
-const getEditSet: HostTool = (args, context) => {
+const remoteEditGetSetTool: HostTool = (args, context) => {
   const [editSetId = ''] = requireText(args, ['editSetId'], 'editSetId is required');
   return passOn(context, 'GET', `/api/ai/edit-set?editSetId=${encode(editSetId)}`);
 };
@@ -123,7 +123,7 @@ async function chooseIteration(args: ToolArguments, context: ToolContext): Promi
   };
 }
 
-const selectIteration: HostTool = async (args, context) => {
+const remoteEditSelectIterationTool: HostTool = async (args, context) => {
   const { store } = context;
   const { namespace, check } = holdAccount(context);
   const { imageId, imageUrl, displayName, remoteKind } = await chooseIteration(args, context);
@@ -159,18 +159,18 @@ const selectIteration: HostTool = async (args, context) => {
   });
 };
 
-const deleteIteration: HostTool = (args, context) => {
+const remoteEditDeleteIterationTool: HostTool = (args, context) => {
   const [imageId = ''] = requireText(args, ['imageId'], 'imageId is required');
   return passOn(context, 'DELETE', `/api/ai/generate?id=${encode(imageId)}`);
 };
 
 export const jobResultTools: Readonly<Record<string, HostTool>> = {
   glimbra_ai_list_models: (_, context) => passOn(context, 'GET', '/api/ai/models'),
-  glimbra_ai_get_job: getJob,
-  glimbra_ai_job_dismiss: dismissJob,
-  glimbra_ai_segment_get_set: getSegmentSet,
-  glimbra_ai_segment_update_layers: updateSegmentLayers,
-  glimbra_ai_edit_get_set: getEditSet,
-  glimbra_ai_edit_select_iteration: selectIteration,
-  glimbra_ai_edit_delete_iteration: deleteIteration,
+  glimbra_ai_get_job: remoteAiGetJobTool,
+  glimbra_ai_job_dismiss: remoteAiJobDismissTool,
+  glimbra_ai_segment_get_set: remoteSegmentGetSetTool,
+  glimbra_ai_segment_update_layers: remoteSegmentUpdateLayersTool,
+  glimbra_ai_edit_get_set: remoteEditGetSetTool,
+  glimbra_ai_edit_select_iteration: remoteEditSelectIterationTool,
+  glimbra_ai_edit_delete_iteration: remoteEditDeleteIterationTool,
 };

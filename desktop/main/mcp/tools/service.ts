@@ -3,7 +3,7 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs';
 import { type ToolArguments, textToolResult } from '../results';
-import { holdAccount, readAnswer, type ToolContext, ToolFailure } from './context';
+import { holdAccount, responseArrayBufferToJson, type ToolContext, ToolFailure } from './context';
 
 export interface ServiceAnswer {
   readonly isOk: boolean;
@@ -22,7 +22,7 @@ export async function askService(
     headers: body ? { 'content-type': 'application/json' } : {},
     body: body ? { kind: 'text', text: JSON.stringify(body) } : { kind: 'empty' },
   });
-  return { isOk: response.ok, data: readAnswer(response), response };
+  return { isOk: response.ok, data: responseArrayBufferToJson(response), response };
 }
 
 export async function passOn(context: ToolContext, method: string, url: string, body?: object): Promise<McpToolResult> {
@@ -47,7 +47,7 @@ class ServiceRefusal extends ToolFailure {
   }
 }
 
-export async function queueJob(
+export async function remoteAiQueueTool(
   context: ToolContext,
   tool: string,
   path: string,

@@ -10,7 +10,7 @@ import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/ge
 import { isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
-import { type HostTool, persistSnapshot, readText, requireSnapshot, requireText, ToolFailure } from './context';
+import { type HostTool, persistSnapshot, readText, requireCurrentSnapshot, requireText, ToolFailure } from './context';
 
 /** Keeps the items that fit, and drops members that are no lists. */
 function readLists<Item>(value: Readonly<Record<string, unknown>>, isItem: (item: unknown) => item is Item) {
@@ -42,7 +42,7 @@ type StyleChange = (current: ProcessingOptions, args: ToolArguments) => Processi
 const changeStyle =
   (change: StyleChange): HostTool =>
   (args, context) => {
-    const snapshot = requireSnapshot(context);
+    const snapshot = requireCurrentSnapshot(context);
     const processingOptions = change(snapshot.processingOptions, args);
     return textToolResult({ editor: persistSnapshot(context, { ...snapshot, processingOptions }) });
   };
@@ -54,7 +54,7 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
       editingCapabilities: desktopMcpEditingCapabilities,
     }),
   glimbra_style_update: (args, context) =>
-    textToolResult({ editor: persistSnapshot(context, patchSnapshot(requireSnapshot(context), args)) }),
+    textToolResult({ editor: persistSnapshot(context, patchSnapshot(requireCurrentSnapshot(context), args)) }),
   glimbra_style_reset: changeStyle(createDefaultProcessingOptions),
   glimbra_style_layer_add: changeStyle((current, { layer }) => {
     if (!isRecord(layer)) throw new ToolFailure('invalid_request', 'layer is required');
