@@ -47,11 +47,8 @@ export class PageRecentMaterials implements RecentSource {
     if (cloud && !signal.aborted) {
       this.#cloud = cloud;
       this.#show();
-      if (this.#userId)
-        void copyAiImages(
-          cloud.map(({ record }) => record),
-          this.#userId,
-        );
+      const records = cloud.map(({ record }) => record);
+      if (this.#userId) void copyAiImages(records, this.#userId);
     }
     await reading;
   }
