@@ -18,6 +18,7 @@ import {
   saveGlimbraFile,
 } from '@/lib/generator/project-file';
 import { removeExtension } from '@/lib/utils/file-name';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
@@ -109,7 +110,7 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
 }
 
 async function importImage(bridge: DesktopBridge, { meta, data }: ProjectFileContent) {
-  const image = await (await fetch(data.imageDataUrl)).blob();
+  const image = await fetchFile(data.imageDataUrl);
   return bridge.materials.importBytes({
     data: new Uint8Array(await image.arrayBuffer()),
     fileName: meta.imageName,
