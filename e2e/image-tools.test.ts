@@ -112,7 +112,8 @@ test('an image is edited in words', async () => {
   await closeDialog();
   await eventually('the result is kept', () =>
     page.evaluate(async () =>
-      (await window.glimbra?.materials.list())?.some(({ originalName }) => originalName?.startsWith('ai-edit-')),
+      // The list of results may be faster than the dialog. It names the image after the words.
+      (await window.glimbra?.materials.list())?.some(({ displayName }) => /edit-1$|glow/.test(displayName ?? '')),
     ),
   );
 });

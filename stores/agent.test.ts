@@ -1,29 +1,17 @@
 import { beforeEach, expect, it } from 'vitest';
 import { listConversationImages } from '@/lib/agent/conversation-images';
-import type { AgentMaterialGroup, AgentMessage } from '@/lib/agent/records';
+import type { AgentMessage } from '@/lib/agent/records';
+import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from './agent';
 
 const store = useAgentStore.getState;
 beforeEach(() => store().resetAgent());
 
-const group = (id: string, groupIndex: number, ...images: string[]): AgentMaterialGroup => ({
-  id,
-  conversationId: 'c',
-  groupIndex,
-  prompt: '',
-  model: '',
-  createdAt: '',
-  iterations: [
-    {
-      id: `${id}-0`,
-      groupId: id,
-      iterationIndex: 0,
-      editPrompt: null,
-      createdAt: '',
-      images: images.map((aiImageId, gridPosition) => ({ id: aiImageId, aiImageId, gridPosition, imageUrl: '' })),
-    },
-  ],
-});
+const group = (id: string, groupIndex: number, ...images: string[]) =>
+  sampleGroup(
+    images.map((image) => sampleImage(image)),
+    { id, groupIndex },
+  );
 
 it('keeps a call once that comes twice, wherever it is written', () => {
   const call = (id: string, value: number) => ({ id, name: 'adjust_brightness', arguments: { value } });

@@ -2,10 +2,11 @@ import { beforeEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
-import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { AgentMessage } from '@/lib/agent/records';
+import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from '@/stores/agent';
 import { sampleSession } from '@/stores/testing/test-session';
 import { AgentChat } from './AgentChat';
@@ -19,15 +20,14 @@ const say = (role: AgentMessage['role'], index: number): AgentMessage => ({
 });
 
 const askedFor = { question: 'Which light?', options: ['Dawn', 'Dusk'].map((label) => ({ id: label, label })) };
+const call = (name: string, args: object) => ({ type: 'tool_call', toolCall: { id: name, name, arguments: args } });
+
+let host: FakeHost;
 /** What the agent says, turn after turn. */
-const TURNS: readonly (readonly object[])[] = [
-  [{ type: 'tool_call', toolCall: { id: 'ask', name: 'ask_question', arguments: askedFor } }],
-  [{ type: 'content', content: 'A fine choice.' }],
-];
+let turns: object[];
 
 /** Each turn comes in one piece. */
 function speak() {
-  const turns = TURNS.map((events) => [...events.map((event) => JSON.stringify(event)), '[DONE]']);
   let isRead = true;
   return {
     'api.openStream': () => {
@@ -37,7 +37,7 @@ function speak() {
     'api.readStream': () => {
       if (isRead) return { done: true };
       isRead = true;
-      const text = (turns.shift() ?? []).map((data) => `data: ${data}\n\n`).join('');
+      const text = `data: ${JSON.stringify(turns.shift() ?? {})}\n\ndata: [DONE]\n\n`;
       return { done: false, data: new TextEncoder().encode(text) };
     },
     'api.cancelStream': undefined,
@@ -47,7 +47,7 @@ function speak() {
 beforeEach(async () => {
   store().resetAgent();
   const closed = { phase: 'closed', updatedAt: 1 } as const;
-  installFakeBridge({
+  host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': sampleAnswer({}),
     'aiJobs.getState': closed,
@@ -97,6 +97,7 @@ it('says when one can write again', async () => {
 });
 
 it('is talked with by the keyboard alone', async () => {
+  turns = [call('ask_question', askedFor), { type: 'content', content: 'A fine choice.' }];
   const text = page.getByRole('textbox');
   await expect.element(text).toHaveFocus();
   await userEvent.keyboard('ask{Enter}');
@@ -111,4 +112,23 @@ it('is talked with by the keyboard alone', async () => {
     JSON.stringify({ type: 'single', selected: 'Dusk', label: 'Dusk' }),
     'A fine choice.',
   ]);
+});
+
+it.each([
+  ['Completed', 'downloaded', { canceled: false, path: '/icons.zip', bytesWritten: 1 }],
+  ['Cancelled', 'cancelled', { canceled: true, path: null, bytesWritten: 0 }],
+])('an export ends where the user wants it, and the agent hears of it: %s', async (shown, status, saved) => {
+  turns = [call('trigger_export', { imageRef: 'current' }), { type: 'content', content: 'There you are.' }];
+  host.answer('api.request', ({ url }) =>
+    sampleAnswer(url.endsWith('/execute') ? { success: true, result: { imageId: 'image1', platform: 'web' } } : {}),
+  );
+  host.answer('files.saveBinary', saved);
+  store().setCurrentConversationId('c');
+  store().setMaterialGroups([sampleGroup([sampleImage('image1')])]);
+  await userEvent.keyboard('export{Enter}');
+  await expect.element(page.getByText('There you are.')).toBeVisible();
+  await expect.element(page.getByText(shown)).toBeVisible();
+  expect(host.calls('files.saveBinary')).toMatchObject([[{ suggestedName: 'glimbra-web.zip' }]]);
+  const [, request] = host.calls('api.openStream').at(-1) ?? [];
+  expect(request?.body).toMatchObject({ text: expect.stringContaining(`"status":"${status}"`) });
 });

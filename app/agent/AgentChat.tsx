@@ -78,7 +78,7 @@ function MessageArea({ engine }: PartProps) {
   return (
     <div className="relative min-h-0 flex-1">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
-      <div ref={box} data-agent-messages="" tabIndex={0} className="h-full overflow-y-auto outline-none">
+      <div ref={box} data-agent-messages="" tabIndex={0} className="-outline-offset-2 h-full overflow-y-auto">
         <div className={`${column} min-h-full py-5`}>
           <Messages engine={engine} />
         </div>

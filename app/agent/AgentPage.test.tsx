@@ -46,4 +46,7 @@ test('says what keeps it from starting, tries again, and begins anew for another
   await isShown('Icons of ben');
   await expect.element(page.getByRole('textbox')).toHaveValue('');
   expect(page.getByText('Icons of ada').query()).toBeNull();
+
+  await page.getByRole('button', { name: 'New Conversation' }).click();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
 });

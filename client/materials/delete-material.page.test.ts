@@ -1,6 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
+import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { deleteMaterial, deleteMaterials } from './delete-material';
 import { type DeletedMaterial, MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from './material-events';
@@ -52,4 +54,18 @@ test('has panels look again once for many, and names those that are gone', async
   expect(deleted.map(({ id }) => id)).toEqual(['mat_1', 'cloud_2']);
   expect(heard.toSorted()).toEqual(['id:cloud_2', 'id:mat_1 remoteId:cloud_1', 'refresh']);
   expect(heard.at(-1)).toBe('refresh');
+});
+
+test.each([
+  [200, true],
+  [404, true],
+  [500, false],
+])('without a host, the copy goes when the service answers %i: %s', async (status, isDeleted) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status }));
+  onTestFinished(() => void vi.restoreAllMocks());
+  await clearPageDatabases();
+  await saveAIImageBlob('cloud_1', new Blob(['copy']), 'ada');
+  expect(await deleteMaterial('cloud_1', 'ai')).toBe(isDeleted);
+  expect(await hasLocalBlob('cloud_1')).toBe(!isDeleted);
 });

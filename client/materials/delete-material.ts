@@ -73,9 +73,11 @@ async function deleteFromPage(id: string): Promise<OtherIds | null> {
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopMaterialId(id)) return false;
   const response = await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'DELETE' });
-  if (!response.ok) console.error('Failed to delete material from cloud:', await response.text());
+  // Deleted elsewhere, it may still be shown from the page's own copy.
+  const isGone = response.ok || (response.status === 404 && !isDesktopRuntime());
+  if (!isGone) console.error('Failed to delete material from cloud:', await response.text());
   else if (!isDesktopRuntime()) await forgetDownload(id, type);
-  return response.ok;
+  return isGone;
 }
 
 async function forgetDownload(id: string, type: CloudMaterialKind): Promise<void> {

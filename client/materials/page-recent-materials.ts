@@ -1,5 +1,6 @@
 /** The images that were used or added last, for pages without a host: from their own database and the cloud account. */
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
+import { getMaterialName } from '@/lib/materials/library-texts';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { removeExtension } from '@/lib/utils/file-name';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
@@ -46,11 +47,8 @@ export class PageRecentMaterials implements RecentSource {
     if (cloud && !signal.aborted) {
       this.#cloud = cloud;
       this.#show();
-      if (this.#userId)
-        void copyAiImages(
-          cloud.map(({ record }) => record),
-          this.#userId,
-        );
+      const records = cloud.map(({ record }) => record);
+      if (this.#userId) void copyAiImages(records, this.#userId);
     }
     await reading;
   }
@@ -82,7 +80,7 @@ export class PageRecentMaterials implements RecentSource {
     const cloudHashes = new Set(this.#cloud?.map(({ item }) => ('fileHash' in item && item.fileHash) || null));
     const onlyHere = uploaded.filter(({ fileHash }) => !fileHash || !cloudHashes.has(fileHash));
     // Copies that the cloud's list doesn't name are gone there, or older than all it names.
-    const others = this.#cloud?.map(toCloudItem) ?? ai;
+    const others = this.#cloud?.map(cloudRecentToItem) ?? ai;
     this.#onItems([...others, ...onlyHere.map(toUploadedItem)]);
   }
 }
@@ -101,8 +99,9 @@ async function readCloudList(
   }
 }
 
-function toCloudItem({ item, record }: CloudItem): RecentMaterialItem {
-  const { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType } = record;
+function cloudRecentToItem({ item, record }: CloudItem): RecentMaterialItem {
+  const { id, imageUrl, type, lastUsedAt, createdAt, mimeType } = record;
+  const displayName = getMaterialName(item);
   return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId: item.editSetId ?? null };
 }
 

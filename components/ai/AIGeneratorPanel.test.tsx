@@ -101,12 +101,17 @@ test('a double click makes one job; what refuses it is said and can be closed', 
   await expect.element(page.getByText('Please select a style')).toBeVisible();
   await expect.element(button('Generate')).toBeDisabled();
   await button('Flat').click();
+  await button('Generate').hover();
+  await expect.element(page.getByText('Generation Cost')).toBeVisible();
   await button('Generate').dblClick();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Insufficient credits');
   expect(jobs()).toHaveLength(1);
   expect(store().results).toEqual([]);
+  await button('Flat').hover(); // Nobody points at Generate any more.
+  await expect.poll(() => button('Generate').element().parentElement?.dataset.state).toBe('closed');
   await button('Close').click();
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  await expect.element(page.getByText('Generation Cost')).not.toBeInTheDocument();
 });
 
 test('in a narrow dock the results are a tab, which a click on Generate opens', async () => {

@@ -89,12 +89,12 @@ test('a picture that comes too late is released at once', async () => {
 
 test('a thumbnail that fails is followed by the full picture, once', async () => {
   installFakeBridge();
-  answers.set('/glimbra-local/material/a?thumb=1', new Response('', { status: 404 }));
+  answers.set('/glimbra-local/material/a?thumb=1&form=webp', new Response('', { status: 404 }));
   answers.set('/glimbra-local/material/a', new Response('', { status: 404 }));
   const onError = vi.fn();
   await render(<Picture src={local('a')} useThumbnail onError={onError} fallback={<p>No picture</p>} />);
   await expect.element(page.getByText('No picture')).toBeVisible();
-  expect([...new Set(asked)]).toEqual(['/glimbra-local/material/a?thumb=1', '/glimbra-local/material/a']);
+  expect([...new Set(asked)]).toEqual(['/glimbra-local/material/a?thumb=1&form=webp', '/glimbra-local/material/a']);
   expect(onError).toHaveBeenCalledOnce();
 });
 

@@ -52,14 +52,22 @@ export async function readPixels(image: ShellImage): Promise<Pixels> {
 /** A file that is no image, or none at all, gives an empty image. Photos are turned upright. */
 const open = async (file: string) => (await decode(file)).autoOrient();
 
+const fitInto = (image: Sharp, { width, height }: Size): Sharp =>
+  image.resize(width, height, { fit: 'inside', withoutEnlargement: true });
+
 export const images: Images = {
   empty,
   load: (file) =>
     open(file)
       .then((image) => encode(image))
       .catch(empty),
-  thumbnail: (file, { width, height }) =>
+  thumbnail: (file, size) =>
     open(file)
-      .then((image) => encode(image.resize(width, height, { fit: 'inside', withoutEnlargement: true })))
+      .then((image) => encode(fitInto(image, size)))
       .catch(empty),
+  preview: (file, size) =>
+    open(file)
+      .then((image) => fitInto(image, size).webp({ quality: 90, effort: 0 }).toBuffer())
+      .then((bytes) => new Uint8Array(bytes))
+      .catch(() => null),
 };

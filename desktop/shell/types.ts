@@ -294,6 +294,8 @@ export interface Images {
   empty(): ShellImage;
   /** A small picture of a file, as the system shows it. */
   thumbnail(file: string, size: Size): Promise<ShellImage>;
+  /** The same as WebP: quickly made, and few bytes. Null for a file that is no image. */
+  preview(file: string, size: Size): Promise<Uint8Array<ArrayBuffer> | null>;
 }
 
 export interface Clipboard {

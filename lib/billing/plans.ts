@@ -28,13 +28,12 @@ const creditsPerImage = AI_GENERATION_MODELS.get('seeddream-5-lite')?.costMultip
 export const planGenerationCount = (credits: number): number => Math.floor(credits / creditsPerImage);
 
 function paidPlan(
-  plan: Omit<SubscriptionPlan, 'features' | 'cloudSyncEnabled'>,
+  plan: Omit<SubscriptionPlan, 'features'>,
   queue: string,
   ...more: readonly string[]
 ): SubscriptionPlan {
   return {
     ...plan,
-    cloudSyncEnabled: true,
     get features() {
       return [
         `${planGenerationCount(plan.credits)} icon generations per month`,
@@ -77,6 +76,7 @@ export const SUBSCRIPTION_PLANS: Readonly<Record<SubscriptionTier, SubscriptionP
       description: 'Best first plan for more monthly AI credits',
       credits: 80,
       maxMaterialsCount: 1000,
+      cloudSyncEnabled: true,
       maxConcurrentAIJobs: 8,
       maxBatchSize: 2,
       recommended: true,
@@ -91,6 +91,7 @@ export const SUBSCRIPTION_PLANS: Readonly<Record<SubscriptionTier, SubscriptionP
       description: 'Best for individual creators',
       credits: 180,
       maxMaterialsCount: 10_000,
+      cloudSyncEnabled: true,
       maxConcurrentAIJobs: 12,
       maxBatchSize: 4,
     },
@@ -105,6 +106,7 @@ export const SUBSCRIPTION_PLANS: Readonly<Record<SubscriptionTier, SubscriptionP
       description: 'For professional designers and teams',
       credits: 400,
       maxMaterialsCount: 25_000,
+      cloudSyncEnabled: true,
       maxConcurrentAIJobs: 20,
       maxBatchSize: 4,
     },

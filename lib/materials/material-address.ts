@@ -13,6 +13,13 @@ export const isLocalAddress = (url: string): boolean => url.startsWith(LOCAL_SCH
 
 export const toMaterialAddress = (id: string): string => `${LOCAL_SCHEME}//material/${encodeURIComponent(id)}`;
 
+/** All that pages load of one image: itself, the thumbnail of the system, and the host's own (`toThumbnailAddress`). */
+export const listLoadedAddresses = (address: string): readonly string[] => [
+  address,
+  `${address}?thumb=1`,
+  `${address}?thumb=1&form=webp`,
+];
+
 /** Null when the address is none of a stored material. */
 export function getAddressedMaterialId(url: string): string | null {
   const id = MATERIAL_ADDRESS.exec(url)?.[1];

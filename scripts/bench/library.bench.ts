@@ -44,6 +44,8 @@ export async function run(): Promise<void> {
     console.log(
       `  search          ${(await page.evaluate<number>('probe.timeTyping()')).toFixed(0)} ms from a letter to what it finds`,
     );
+    await page.evaluate('probe.showPlainPictures()');
+    console.log(`  plain pictures  ${await measureFrames(page)}: what this machine can do at best`);
   } finally {
     await endApps();
     rmSync(folder, { recursive: true, force: true });
@@ -66,6 +68,7 @@ async function fillLibrary(store: DesktopStore): Promise<void> {
     id: "'mat_' || n",
     hash: 'lower(hex(randomblob(32)))',
     display_name: "'Picture ' || n",
+    original_name: "'picture-' || n || '.png'",
     created_at: 'created_at - n * 60000',
   };
   const values = columns.map((column) => changes[column] ?? column);
@@ -89,13 +92,15 @@ async function reportScrolling(page: Page): Promise<void> {
     return usedSize / 2 ** 20;
   };
   const before = await measureHeap();
+  console.log(`  scrolling       ${await measureFrames(page)}`);
+  console.log(`  memory          ${before.toFixed(0)} MB before, ${(await measureHeap()).toFixed(0)} MB after it`);
+}
+
+async function measureFrames(page: Page): Promise<string> {
   const still = await page.evaluate<number>('probe.countFrames(0)');
   const slow = await page.evaluate<number>('probe.countFrames(20)');
-  const fast = await page.evaluate<number>('probe.countFrames(1200)');
-  console.log(
-    `  scrolling       ${slow.toFixed(0)} frames a second, ${fast.toFixed(0)} in flight (still: ${still.toFixed(0)})`,
-  );
-  console.log(`  memory          ${before.toFixed(0)} MB before, ${(await measureHeap()).toFixed(0)} MB after it`);
+  const fast = await page.evaluate<number>('probe.countFrames(1000)');
+  return `${slow.toFixed(0)} frames a second, ${fast.toFixed(0)} in flight (still: ${still.toFixed(0)})`;
 }
 
 function median(values: readonly number[]): number {

@@ -1,5 +1,10 @@
 // How fast the materials library opens, scrolls and searches, seen from its page.
-import { nextFrame } from './frames.page';
+import { nextFrame, paintPicture, pause } from './frames.page';
+
+const PICTURES = 10_000;
+const FILES = 200;
+/** The strip of recent images has such tiles, too. */
+const TILE = '.scroll-knob [data-index]';
 
 /** From the click until the first row of pictures is drawn. */
 export async function timeOpening(): Promise<number> {
@@ -7,7 +12,7 @@ export async function timeOpening(): Promise<number> {
   const start = performance.now();
   button?.click();
   for (;;) {
-    const pictures = [...document.querySelectorAll<HTMLImageElement>('[data-index] img')].slice(0, 6);
+    const pictures = [...document.querySelectorAll<HTMLImageElement>(`${TILE} img`)].slice(0, 6);
     if (pictures.length === 6 && pictures.every(({ complete, naturalWidth }) => complete && naturalWidth > 0)) break;
     await nextFrame();
   }
@@ -15,9 +20,33 @@ export async function timeOpening(): Promise<number> {
   return performance.now() - start;
 }
 
-/** Frames in a second while the list moves by so many pixels with each. */
+/** In the place of the application: as many pictures of the same size in a list of the same size, and nothing else. */
+export async function showPlainPictures(): Promise<void> {
+  const place = document.querySelector('.scroll-knob')?.getBoundingClientRect() ?? new DOMRect();
+  const side = document.querySelector(TILE)?.getBoundingClientRect().width ?? 0;
+  const files = await Promise.all(Array.from({ length: FILES }, () => paintPicture(384)));
+  const urls = files.map((file) => URL.createObjectURL(file));
+  const list = document.createElement('div');
+  list.className = 'scroll-knob';
+  list.style.cssText = `position: fixed; left: ${place.x}px; top: ${place.y}px; width: ${place.width}px;
+    height: ${place.height}px; overflow: hidden scroll; background: #222`;
+  for (let index = 0; index < PICTURES; index++) {
+    const picture = new Image(side, side);
+    picture.src = urls[index % FILES] ?? '';
+    picture.style.cssText = 'margin: 0 12px 12px 0; vertical-align: top';
+    list.append(picture);
+  }
+  const body = document.createElement('body');
+  body.append(list);
+  document.documentElement.replaceChildren(body);
+  await pause(3000);
+}
+
+/** Frames in a second while the list moves by so many pixels with each, from its top. */
 export async function countFrames(step: number): Promise<number> {
   const list = document.querySelector('.scroll-knob');
+  list?.scrollTo(0, 0);
+  await pause(1000);
   const start = performance.now();
   let frames = 0;
   while (performance.now() - start < 4000) {
@@ -38,7 +67,7 @@ export async function timeTyping(): Promise<number> {
     setValue?.call(field, text);
     field?.dispatchEvent(new Event('input', { bubbles: true }));
     const isShown = () => {
-      const names = [...document.querySelectorAll('[data-index]')].map((tile) => tile.getAttribute('aria-label') ?? '');
+      const names = [...document.querySelectorAll(TILE)].map((tile) => tile.getAttribute('aria-label') ?? '');
       return names.length > 0 && names.every((name) => name.includes(text));
     };
     while (!isShown()) await nextFrame();

@@ -2,29 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from '@/stores/agent';
 import { AgentComposer } from './AgentComposer';
 
-const images = [0, 1, 2, 3, 4].map((gridPosition) => ({
-  id: `i${gridPosition}`,
-  aiImageId: `image${gridPosition}`,
-  gridPosition,
-  imageUrl: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=',
-}));
-const iteration = { id: 'it', groupId: 'g', iterationIndex: 0, editPrompt: null, createdAt: '', images };
-const group = {
-  id: 'g',
-  conversationId: 'c',
-  groupIndex: 0,
-  prompt: '',
-  model: '',
-  iterations: [iteration],
-  createdAt: '',
-};
+const images = [0, 1, 2, 3, 4].map((index) => sampleImage(`image${index}`));
 
 beforeEach(() => {
   useAgentStore.getState().resetAgent();
-  useAgentStore.getState().setMaterialGroups([group]);
+  useAgentStore.getState().setMaterialGroups([sampleGroup(images)]);
 });
 
 const field = () => page.getByRole('textbox');

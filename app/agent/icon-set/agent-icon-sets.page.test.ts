@@ -5,7 +5,7 @@ import { dispatchMaterialDeleted } from '@/client/materials/material-events';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { GenerationMeta } from '@/desktop/shared/materials';
-import type { AgentMaterialImage } from '@/lib/agent/records';
+import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from '@/stores/agent';
 import { useAgentIconSets } from './use-agent-icon-sets';
 
@@ -17,14 +17,7 @@ const describeSet = (name: string): GenerationMeta => ({
   styles: [],
   iconSet: { version: 1, name, icons: ['tent'], appearance: 'monochrome' },
 });
-const sheet = (id: string): AgentMaterialImage => ({
-  id: `i-${id}`,
-  aiImageId: id,
-  gridPosition: 0,
-  imageUrl: `/api/static/image/${id}`,
-  displayName: id,
-  generationMeta: describeSet(id),
-});
+const sheet = (id: string) => sampleImage(id, { generationMeta: describeSet(id) });
 
 /** A conversation with two sets, and a third one on this device. */
 async function show() {
@@ -34,10 +27,7 @@ async function show() {
       sampleMaterial({ id: 'mat_3', namespace: 'user:ada', kind: 'ai', generationMeta: describeSet('Sea') }),
     ],
   });
-  const images = [sheet('Camp'), sheet('Trail')].map((image, gridPosition) => ({ ...image, gridPosition }));
-  const iteration = { id: 'it', groupId: 'g', iterationIndex: 0, editPrompt: null, createdAt: '', images };
-  const group = { id: 'g', conversationId: 'c', groupIndex: 0, prompt: '', model: '', createdAt: '' };
-  store().setMaterialGroups([{ ...group, iterations: [iteration] }]);
+  store().setMaterialGroups([sampleGroup([sheet('Camp'), sheet('Trail')])]);
   const { result, act } = await renderHook(() => useAgentIconSets('ada', 'c', false));
   return { sets: () => result.current, tabs: () => result.current.tabs.map(({ id }) => id), act };
 }

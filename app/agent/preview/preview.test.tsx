@@ -6,6 +6,7 @@ import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from '@/stores/agent';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -14,7 +15,6 @@ import { AgentPreviewPanel } from './AgentPreviewPanel';
 
 vi.mock('../header/open-editor', () => ({ openEditor: vi.fn() }));
 
-const imageUrl = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
 const store = useAgentStore.getState;
 
 beforeEach(() => {
@@ -22,15 +22,8 @@ beforeEach(() => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   store().resetAgent();
   store().setCurrentConversationId('c');
-  const images = [0, 1].map((gridPosition) => ({
-    id: `i${gridPosition}`,
-    aiImageId: `image${gridPosition}`,
-    gridPosition,
-    imageUrl,
-  }));
-  const iteration = { id: 'it', groupId: 'g', iterationIndex: 0, editPrompt: null, createdAt: '', images };
-  const group = { id: 'g', conversationId: 'c', groupIndex: 0, model: '', iterations: [iteration], createdAt: '' };
-  store().setMaterialGroups([{ ...group, prompt: 'A striped lighthouse at sea' }]);
+  const images = ['image0', 'image1'].map((id) => sampleImage(id));
+  store().setMaterialGroups([sampleGroup(images, { prompt: 'A striped lighthouse at sea' })]);
 });
 
 const editorState = { workspace: 'app-icon', sourceImageId: 'source', sourceImageUrl: '/api/static/image/source' };

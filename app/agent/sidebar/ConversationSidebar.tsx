@@ -48,7 +48,10 @@ export function ConversationSidebar({ userId, isOpen, onClose, listError, onRetr
             icon={<Plus />}
             label={header.newConversation}
             disabled={actions.isBusy}
-            onClick={actions.startNew}
+            onClick={({ currentTarget }) => {
+              currentTarget.blur(); // the new text box takes the focus
+              actions.startNew();
+            }}
           />
           <IconButton className="lg:hidden" icon={<X />} label={t.common.close} onClick={onClose} />
         </PanelHeader>

@@ -45,7 +45,7 @@ export function GenerateButton({
   return (
     <>
       <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
-      <HoverCard openDelay={200} open={isHovered && !hasError} onOpenChange={hover}>
+      <HoverCard openDelay={200} open={isHovered} onOpenChange={hover}>
         <HoverCardTrigger asChild>
           <span ref={trigger} className="ml-auto shrink-0">
             <Button
@@ -61,9 +61,11 @@ export function GenerateButton({
             </Button>
           </span>
         </HoverCardTrigger>
-        <HoverCardContent side="top" align="end" sideOffset={promptHeight + 4}>
-          <GenerationCostCard isEmailVerified={isEmailVerified} model={model} imageCount={imageCount} price={price} />
-        </HoverCardContent>
+        {!hasError && (
+          <HoverCardContent side="top" align="end" sideOffset={promptHeight + 4}>
+            <GenerationCostCard isEmailVerified={isEmailVerified} model={model} imageCount={imageCount} price={price} />
+          </HoverCardContent>
+        )}
       </HoverCard>
     </>
   );

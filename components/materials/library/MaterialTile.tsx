@@ -1,6 +1,7 @@
 import { Check, Cloud, CloudOff, Trash2 } from 'lucide-react';
 import { memo, useState } from 'react';
 import { Badge, IconButton } from '@/components/ui';
+import { toPageAddress } from '@/desktop/bridge/client.page';
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import {
@@ -11,7 +12,7 @@ import {
   isSvgMaterial,
   markFoundWords,
 } from '@/lib/materials/library-texts';
-import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { isDesktopMaterialId, isLocalAddress } from '@/lib/materials/material-address';
 import { cn } from '@/lib/utils/cn';
 import { MaterialImage } from '../MaterialImage';
 import type { ViewMode } from './use-tiles';
@@ -33,48 +34,62 @@ export interface MaterialTileProps {
   readonly selection: TileSelection;
   /** Something else is selected: this one steps back. */
   readonly isAside: boolean;
+  /** It passes too fast to be seen. */
   readonly isHurrying: boolean;
   readonly words: readonly string[];
   readonly onPress: (item: LibraryMaterialItem) => void;
   readonly onDelete: ((item: LibraryMaterialItem) => void) | null;
 }
 
-export const MaterialTile = memo(function MaterialTile({ x, y, width, height, ...tile }: MaterialTileProps) {
-  // A picture that is there stays; others wait until the view slows down.
-  const [isWanted, setIsWanted] = useState(!tile.isHurrying);
-  if (!tile.isHurrying && !isWanted) setIsWanted(true);
-  const Content = tile.mode === 'grid' ? GridCard : ListRow;
+export const MaterialTile = memo(function MaterialTile({
+  x,
+  y,
+  width,
+  height,
+  isHurrying,
+  ...tile
+}: MaterialTileProps) {
+  // What is there stays; the rest waits until the view slows down.
+  const [isWanted, setIsWanted] = useState(!isHurrying);
+  if (!isHurrying && !isWanted) setIsWanted(true);
+  const Content = tile.mode === 'grid' ? MaterialGridCard : MaterialListRow;
   return (
     <div
       className="absolute top-0 left-0 transition-none"
       style={{ transform: `translate(${x}px, ${y}px)`, width, height }}
     >
-      <Content {...tile} isWanted={isWanted} />
+      {isWanted ? <Content {...tile} /> : <Passing mode={tile.mode} />}
     </div>
   );
 });
 
-type ContentProps = Omit<MaterialTileProps, 'x' | 'y' | 'width' | 'height'> & { readonly isWanted: boolean };
+type ContentProps = Omit<MaterialTileProps, 'x' | 'y' | 'width' | 'height' | 'isHurrying'>;
+
+/** What one sees of a tile in flight. */
+const Passing = ({ mode }: Pick<ContentProps, 'mode'>) => (
+  <div className={cn('checkered', mode === 'grid' ? 'size-full rounded-card' : 'mt-1 size-9 rounded-chip')} />
+);
 
 const isChosen = (selection: TileSelection) => selection !== null && selection !== 'none';
 
-function Picture({ item, isWanted }: Pick<ContentProps, 'item' | 'isWanted'>) {
+function Picture({ item: { imageUrl } }: Pick<ContentProps, 'item'>) {
   return (
-    isWanted && (
-      <MaterialImage
-        src={item.imageUrl}
-        useThumbnail
-        hoverScale
-        preloadFullOnHover
-        loading="eager"
-        fetchPriority="low"
-        containerClassName="size-full"
-      />
-    )
+    <MaterialImage
+      // From its address in the page the engine loads it by itself: an object URL would hold up scrolling.
+      src={toPageAddress(imageUrl)}
+      useThumbnail
+      hoverScale
+      preloadFullOnHover={!isLocalAddress(imageUrl)}
+      loading="eager"
+      fetchPriority="low"
+      // Fading in, each would be a layer of its own.
+      className="transition-[scale]"
+      containerClassName="size-full"
+    />
   );
 }
 
-function GridCard({ item, index, isTabStop, selection, isAside, isWanted, onPress }: ContentProps) {
+function MaterialGridCard({ item, index, isTabStop, selection, isAside, onPress }: ContentProps) {
   const { history } = useLanguage().t;
   const title = getCardTitle(item) || history.card.untitled;
   const detail = getMaterialDetail(item);
@@ -91,7 +106,7 @@ function GridCard({ item, index, isTabStop, selection, isAside, isWanted, onPres
         isChosen(selection) && 'outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4',
       )}
     >
-      <Picture item={item} isWanted={isWanted} />
+      <Picture item={item} />
       {isAside && <span className="absolute inset-0 bg-canvas/30" />}
       <span className="absolute inset-x-0 bottom-0 bg-linear-to-t from-black/80 to-transparent px-2 pt-6 pb-1.5 text-left opacity-0 transition-opacity group-hover:opacity-100 group-focus-visible:opacity-100">
         <span className="block truncate font-medium text-fg text-meta">{title}</span>
@@ -103,7 +118,7 @@ function GridCard({ item, index, isTabStop, selection, isAside, isWanted, onPres
   );
 }
 
-function ListRow({ item, index, isTabStop, selection, isWanted, words, onPress, onDelete }: ContentProps) {
+function MaterialListRow({ item, index, isTabStop, selection, words, onPress, onDelete }: ContentProps) {
   const { history, materials } = useLanguage().t;
   const title = getListTitle(item) || history.card.untitled;
   const detail = getMaterialDetail(item);
@@ -123,7 +138,7 @@ function ListRow({ item, index, isTabStop, selection, isWanted, words, onPress, 
       >
         {selection !== null && <SelectionBox selection={selection} />}
         <span className="checkered size-9 shrink-0 overflow-hidden rounded-chip">
-          <Picture item={item} isWanted={isWanted} />
+          <Picture item={item} />
         </span>
         <span className="flex min-w-0 flex-1 items-center gap-2">
           <span className={cn('truncate', words.length > 0 ? 'text-fg-muted' : 'text-fg')}>
@@ -160,10 +175,12 @@ function ListRow({ item, index, isTabStop, selection, isWanted, words, onPress, 
   );
 }
 
-function StorageBadge({ item: { id, desktopRemoteId } }: Pick<ContentProps, 'item'>) {
+const isLocalOnlyMaterial = ({ id, desktopRemoteId }: LibraryMaterialItem): boolean =>
+  id.startsWith('local-') || (isDesktopMaterialId(id) && !desktopRemoteId);
+
+function StorageBadge({ item }: Pick<ContentProps, 'item'>) {
   const { storage } = useLanguage().t.materials.library;
-  const isOnlyHere = id.startsWith('local-') || (isDesktopMaterialId(id) && !desktopRemoteId);
-  const [Icon, label] = isOnlyHere ? [CloudOff, storage.localOnly] : [Cloud, storage.syncedToCloud];
+  const [Icon, label] = isLocalOnlyMaterial(item) ? [CloudOff, storage.localOnly] : [Cloud, storage.syncedToCloud];
   return (
     <span title={label} className="shrink-0 text-fg-muted">
       <Icon aria-hidden="true" className="size-4" />

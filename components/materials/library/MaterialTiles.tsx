@@ -33,7 +33,7 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
   const tiles = useTiles(box, mode, items.length);
   const { layout, start, end } = tiles;
   useKeptPlace(box, { listKey, items, getKey: getItemKey, ...layout });
-  const { tabStop, focusTile, onKeyDown } = useArrowKeys(box, items, tiles);
+  const { activeIndex, tabStop, focusTile, onKeyDown } = useArrowKeys(box, items, tiles);
 
   const onPress = useStableCallback(props.onPress);
   const onDelete = useStableCallback((item: LibraryMaterialItem) => props.onDelete?.(item));
@@ -65,7 +65,7 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
       ref={box}
       onScroll={tiles.onScroll}
       onKeyDown={onKeyDown}
-      className="scroll-knob bg-float will-change-scroll [overflow-anchor:none] -mt-1 h-[calc(100%+4px)] pt-1 pr-2 pl-6"
+      className="motion-reduce:[&_*]:transition-none scroll-knob bg-float will-change-scroll [overflow-anchor:none] -mt-1 h-[calc(100%+4px)] pt-1 pr-2 pl-6"
     >
       {/* With reduced motion every element has a transition of a moment, and for a frame the old height would hold. */}
       <div className="relative transition-none" style={{ height: tiles.fullHeight }}>
@@ -85,7 +85,7 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
               isTabStop={index === tabStop}
               selection={selection}
               isAside={selection === 'none' && places.size > 0}
-              isHurrying={tiles.isHurrying}
+              isHurrying={tiles.isHurrying && index !== activeIndex}
               words={words}
               onPress={onPress}
               onDelete={props.onDelete && onDelete}
@@ -143,5 +143,5 @@ function useArrowKeys(
     if (Math.abs(step) === columns && columns > 1 && wanted < 0) return;
     focusTile(Math.min(Math.max(0, wanted), items.length - 1));
   };
-  return { tabStop, focusTile, onKeyDown };
+  return { activeIndex, tabStop, focusTile, onKeyDown };
 }

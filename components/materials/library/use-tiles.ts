@@ -12,6 +12,8 @@ const SPARE_ROWS = { grid: 1, list: 6 } as const;
 /** Pixels in a millisecond. Nobody sees single pictures at this speed. */
 const HURRY = 4;
 const HURRY_PAUSE_MS = 100;
+/** Leaps of a whole view, one soon after the other, are a flight even where frames take long. */
+const LEAP_PAUSE_MS = 500;
 
 export type ViewMode = 'grid' | 'list';
 
@@ -57,11 +59,16 @@ export function useTiles(box: RefObject<HTMLElement | null>, mode: ViewMode, cou
     const top = box.current?.scrollTop ?? 0;
     const time = performance.now();
     setTopRow(Math.floor(top / pitch));
-    const speed = Math.abs(top - last.current.top) / Math.max(1, time - last.current.time);
+    const distance = Math.abs(top - last.current.top);
+    const elapsed = Math.max(1, time - last.current.time);
+    const isLeap = distance > (box.current?.clientHeight ?? 0) && elapsed < LEAP_PAUSE_MS;
     clearTimeout(last.current.timer);
-    const timer = window.setTimeout(() => setIsHurrying(false), HURRY_PAUSE_MS);
+    const timer = window.setTimeout(() => {
+      // Where frames take longer than the pause, the view may have moved on: its event comes first with the next frame.
+      requestAnimationFrame(() => last.current.timer === timer && setIsHurrying(false));
+    }, HURRY_PAUSE_MS);
     last.current = { top, time, timer };
-    setIsHurrying(speed > HURRY);
+    setIsHurrying(isLeap || distance / elapsed > HURRY);
   }, [box, pitch]);
   // The same place in another layout is another row.
   useLayoutEffect(() => setTopRow(Math.floor((box.current?.scrollTop ?? 0) / pitch)), [box, pitch]);

@@ -116,7 +116,7 @@ it('has the page engine forget the images that are deleted, and all when a user 
   const material = await host.store?.importMaterialBytes(Uint8Array.of(1), { fileName: 'a.png' });
   await host.store?.deleteMaterial(material?.id ?? '');
   const address = material?.assetUrl;
-  expect(shell.forgotten).toEqual([[address, `${address}?thumb=1`]]);
+  expect(shell.forgotten).toEqual([[address, `${address}?thumb=1`, `${address}?thumb=1&form=webp`]]);
   host.store?.setSignedInUser({ id: 'u1', email: null, name: null });
   expect(shell.forgotten).toHaveLength(1); // the guest's images go along into the account
   host.store?.clearAuth();

@@ -154,6 +154,23 @@ test('shrinks images where the system can, once for all that ask', async () => {
   await expect(get(url)).rejects.toThrow('ENOENT');
 });
 
+test('shrinks images itself where the system can’t, for pages that take WebP', async () => {
+  await start('linux');
+  const png = await sharp({ create: { width: 800, height: 400, channels: 4, background: 'transparent' } })
+    .png()
+    .toBuffer();
+  const { assetUrl } = await store.importMaterialBytes(png, { fileName: 'a.png' });
+  const describe = async (url: string) => {
+    const response = await get(url);
+    const { format, width, height, hasAlpha } = await sharp(await response.arrayBuffer()).metadata();
+    return [response.headers.get('content-type'), format, width, height, hasAlpha];
+  };
+  expect(await describe(`${assetUrl}?thumb=1`)).toEqual(['image/png', 'png', 800, 400, true]);
+  expect(await describe(`${assetUrl}?thumb=1&form=webp`)).toEqual(['image/webp', 'webp', 384, 192, true]);
+  const text = await store.importMaterialBytes(Buffer.from('text'), { fileName: 'a.png' });
+  expect(await getText(`${text.assetUrl}?thumb=1&form=webp`)).toBe('200 text');
+});
+
 test.each([
   [undefined, 200, '0123456789', null],
   ['bytes=0-0', 206, '0', 'bytes 0-0/10'],

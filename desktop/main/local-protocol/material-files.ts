@@ -17,7 +17,8 @@ export async function createMaterialResponse(
   if (path === null) return notFound();
   // Meanwhile the image may be deleted, or the account change.
   const isGone = () => findAsset(store, id) !== path;
-  const thumbnail = url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path) : null;
+  const form = url.searchParams.get('form') === 'webp' ? 'webp' : 'png';
+  const thumbnail = url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path, form) : null;
   const bytes =
     thumbnail ??
     (await readFile(path).catch((error: unknown) => {
@@ -27,7 +28,7 @@ export async function createMaterialResponse(
   if (!bytes || isGone()) return notFound();
   return new Response(bytes, {
     headers: {
-      'Content-Type': thumbnail ? 'image/png' : guessMimeType(path),
+      'Content-Type': thumbnail ? `image/${form}` : guessMimeType(path),
       'Cache-Control': LONG_LIVED_CACHE_CONTROL,
       // Pages show it as an image. Opened as a page it would have their origin, and an SVG may hold scripts.
       'Content-Security-Policy': 'sandbox',

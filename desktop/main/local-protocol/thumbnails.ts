@@ -8,8 +8,12 @@ import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 type ThumbnailShell = Pick<Shell, 'app' | 'images'>;
 
 const THUMBNAIL_SIZE = 384;
+const BOUNDS: Size = { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE };
 const MAX_RENDERS = 2;
 const EXTENSIONS = ['.png', '.jpg', '.jpeg'];
+
+/** PNG comes from the system's image service, WebP from our own code: it is ten times smaller, and there on Linux too. */
+export type ThumbnailForm = 'png' | 'webp';
 
 export class MaterialThumbnails {
   readonly #shell: ThumbnailShell;
@@ -23,23 +27,24 @@ export class MaterialThumbnails {
   }
 
   /** Null: show the image itself. */
-  async getMaterialThumbnail(filePath: string): Promise<Bytes | null> {
+  async getMaterialThumbnail(filePath: string, form: ThumbnailForm = 'png'): Promise<Bytes | null> {
     const { platform } = this.#shell.app;
-    const isSupported = platform === 'darwin' || platform === 'win32';
+    const isSupported = form === 'webp' || platform === 'darwin' || platform === 'win32';
     if (!isSupported || !EXTENSIONS.includes(extname(filePath).toLowerCase())) return null;
     try {
       const { size, mtimeMs, ctimeMs } = await stat(filePath);
-      const key = JSON.stringify([filePath, size, mtimeMs, ctimeMs]);
-      return this.#cache.get(key) ?? (await this.#renderOnce(key, filePath));
+      const key = JSON.stringify([filePath, size, mtimeMs, ctimeMs, form]);
+      return this.#cache.get(key) ?? (await this.#renderOnce(key, filePath, form));
     } catch {
       return null;
     }
   }
 
-  async renderThumbnail(filePath: string): Promise<Bytes | null> {
+  async renderThumbnail(filePath: string, form: ThumbnailForm = 'png'): Promise<Bytes | null> {
     await this.#takeSlot();
     try {
-      return (await isStillImage(filePath)) ? await this.#shrink(filePath) : null;
+      if (!(await isStillImage(filePath))) return null;
+      return form === 'png' ? await this.#shrink(filePath) : await this.#shell.images.preview(filePath, BOUNDS);
     } catch {
       return null;
     } finally {
@@ -47,13 +52,13 @@ export class MaterialThumbnails {
     }
   }
 
-  #renderOnce(key: string, filePath: string): Promise<Bytes | null> {
+  #renderOnce(key: string, filePath: string, form: ThumbnailForm): Promise<Bytes | null> {
     let rendering = this.#running.get(key);
     if (!rendering) {
-      rendering = this.renderThumbnail(filePath)
-        .then((png) => {
-          if (png) this.#cache.set(key, png, png.byteLength);
-          return png;
+      rendering = this.renderThumbnail(filePath, form)
+        .then((thumbnail) => {
+          if (thumbnail) this.#cache.set(key, thumbnail, thumbnail.byteLength);
+          return thumbnail;
         })
         .finally(() => this.#running.delete(key));
       this.#running.set(key, rendering);
@@ -62,8 +67,7 @@ export class MaterialThumbnails {
   }
 
   async #shrink(filePath: string): Promise<Bytes | null> {
-    const size = { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE };
-    const image = await this.#shell.images.thumbnail(filePath, size);
+    const image = await this.#shell.images.thumbnail(filePath, BOUNDS);
     if (image.isEmpty) return null;
     const { width, height } = image.size;
     const isSmall = width <= THUMBNAIL_SIZE && height <= THUMBNAIL_SIZE;

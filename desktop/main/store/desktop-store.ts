@@ -27,7 +27,7 @@ import type {
 } from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
-import { toMaterialAddress } from '@/lib/materials/material-address';
+import { listLoadedAddresses, toMaterialAddress } from '@/lib/materials/material-address';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { guessMimeType } from './asset-files';
@@ -330,8 +330,7 @@ export class DesktopStore {
 
   async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
     const isDeleted = await evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
-    const address = this.toAssetUrl(id);
-    if (isDeleted) this.#options.onImagesGone?.([address, `${address}?thumb=1`]);
+    if (isDeleted) this.#options.onImagesGone?.(listLoadedAddresses(this.toAssetUrl(id)));
     return isDeleted;
   }
 

@@ -3,6 +3,9 @@
 
 const LOCAL_FOLDER = '/glimbra-local/';
 
+/** True for the address at which a page finds one that begins with `glimbra-local:`. */
+export const isLocalPageAddress = (url: string): boolean => url.startsWith(LOCAL_FOLDER);
+
 /** Where a page finds what `url` names. Every address that isn't one of ours comes back as it was. */
 export function toPageAddress(url: string): string {
   if (url.startsWith('glimbra-local://')) return LOCAL_FOLDER + url.slice('glimbra-local://'.length);

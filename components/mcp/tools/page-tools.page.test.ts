@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { useEditorStore } from '@/stores/editor';
+import type { ToolArguments } from '../tool-answers';
+import { runPageTool } from './run-page-tool';
+
+const call = (name: string, args: ToolArguments = {}) =>
+  runPageTool({ id: 'mcp_1', name: `glimbra_${name}`, arguments: args }, new AbortController().signal);
+
+/** Stripes from left to right, each of the same width. */
+async function drawStripes(width: number, height: number, ...colors: readonly string[]): Promise<string> {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d');
+  for (const [index, color] of colors.entries()) {
+    if (context) context.fillStyle = color;
+    const start = (index * width) / colors.length;
+    context?.fillRect(start, 0, width / colors.length, height);
+  }
+  const bytes = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+  return `data:image/png;base64,${btoa(String.fromCharCode(...bytes))}`;
+}
+
+/** The pixels of the middle row, left to right, at the places that are asked for. */
+async function readPixels({ content }: Awaited<ReturnType<typeof call>>, ...places: readonly number[]) {
+  const [image] = content;
+  if (image?.type !== 'image') throw new Error('The answer has no image');
+  const bitmap = await createImageBitmap(await (await fetch(`data:${image.mimeType};base64,${image.data}`)).blob());
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d');
+  context?.drawImage(bitmap, 0, 0);
+  const row = Math.floor(bitmap.height / 2);
+  return places.map((x) => [...(context?.getImageData(x, row, 1, 1).data ?? [])]);
+}
+
+const RED = [200, 10, 10, 255];
+const NEAR_RED = [160, 10, 10, 255];
+const BLUE = [10, 10, 200, 255];
+const CLEAR = 0;
+
+test.each<[string, ToolArguments, { size: [number, number]; at: number[]; colors?: number[][]; alphas?: number[] }]>([
+  ['nothing changes', { adjustments: {} }, { size: [90, 30], at: [5, 45, 85], colors: [RED, NEAR_RED, BLUE] }],
+  [
+    'a crop ends at the edge',
+    { crop: { x: 0.9, y: 0, size: 1, unit: 'relative' } },
+    { size: [9, 9], at: [4], colors: [BLUE] },
+  ],
+  [
+    'a low tolerance keeps what is near',
+    { eraserOperations: [{ type: 'wand', x: 1, y: 1, toleranceLevel: 'low', antiAlias: false }] },
+    { size: [90, 30], at: [5, 45, 85], alphas: [CLEAR, 255, 255] },
+  ],
+  [
+    'a high tolerance takes it',
+    { eraserOperations: [{ type: 'floodFill', x: 1, y: 1, toleranceLevel: 'high', antiAlias: false }] },
+    { size: [90, 30], at: [5, 45, 85], alphas: [CLEAR, CLEAR, 255] },
+  ],
+  [
+    'a line surrounds nothing',
+    {
+      eraserOperations: [
+        {
+          type: 'lasso',
+          points: [
+            { x: 0, y: 0 },
+            { x: 90, y: 30 },
+          ],
+        },
+      ],
+    },
+    { size: [90, 30], at: [5, 45, 85], alphas: [255, 255, 255] },
+  ],
+])('edits an image: %s', async (_, args, { size: [width, height], at, colors, alphas }) => {
+  installFakeBridge({ 'app.getStatus': sampleStatus() });
+  const sourceImageUrl = await drawStripes(90, 30, 'rgb(200 10 10)', 'rgb(160 10 10)', 'rgb(10 10 200)');
+  const answer = await call('image_edit_basic', { sourceImageUrl, ...args });
+  expect(answer.structuredContent).toMatchObject({ material: null, width, height });
+  const pixels = await readPixels(answer, ...at);
+  if (colors) expect(pixels).toEqual(colors);
+  if (alphas) expect(pixels.map(([, , , alpha]) => alpha)).toEqual(alphas);
+});
+
+test('traces the image with the sliders in the middle', async () => {
+  installFakeBridge({ 'app.getStatus': sampleStatus() });
+  useEditorStore.getState().resetEditor();
+  const sourceImageUrl = await drawStripes(16, 16, 'red', 'blue');
+  const answer = await call('vectorize_local', { sourceImageUrl, renderSize: 20.4 });
+  expect(answer.structuredContent).toMatchObject({
+    svg: expect.stringContaining('<svg'),
+    renderSize: 20,
+    options: {
+      colorPrecision: 6,
+      pathPrecision: 6,
+      maxIterations: 10,
+      layerDifference: 16,
+      filterSpeckle: 4,
+      cornerThreshold: 60,
+      lengthThreshold: 4,
+      spliceThreshold: 45,
+      mode: 'spline',
+      hierarchical: 'stacked',
+    },
+  });
+});
+
+test.each<[string, ToolArguments, string[]]>([
+  ['the visible ones, by their place', {}, ['a', 'c']],
+  ['hidden ones that are named', { layerIds: ['b', 'a'] }, ['a', 'b']],
+  ['in the order that is asked for', { orderedLayerIds: ['c'] }, ['c', 'a']],
+])('puts layers together: %s', async (_, args, layerIds) => {
+  const imageUrl = await drawStripes(4, 4, 'red');
+  const layers = [
+    { id: 'c', displayOrder: 2, imageUrl },
+    { id: 'b', displayOrder: 1, isDeleted: true, imageUrl },
+    { id: 'a', displayOrder: 0, imageUrl },
+  ];
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus() });
+  host.answer('api.request', sampleAnswer({ set: { id: 'set_1' }, layers }));
+  const { structuredContent } = await call('ai_segment_render_composite', { setId: 'set_1', ...args });
+  expect(structuredContent).toMatchObject({ set: { id: 'set_1' }, layerIds, width: 4, height: 4 });
+});
+
+test('says what is missing', async () => {
+  installFakeBridge({ 'app.getStatus': sampleStatus(), 'materials.list': [] });
+  useEditorStore.getState().resetEditor();
+  expect(await call('style_get_state ')).toMatchObject({ isError: true, structuredContent: { error: 'unknown_tool' } });
+  expect(await call('resolve_current_source')).toMatchObject({
+    isError: true,
+    structuredContent: { error: 'no_image', message: 'No image is currently open in the editor.' },
+  });
+  await expect(call('image_edit_basic')).rejects.toThrow('No source image is selected.');
+  await expect(call('ai_segment_render_composite')).rejects.toThrow('setId is required');
+});

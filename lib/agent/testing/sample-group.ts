@@ -1,0 +1,38 @@
+/** The pictures of a conversation, for tests. */
+import type { AgentMaterialGroup, AgentMaterialImage } from '../records';
+
+const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
+
+export const sampleImage = (aiImageId: string, given: Partial<AgentMaterialImage> = {}): AgentMaterialImage => ({
+  id: aiImageId,
+  aiImageId,
+  gridPosition: 0,
+  imageUrl: PICTURE,
+  ...given,
+});
+
+/** One iteration with these images, side by side. */
+export function sampleGroup(
+  images: readonly AgentMaterialImage[],
+  given: Partial<AgentMaterialGroup> = {},
+): AgentMaterialGroup {
+  const { id = 'group' } = given;
+  const iteration = {
+    id: `${id}-0`,
+    groupId: id,
+    iterationIndex: 0,
+    editPrompt: null,
+    createdAt: '',
+    images: images.map((image, gridPosition) => ({ ...image, gridPosition })),
+  };
+  return {
+    id,
+    conversationId: 'c',
+    groupIndex: 0,
+    prompt: '',
+    model: '',
+    createdAt: '',
+    iterations: [iteration],
+    ...given,
+  };
+}
