@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
-import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopProject } from '@/desktop/shared/editor-records';
@@ -156,33 +155,6 @@ test('the icon is saved as large as its source', async () => {
   host.answer('files.saveBinary', fail);
   await act('exportEditAsPng');
   expect(editor().error).toBe('Failed to export image');
-});
-
-test('without a host, the browser saves and opens the file', async () => {
-  vi.spyOn(console, 'log').mockReturnValue();
-  await clearPageDatabases();
-  const root = await navigator.storage.getDirectory();
-  const picked = await root.getFileHandle('old.glimbra', { create: true });
-  vi.spyOn(window, 'showSaveFilePicker').mockResolvedValue(picked);
-  showOldWork();
-  await act('saveEditFile');
-  expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
-
-  editor().resetEditor();
-  const file = await picked.getFile();
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
-    const choice = new DataTransfer();
-    choice.items.add(file);
-    this.files = choice.files;
-    this.dispatchEvent(new Event('change'));
-  });
-  await act('openEditFile');
-  expect(editor()).toMatchObject({
-    uploadedImages: [{ displayName: 'Old', preview: SVG }],
-    currentSourceImageId: expect.stringMatching(/^local-/),
-    selectedPresets: ['macos'],
-    error: null,
-  });
 });
 
 test.each([

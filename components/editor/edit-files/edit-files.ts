@@ -21,13 +21,13 @@ import {
   savePngFileWithPicker,
 } from '@/lib/generator/project-file';
 import { removeExtension } from '@/lib/utils/file-name';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
+import { useEditorStore } from '@/stores/editor';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
 import { toast } from '@/stores/toast';
 import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
 import { showImages, toMaterialEntry } from '../import/current-image';
-import { importEntryInPage } from '../import/import-images';
 
 export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'];
 
@@ -36,10 +36,10 @@ export async function openEditFile(texts: EditFileTexts): Promise<void> {
   const bridge = getDesktopBridge();
   useEditorStore.getState().setError(null);
   try {
-    const opened = await chooseEditFile(bridge);
+    const opened = await chooseFile(bridge);
     if (!opened) return;
     const content = await loadGlimbraFile(opened.file);
-    const image = await importImage(bridge, content);
+    const material = await importImage(bridge, content);
 
     const { meta, data } = content;
     const editor = useEditorStore.getState();
@@ -47,33 +47,18 @@ export async function openEditFile(texts: EditFileTexts): Promise<void> {
     editor.setSelectedPresets(data.selectedPresets);
     editor.setSelectedSizes(selectedSizesFromArrays(data.selectedSizes));
     editor.setCustomSizes(data.customSizes);
-    showImages([image], { sourceId: image.id });
+    showImages([toMaterialEntry(material, removeExtension(meta.imageName))], { sourceId: material.id });
     editor.setHasUnsavedChanges(false);
     editor.setError(null);
     triggerRecentMaterialsUpdate();
-    if (!bridge) return;
-    const snapshot = toDesktopSnapshot(useEditorStore.getState(), image.preview);
-    await recordProject(() => bridge.projects.create({ name: meta.imageName, filePath: opened.path, snapshot }));
+    const snapshot = toDesktopSnapshot(useEditorStore.getState(), material.assetUrl);
+    await recordProject(bridge, (projects) =>
+      projects.create({ name: meta.imageName, filePath: opened.path, snapshot }),
+    );
   } catch (error) {
     console.error('Failed to open .glimbra file:', error);
     useEditorStore.getState().setError(errorMessage(error, texts.fileOpenError));
   }
-}
-
-interface OpenedFile {
-  readonly file: Blob;
-  /** Only the host knows it. */
-  readonly path: string | null;
-}
-
-/** Null when the user canceled. */
-async function chooseEditFile(bridge: DesktopBridge | null): Promise<OpenedFile | null> {
-  if (!bridge) {
-    const file = await openFilePicker();
-    return file && { file, path: null };
-  }
-  const { canceled, data, path } = await bridge.files.readBinary();
-  return canceled || !data ? null : { file: new Blob([data]), path };
 }
 
 export async function saveEditFile(texts: EditFileTexts): Promise<void> {
@@ -90,8 +75,8 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
       imageName: name,
       data: { processingOptions, selectedPresets, selectedSizes, customSizes, imageDataUrl },
     });
-    const suggestedName = generateGlimbraFilename(name);
     const bridge = getDesktopBridge();
+    const suggestedName = generateGlimbraFilename(name);
     if (!bridge) {
       if (await saveGlimbraFileWithPicker(file, suggestedName)) markAsSaved(editor);
       return;
@@ -103,7 +88,9 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
     });
     if (saved.canceled) return;
     markAsSaved(editor);
-    if (saved.path) await recordProject(() => bridge.projects.save({ name, filePath: saved.path, snapshot }));
+    if (saved.path) {
+      await recordProject(bridge, (projects) => projects.save({ name, filePath: saved.path, snapshot }));
+    }
   } catch (error) {
     console.error('Failed to save .glimbra file:', error);
     editor.setError(texts.fileSaveError);
@@ -124,29 +111,48 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
     const name = removeExtension(image.displayName ?? '') || 'icon';
     const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;
     const filters = [{ name: 'PNG Image', extensions: ['png'] }];
-    const isSaved =
-      (await saveBlobWithDesktopDialog(png, { suggestedName, filters })) ??
-      (await savePngFileWithPicker(png, suggestedName));
-    if (isSaved) toast({ title: texts.exportSuccess, description: texts.exportSuccessDescription });
+    const isSaved = await saveBlobWithDesktopDialog(png, { suggestedName, filters });
+    if (isSaved ?? (await savePngFileWithPicker(png, suggestedName)))
+      toast({ title: texts.exportSuccess, description: texts.exportSuccessDescription });
   } catch (error) {
     console.error('Failed to export PNG:', error);
     editor.setError(texts.exportError);
   }
 }
 
-async function importImage(
-  bridge: DesktopBridge | null,
-  { meta: { imageName }, data }: ProjectFileContent,
-): Promise<EditorImageEntry> {
-  const image = await (await fetch(data.imageDataUrl)).blob();
+interface ChosenFile {
+  readonly file: Blob;
+  /** Browsers don't tell where a file lies. */
+  readonly path: string | null;
+}
+
+/** Null when the user canceled. */
+async function chooseFile(bridge: DesktopBridge | null): Promise<ChosenFile | null> {
+  if (!bridge) {
+    const file = await openFilePicker();
+    return file && { file, path: null };
+  }
+  const { canceled, data, path } = await bridge.files.readBinary();
+  return canceled || !data ? null : { file: new Blob([data]), path };
+}
+
+async function importImage(bridge: DesktopBridge | null, { meta, data }: ProjectFileContent) {
+  const image = await fetchFile(data.imageDataUrl);
+  const fileName = meta.imageName;
   const mimeType = image.type.startsWith('image/') ? image.type : 'image/png';
-  if (!bridge) return importEntryInPage(new File([image], imageName, { type: mimeType }));
-  const bytes = new Uint8Array(await image.arrayBuffer());
-  const material = await bridge.materials.importBytes({ data: bytes, fileName: imageName, mimeType });
-  return toMaterialEntry(material, removeExtension(imageName));
+  if (bridge) {
+    return bridge.materials.importBytes({ data: new Uint8Array(await image.arrayBuffer()), fileName, mimeType });
+  }
+  const { importFileInPage } = await import('@/client/materials/import-in-page');
+  const { id, url: assetUrl } = await importFileInPage(new File([image], fileName, { type: mimeType }));
+  return { id, assetUrl, displayName: null };
 }
 
 /** The file is what counts: without the record only the list of projects lacks it. */
-async function recordProject(record: () => Promise<unknown>): Promise<void> {
-  await record().catch((error) => console.error('Failed to record the project:', error));
+async function recordProject(
+  bridge: DesktopBridge | null,
+  record: (projects: DesktopBridge['projects']) => Promise<unknown>,
+): Promise<void> {
+  if (!bridge) return;
+  await record(bridge.projects).catch((error) => console.error('Failed to record the project:', error));
 }

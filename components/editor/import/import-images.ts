@@ -32,7 +32,7 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
 }
 
 /** For pages without a host. */
-export async function importEntryInPage(file: File): Promise<EditorImageEntry> {
+async function importEntryInPage(file: File): Promise<EditorImageEntry> {
   const { importFileInPage } = await import('@/client/materials/import-in-page');
   const { id, url } = await importFileInPage(file);
   return { ...toAddressEntry(url, removeExtension(file.name)), id };
