@@ -1,8 +1,10 @@
 /** Keeps a page in an ordinary browser with the account that is signed in there, whichever tab has changed it. */
+import { guardPageRequests } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
 import { onSessionUserLeave } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
+import { captureAccount } from './account-scope';
 import { forgetSession, refetchSession } from './auth-session';
 import { SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
 import { dispatchUserSignOut } from './sign-out-event';
@@ -56,11 +58,13 @@ export function followSharedSession(): () => void {
   window.addEventListener('focus', learn, { signal });
   window.addEventListener('online', learn, { signal });
   const stopWatchingUser = onSessionUserLeave(dropAccount);
+  guardPageRequests(() => captureAccount().expectedNamespace);
   void work();
   return () => {
     end.abort();
     channel.close();
     stopWatchingUser();
+    guardPageRequests(null);
     letGo();
   };
 }

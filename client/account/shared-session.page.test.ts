@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading, useSessionStore } from '@/stores/session';
 import { authClient } from './auth-client';
@@ -41,12 +42,16 @@ test('nobody is signed in any more when another tab lets somebody else in', asyn
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   useEditorStore.getState().setCurrentAiImageId('hers');
+  const sendAsAda = () => universalFetch('/api/upload', { method: 'POST', expectedNamespace: 'user:ada' });
+  expect((await sendAsAda()).ok).toBe(true);
   const seen = await changeElsewhere(async () => {
     cookie = 'grace';
+    await expect(sendAsAda()).rejects.toThrow('account changed');
     return [seeUser(), getSessionUserId(), useEditorStore.getState().currentAiImageId];
   });
   expect(seen).toEqual(['unknown', null, null]);
   await expect.poll(seeUser).toBe('grace');
+  await expect(sendAsAda()).rejects.toThrow('account changed');
 });
 
 test('an answer about the former user comes too late', async () => {

@@ -11,13 +11,27 @@ export interface UniversalFetchOptions extends RequestInit {
   readonly expectedNamespace?: StorageNamespace;
 }
 
+/** Who is signed in, as a page without a host knows it. */
+let getPageNamespace: (() => StorageNamespace) | null = null;
+
+/** Has requests of a page without a host refused once their account is gone, as the host does it. */
+export function guardPageRequests(getNamespace: typeof getPageNamespace): void {
+  getPageNamespace = getNamespace;
+}
+
 export async function universalFetch(input: RequestInfo | URL, options: UniversalFetchOptions = {}): Promise<Response> {
   const request = input instanceof Request ? input : null;
   const signal = options.signal ?? request?.signal;
   signal?.throwIfAborted();
 
   const bridge = getDesktopBridge();
-  if (!bridge) return fetch(input, options);
+  if (!bridge) {
+    const { expectedNamespace } = options;
+    if (expectedNamespace && getPageNamespace && getPageNamespace() !== expectedNamespace) {
+      throw new Error('Desktop account changed during sync');
+    }
+    return fetch(input, options);
+  }
 
   const { auth } = await bridge.app.getStatus();
   const url = new URL(request ? request.url : String(input), location.href);

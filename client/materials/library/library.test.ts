@@ -1,6 +1,7 @@
 // The library's lists with a real host behind the page, and the service.
 import { afterEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { toLibraryItem } from '@/lib/materials/desktop-items';
 import { openTestService } from '@/service/testing/test-service';
 import { useMaterialsStore } from '@/stores/materials';
 import { useSessionStore } from '@/stores/session';
@@ -61,6 +62,28 @@ test('brings the images of the account to this device, and reads nothing anew fo
   triggerRecentMaterialsUpdate();
   await vi.waitFor(() => expect(names()).toContain('later-0'));
   expect(reload).toHaveBeenCalledOnce();
+});
+
+test('counts no image that was deleted here, though the cloud still has it', async () => {
+  const page = await startHostedPage(service);
+  await importImages(page, 1);
+  const [newest] = await page.bridge.materials.list();
+  if (!newest) throw new Error('The image is missing.');
+  // In view is the newest image only: the rest of the cloud's list isn't wanted yet.
+  const openAtTop = () => open(page).loader.reach({ ...toLibraryItem(newest), createdAt: Date.now() });
+  openAtTop();
+  const count = () => store().pagination.all.totalCount;
+  const isHere = () => store().allMaterials.find(({ desktopRemoteId }) => desktopRemoteId);
+  await vi.waitFor(() => expect(isHere()).toBeDefined(), 10_000);
+  const before = count();
+  expect(before).toBeGreaterThan(store().allMaterials.length);
+  await page.bridge.materials.delete(isHere()?.id ?? '');
+  triggerRecentMaterialsUpdate();
+  await vi.waitFor(() => expect(count()).toBe(before - 1), 10_000);
+  closeLibrary();
+  openAtTop();
+  await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
+  expect(count()).toBe(before - 1);
 });
 
 test('shows what is here while the service is silent, and finds all of it', async () => {

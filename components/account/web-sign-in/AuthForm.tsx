@@ -97,7 +97,7 @@ function Credentials({ form, isDisabled }: { readonly form: AuthFormState; reado
       <Field
         label={auth.email}
         type="email"
-        autoComplete={isSignUp ? 'email' : 'username webauthn'}
+        autoComplete={isSignUp ? 'email' : 'username'}
         placeholder={auth.emailPlaceholder}
         required
         disabled={isDisabled}

@@ -75,7 +75,7 @@ export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginInte
 }
 
 /** Makes this installation a device of the user who has signed in. The service does it once for each intent. */
-export async function registerDeviceFromIntent(
+export async function registerDeviceFromCompletedIntent(
   { intentId, nonce }: LoginIntent,
   deviceFingerprint: string,
 ): Promise<RemoteSignIn> {

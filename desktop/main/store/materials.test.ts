@@ -339,6 +339,22 @@ describe('a cloud image', () => {
     expect(store.listHistory()).toEqual([]);
   });
 
+  it('gets a record of its own when its bytes have become the copy of another one during the upload', async () => {
+    const local = await importText('cloud');
+    const other = await store.importRemoteMaterial(cloud());
+    expect(other.id).toBe(local.id);
+    const uploaded = cloud({ localMaterialId: local.id, remoteId: 'cloud_2', remoteUrl: 'https://cloud/2' });
+    const material = await store.importRemoteMaterial(uploaded);
+    expect(material).toMatchObject({ remoteId: 'cloud_2', hash: local.hash, displayName: local.displayName });
+    expect(await store.importRemoteMaterial(uploaded)).toMatchObject({ id: material.id });
+    expect(store.getMaterialByRemoteId('cloud_1')?.id).toBe(local.id);
+
+    await store.deleteMaterial(local.id);
+    expect(store.listSyncJobs()).toMatchObject([{ kind: 'material-delete', remoteId: 'cloud_1' }]);
+    expect(store.listMaterials()).toMatchObject([{ id: material.id }]);
+    expect(files()).toHaveLength(1);
+  });
+
   it('keeps the name that the user gave it until the cloud has it', async () => {
     const { id } = await store.importRemoteMaterial(cloud({ displayName: 'Old' }));
     store.renameMaterial(id, 'Mine');

@@ -7,7 +7,7 @@ import type {
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isNamedByHand } from '@/lib/materials/image-name';
-import { now } from '../storage-helpers';
+import { generateId, now } from '../storage-helpers';
 import { assertExpectedNamespace } from './account';
 import { guessMimeType } from './asset-files';
 import { atomically, type Connection, prepareOnce } from './database';
@@ -102,19 +102,28 @@ export class RemoteMaterials {
   #adopt(localId: string, request: DesktopRemoteMaterialRequest, namespace: StorageNamespace): DesktopMaterial {
     const { remoteId, remoteKind, remoteUrl } = request;
     const sql = this.#sql();
-    if (!sql.exists.get(localId, namespace)) {
+    const local = sql.getLocal.get(localId, namespace);
+    if (!local) {
       // Deleted during its upload: without this the next sync would bring it back.
       this.#jobs.record({ kind: 'material-delete', remoteId, payload: { remoteKind } }, namespace);
       throw new Error('Desktop material no longer exists');
     }
     return atomically(this.#db, () => {
       const copy = sql.get.get(namespace, remoteId);
-      if (copy && copy.id !== localId) {
-        this.#references.replace(copy.id, localId, namespace);
-        sql.deleteLinks.run(namespace, copy.id);
-        sql.delete.run(copy.id);
+      if (local.remote_id === null || local.remote_id === remoteId) {
+        if (copy && copy.id !== localId) {
+          this.#references.replace(copy.id, localId, namespace);
+          sql.deleteLinks.run(namespace, copy.id);
+          sql.delete.run(copy.id);
+        }
+        sql.adopt.run({ id: localId, remoteId, remoteKind, remoteUrl });
+      } else if (!copy) {
+        // During the upload a sync has made it the copy of another cloud image with the same bytes. With one record for
+        // both, deleting either would delete the wrong one in the cloud.
+        const id = generateId('mat');
+        sql.duplicate.run(id, localId);
+        sql.adopt.run({ id, remoteId, remoteKind, remoteUrl });
       }
-      sql.adopt.run({ id: localId, remoteId, remoteKind, remoteUrl });
       const material = this.updateMetadata(request, namespace);
       if (!material) throw new Error('Desktop material no longer exists');
       return material;
@@ -138,7 +147,16 @@ function prepareStatements(db: Connection) {
       SELECT materials.* FROM material_remote_refs AS link
       JOIN materials ON materials.id = link.material_id AND materials.namespace = link.namespace
       WHERE link.namespace = ? AND link.remote_id = ?`),
-    exists: db.prepare<[string, string]>('SELECT 1 FROM materials WHERE id = ? AND namespace = ?'),
+    getLocal: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE id = ? AND namespace = ?'),
+    duplicate: db.prepare<[string, string]>(`
+      INSERT INTO materials (
+        id, namespace, kind, display_name, original_name, mime_type, size_bytes, width, height, hash, asset_path,
+        created_at, updated_at, last_used_at, generation_meta_json, details_json
+      )
+      SELECT
+        ?, namespace, kind, display_name, original_name, mime_type, size_bytes, width, height, hash, asset_path,
+        created_at, updated_at, last_used_at, generation_meta_json, details_json
+      FROM materials WHERE id = ?`),
     link: db.prepare<MetadataValues>(`
       INSERT INTO material_remote_refs (
         namespace, remote_id, material_id, remote_kind, remote_url, display_name, synced_at
