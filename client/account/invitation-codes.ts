@@ -12,12 +12,14 @@ export interface InvitationCodeRecord {
   readonly createdAt: string | number | null;
 }
 
+export interface InvitationStats {
+  /** How many codes the user may still make. */
+  readonly remaining: number;
+}
+
 export interface InvitationList {
   readonly codes: readonly InvitationCodeRecord[];
-  readonly stats: {
-    /** How many codes the user may still make. */
-    readonly remaining: number;
-  };
+  readonly stats: InvitationStats;
   /** No quota, and reusable codes. */
   readonly isSystemUser: boolean;
 }

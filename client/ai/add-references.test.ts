@@ -6,7 +6,7 @@ import { openTestService } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { openHostedPage } from '../testing/hosted-page';
-import { removeDeletedReference, uploadReferenceFiles } from './add-references';
+import { addDroppedReferences, removeDeletedReference } from './add-references';
 import { readReferenceImages } from './reference-images';
 
 const service = await openTestService();
@@ -29,7 +29,7 @@ const references = () => useGeneratorStore.getState().selectedReferences;
 
 test('files become materials and references, as many as the model takes', async () => {
   useGeneratorStore.getState().setSelectedReferences(['one', 'two']);
-  await uploadReferenceFiles([svg(1), svg(2), svg(3)], 4);
+  await addDroppedReferences([svg(1), svg(2), svg(3)], 4);
   const stored = host.store?.listMaterials() ?? [];
   expect(stored).toHaveLength(2);
   expect(references().toSorted()).toEqual([...stored.map(({ assetUrl }) => assetUrl), 'one', 'two'].toSorted());
@@ -42,12 +42,12 @@ test('a file that is gone by now adds nothing, and says so', async () => {
   service.answerNext({ path: '/api/upload', status: 500, times: 2 });
   const gone = svg(2);
   vi.spyOn(gone, 'arrayBuffer').mockRejectedValue(new Error('Not found'));
-  await expect(uploadReferenceFiles([svg(1), gone], 4)).rejects.toThrow('Not found');
+  await expect(addDroppedReferences([svg(1), gone], 4)).rejects.toThrow('Not found');
   expect(references()).toEqual([]);
 });
 
 test('what comes after a sign-out belongs to nobody', async () => {
-  const adding = uploadReferenceFiles([svg(1)], undefined);
+  const adding = addDroppedReferences([svg(1)], undefined);
   useSessionStore.getState().clearSession();
   await adding.catch(() => {});
   expect(references()).toEqual([]);

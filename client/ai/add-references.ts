@@ -18,7 +18,7 @@ export const getReferenceRoom = (limit: Limit, count: number): number =>
   limit === undefined ? Number.POSITIVE_INFINITY : Math.max(0, limit - count);
 
 /** All or none. Rejects when a file can't be stored. */
-export async function uploadReferenceFiles(files: readonly File[], limit: Limit): Promise<void> {
+export async function addDroppedReferences(files: readonly File[], limit: Limit): Promise<void> {
   const account = captureAccount();
   const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);
   const urls: string[] = [];
@@ -37,9 +37,9 @@ async function importWithoutHost(file: File): Promise<string> {
 }
 
 /** Lets the user choose files in the system's dialog. */
-export async function chooseReferenceFiles(limit: Limit): Promise<void> {
+export async function uploadReferenceFiles(limit: Limit): Promise<void> {
   const bridge = getDesktopBridge();
-  if (!bridge) return uploadReferenceFiles(await chooseFiles({ accept: 'image/*', multiple: true }), limit);
+  if (!bridge) return addDroppedReferences(await chooseFiles({ accept: 'image/*', multiple: true }), limit);
   const account = captureAccount();
   const chosen = await bridge.materials.importFiles();
   const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);

@@ -90,7 +90,7 @@ test('an image that failed gives its credits back, a blocked one says why it is 
   await expect.poll(cards, PATIENTLY).toEqual(['blocked', 'failed']);
   await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBeGreaterThan(paid);
 
-  for (const card of state().results) await follower.dismissCard(card);
+  for (const card of state().results) await follower.dismissResultCard(card);
   expect(cards()).toEqual([]);
   expect(service.requests({ path: '/api/ai/jobs/dismiss' })).toHaveLength(2);
 });

@@ -210,7 +210,7 @@ export class GenerationFollower {
   }
 
   /** Takes a failed or blocked card away, for good. */
-  async dismissCard({ id, jobId }: AiGeneratorResult): Promise<void> {
+  async dismissResultCard({ id, jobId }: AiGeneratorResult): Promise<void> {
     store().removeResult(id);
     if (jobId) await dismissFailedJob(jobId);
   }

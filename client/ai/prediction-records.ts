@@ -105,7 +105,7 @@ export const toJobUpdate = ({
   type: UPDATE_TYPES.get(status) ?? 'prediction_processing',
   predictionId,
   status,
-  imageId: imageId ?? image?.id,
+  imageId: image?.id ?? imageId,
   imageUrl: image?.url,
   lastError,
   timestamp: Date.now(),

@@ -67,11 +67,11 @@ export class ResultsHistory {
     if (!getSessionUserId()) return false;
     const account = captureAccount();
     const moment = takeMoment();
-    const [page] = await Promise.all([requestFirstPage(account), this.#showLocalResults(account)]);
+    const [page] = await Promise.all([requestFirstPage(account), this.#applyLocalResultsPage(account)]);
     if (!page || !account.isCurrent()) return false;
     const results = await findLocalCopies(page.results);
     if (!account.isCurrent()) return false;
-    await this.#applyPage(page, results, moment);
+    await this.#applyCloudResultsPage(page, results, moment);
     if (selectImageId) selectCard(selectImageId);
     const complete = this.#completeFirstPage(results, account);
     if (syncFreeResults) complete.then(downloadFreeResults);
@@ -83,11 +83,11 @@ export class ResultsHistory {
     const account = captureAccount();
     const moment = takeMoment();
     const results = await findLocalCopies(page.results);
-    if (account.isCurrent()) await this.#applyPage(page, results, moment);
+    if (account.isCurrent()) await this.#applyCloudResultsPage(page, results, moment);
   }
 
   /** The user has left, and with them what was read. */
-  reset(): void {
+  resetResults(): void {
     this.#marks = { ...NOTHING_READ };
     this.#lastAppliedAt = 0;
     this.#retryAt = 0;
@@ -126,7 +126,7 @@ export class ResultsHistory {
   }
 
   /** The service takes its time. Until then, and without it, there is what this device has. */
-  async #showLocalResults(account: AccountScope): Promise<void> {
+  async #applyLocalResultsPage(account: AccountScope): Promise<void> {
     if (store().results.some(isImageCard)) return;
     const page = await loadLocalAiResults(0, FIRST_PAGE_LENGTH);
     if (!page?.items.length || !account.isCurrent() || store().results.some(isImageCard)) return;
@@ -135,7 +135,7 @@ export class ResultsHistory {
     store().setPagination(page.items.length, page.hasMore, page.total);
   }
 
-  async #applyPage(page: AiResultsPage, copied: readonly CopiedResult[], moment: Moment): Promise<void> {
+  async #applyCloudResultsPage(page: AiResultsPage, copied: readonly CopiedResult[], moment: Moment): Promise<void> {
     if (moment.askedAt < this.#lastAppliedAt) return; // a later one was faster
     this.#lastAppliedAt = moment.askedAt;
     const images = copied

@@ -4,6 +4,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import { isLocalImageId } from '@/lib/materials/material-address';
 import { isRecord } from '@/lib/utils/records';
 import { loadDesktopImageBlob } from '../images/desktop-images';
+import { fetchDirectly } from '../materials/fetch-image';
 
 export interface TemporarySourceUpload {
   /** Names the file in a job's request. */
@@ -56,7 +57,7 @@ export function sendTemporaryFile(
 async function readSourceImage(sourceUrl: string): Promise<Blob> {
   const ofDesktop = await loadDesktopImageBlob(sourceUrl);
   if (ofDesktop) return ofDesktop;
-  const response = await fetch(sourceUrl);
+  const response = await fetchDirectly(sourceUrl);
   if (!response.ok) throw new Error(`Failed to read source image: HTTP ${response.status}`);
   return response.blob();
 }

@@ -4,7 +4,7 @@ import { paintPicture } from '@/lib/testing/test-images';
 import { useGeneratorStore } from '@/stores/generator';
 import { getUploadedImages } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
-import { chooseReferenceFiles } from './add-references';
+import { uploadReferenceFiles } from './add-references';
 import { readReferenceImages } from './reference-images';
 
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
@@ -25,7 +25,7 @@ test('files are chosen in the browser, kept there, and travel with the job', asy
     this.files = files.files;
     this.dispatchEvent(new Event('change'));
   });
-  await chooseReferenceFiles(1);
+  await uploadReferenceFiles(1);
   const { selectedReferences } = useGeneratorStore.getState();
   expect(selectedReferences).toEqual([PICTURE]);
   expect(await getUploadedImages()).toMatchObject([{ filename: 'one.png', imageUrl: PICTURE }]);

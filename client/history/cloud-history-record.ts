@@ -1,5 +1,6 @@
 /** An export as the cloud account lists it. */
 import { isRecord } from '@/lib/utils/records';
+import { normalizeTimestampMs } from '../materials/cloud-records';
 import { type CloudHistoryRecord, parseCloudHistoryEntry } from '../sync/read-cloud-records';
 
 /** The image from which an export was made, as the entry describes it. */
@@ -24,12 +25,14 @@ export interface ListedCloudHistory extends CloudHistoryRecord {
   readonly exportOptionsVersion: string;
 }
 
+const toHistoryTimestamp = (time: unknown): number => normalizeTimestampMs(time) ?? Date.now();
+
 export function parseListedHistory(value: unknown): ListedCloudHistory | null {
   const entry = parseCloudHistoryEntry(value);
   if (!entry || !isRecord(value)) return null;
   return {
     ...entry,
-    createdAt: entry.createdAt ?? Date.now(),
+    createdAt: toHistoryTimestamp(value.createdAt),
     sourceImage: parseImage(value.sourceImage),
     aiImage: parseImage(value.aiImage),
     iconCount: typeof value.iconCount === 'number' ? value.iconCount : 0,

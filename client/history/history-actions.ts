@@ -92,7 +92,7 @@ export async function deleteHistoryItems(
 ): Promise<readonly HistoryListItem[]> {
   const areDeleted = await Promise.all(
     items.map((item) =>
-      deleteItem(item, scope).catch((error) => {
+      deleteHistoryItem(item, scope).catch((error) => {
         console.error('Failed to delete entry:', error);
         return false;
       }),
@@ -107,7 +107,7 @@ export const isCleared = ({ localEntry }: HistoryListItem, { userId }: AccountSc
   localEntry?.id === undefined || toStorageUserId(localEntry.storageUserId) === toStorageUserId(userId);
 
 /** Also what the page has and the list doesn't show. Gives those of the items that are gone. */
-export async function clearHistory(
+export async function clearAllHistoryItems(
   items: readonly HistoryListItem[],
   scope: AccountScope,
 ): Promise<readonly HistoryListItem[]> {
@@ -120,7 +120,7 @@ export async function clearHistory(
   return deleteHistoryItems(items, scope);
 }
 
-async function deleteItem({ localEntry, cloudEntry }: HistoryListItem, scope: AccountScope): Promise<boolean> {
+async function deleteHistoryItem({ localEntry, cloudEntry }: HistoryListItem, scope: AccountScope): Promise<boolean> {
   if (localEntry?.desktopId) {
     await getDesktopBridge()?.history.delete(localEntry.desktopId);
     // The host has noted the deletion for the cloud, and the sync repeats it until it succeeds.

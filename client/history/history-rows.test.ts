@@ -81,4 +81,5 @@ test('reads times in seconds; without one, an entry of the cloud is new', () => 
   expect(cloud({}).createdAt).toBe(1_800_000_000_000);
   expect(Date.now() - cloud({ createdAt: 'soon' }).createdAt).toBeLessThan(60_000);
   expect(formatHistoryTimestamp(Number.NaN)).toBe('Invalid date');
+  expect(formatHistoryTimestamp(9e15)).toBe('Invalid date');
 });

@@ -1,5 +1,6 @@
 /** The exports of this device and of the cloud account as one list. */
 import { removeExtension } from '@/lib/utils/file-name';
+import { normalizeTimestampMs } from '../materials/cloud-records';
 import { OPTION_VERSIONS } from '../sync/option-versions';
 import type { ListedCloudHistory } from './cloud-history-record';
 import type { HistoryGenerationRecord } from './history-record';
@@ -83,8 +84,10 @@ const TIME_FORMAT = new Intl.DateTimeFormat('en-US', {
   minute: '2-digit',
 });
 
-export const formatHistoryTimestamp = (timestamp: number): string =>
-  Number.isFinite(timestamp) ? TIME_FORMAT.format(timestamp) : 'Invalid date';
+export function formatHistoryTimestamp(timestamp: number): string {
+  const date = new Date(normalizeTimestampMs(timestamp) ?? Number.NaN);
+  return Number.isNaN(date.getTime()) ? 'Invalid date' : TIME_FORMAT.format(date);
+}
 
 function toLocalRow(
   record: HistoryGenerationRecord,

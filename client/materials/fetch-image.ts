@@ -1,13 +1,19 @@
 import { toPageAddress } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { fetchFile } from '@/lib/utils/image/data-url';
 
 /**
  * Loads the bytes at any address that a record can hold: a stored material, an image of the service, for which only
  * the host has the session, another site's, or a data URL. The account counts for the service only.
  */
 export function fetchImage(url: string, expectedNamespace?: StorageNamespace, signal?: AbortSignal): Promise<Response> {
-  return isServiceUrl(url) ? universalFetch(url, { expectedNamespace, signal }) : fetch(toPageAddress(url), { signal });
+  return isServiceUrl(url) ? universalFetch(url, { expectedNamespace, signal }) : fetchDirectly(url, signal);
+}
+
+/** Loads what the page can reach by itself. Pages without a host keep whole images as data URLs. */
+export async function fetchDirectly(url: string, signal?: AbortSignal): Promise<Response> {
+  return url.startsWith('data:') ? new Response(await fetchFile(url)) : fetch(toPageAddress(url), { signal });
 }
 
 export function isServiceUrl(url: string): boolean {

@@ -80,7 +80,7 @@ export class PageRecentMaterials implements RecentSource {
     const cloudHashes = new Set(this.#cloud?.map(({ item }) => ('fileHash' in item && item.fileHash) || null));
     const onlyHere = uploaded.filter(({ fileHash }) => !fileHash || !cloudHashes.has(fileHash));
     // Copies that the cloud's list doesn't name are gone there, or older than all it names.
-    const others = this.#cloud?.map(toCloudItem) ?? ai;
+    const others = this.#cloud?.map(cloudRecentToItem) ?? ai;
     this.#onItems([...others, ...onlyHere.map(toUploadedItem)]);
   }
 }
@@ -99,7 +99,7 @@ async function readCloudList(
   }
 }
 
-function toCloudItem({ item, record }: CloudItem): RecentMaterialItem {
+function cloudRecentToItem({ item, record }: CloudItem): RecentMaterialItem {
   const { id, imageUrl, type, lastUsedAt, createdAt, mimeType } = record;
   const displayName = getMaterialName(item);
   return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId: item.editSetId ?? null };

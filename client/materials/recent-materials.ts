@@ -4,7 +4,12 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { effectiveLastUsedAt } from '@/lib/materials/desktop-items';
 import { isDesktopMaterialId } from '@/lib/materials/material-address';
-import { getRecentCloudId, type RecentMaterialItem, recentSortTime, toRecentItem } from '@/lib/materials/recent-items';
+import {
+  desktopMaterialToRecentItem,
+  getRecentCloudId,
+  type RecentMaterialItem,
+  recentSortTime,
+} from '@/lib/materials/recent-items';
 import { isRecord } from '@/lib/utils/records';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { type CloudMaterialRecord, parseCloudMaterial } from '../sync/read-cloud-records';
@@ -82,7 +87,7 @@ class RecentMaterials implements RecentSource {
         const filename = copies[index]?.originalName ?? record.filename;
         const material = await cacheCloudMaterial({ ...record, filename }, this.#namespace, signal, CACHE_FAILED);
         if (material === 'deleted') return null;
-        return material ? toRecentItem(material) : toCloudItem(record);
+        return material ? desktopMaterialToRecentItem(material) : cloudRecentToItem(record);
       }),
     );
     if (!signal.aborted) this.#show(cached);
@@ -141,11 +146,11 @@ async function toKnownItem(
   record: CloudMaterialRecord,
   copy: DesktopMaterial | null | undefined,
 ): Promise<RecentMaterialItem | null> {
-  if (copy) return toRecentItem(copy);
-  return (await isDeletedHere(record.id)) ? null : toCloudItem(record);
+  if (copy) return desktopMaterialToRecentItem(copy);
+  return (await isDeletedHere(record.id)) ? null : cloudRecentToItem(record);
 }
 
-function toCloudItem({ details, ...record }: CloudMaterialRecord): RecentMaterialItem {
+function cloudRecentToItem({ details, ...record }: CloudMaterialRecord): RecentMaterialItem {
   const { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType } = record;
   const editSetId = typeof details.editSetId === 'string' ? details.editSetId : null;
   return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId };
@@ -156,10 +161,10 @@ function toCloudItem({ details, ...record }: CloudMaterialRecord): RecentMateria
  * not have reached the cloud yet.
  */
 function join(cloud: Items, local: readonly DesktopMaterial[]): Items {
-  if (cloud.length === 0) return local.map(toRecentItem);
+  if (cloud.length === 0) return local.map(desktopMaterialToRecentItem);
   const oldest = Math.min(...cloud.map(recentSortTime));
   const others = local.filter(
     (material) => !material.remoteId || (effectiveLastUsedAt(material) ?? Number.NEGATIVE_INFINITY) > oldest,
   );
-  return [...cloud, ...others.map(toRecentItem)];
+  return [...cloud, ...others.map(desktopMaterialToRecentItem)];
 }

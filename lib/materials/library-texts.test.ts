@@ -46,6 +46,7 @@ it.each([
   [1_736_078_400_000, 'Jan 5, 2025'],
   ['2025-01-05T12:00:00.000Z', 'Jan 5, 2025'],
   ['soon', '-'],
+  [9e15, '-'],
   [null, '-'],
 ])('dates %j', (time, text) => expect(formatMaterialDate(time)).toBe(text));
 

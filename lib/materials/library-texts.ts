@@ -47,8 +47,8 @@ export function isSvgMaterial({ imageUrl, mimeType }: ImageFile): boolean {
 const DATE_FORMAT = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
 
 export function formatMaterialDate(time: MaterialTime | null | undefined): string {
-  const milliseconds = materialTimeMs(time);
-  return milliseconds ? DATE_FORMAT.format(milliseconds) : '-';
+  const date = new Date(materialTimeMs(time) || Number.NaN);
+  return Number.isNaN(date.getTime()) ? '-' : DATE_FORMAT.format(date);
 }
 
 export const splitWords = (query: string): readonly string[] => query.toLowerCase().split(/\s+/).filter(Boolean);

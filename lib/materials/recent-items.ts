@@ -22,7 +22,7 @@ type Items = readonly RecentMaterialItem[];
 
 const LIMIT = 10;
 
-export function toRecentItem(material: DesktopMaterial): RecentMaterialItem {
+export function desktopMaterialToRecentItem(material: DesktopMaterial): RecentMaterialItem {
   const { id, assetUrl, createdAt, remoteId, details, mimeType } = material;
   return {
     id,

@@ -1,6 +1,6 @@
 import { Coins, ImagePlus, Images, Plus, Upload, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { chooseReferenceFiles, getReferenceRoom, uploadReferenceFiles } from '@/client/ai/add-references';
+import { addDroppedReferences, getReferenceRoom, uploadReferenceFiles } from '@/client/ai/add-references';
 import { MaterialImage } from '@/components/materials';
 import {
   Button,
@@ -89,8 +89,8 @@ function useReferenceFiles(limit: number | undefined) {
   };
   return {
     isUploading,
-    chooseFiles: () => add(() => chooseReferenceFiles(limit)),
-    addFiles: (files: readonly File[]) => add(() => uploadReferenceFiles(files, limit)),
+    chooseFiles: () => add(() => uploadReferenceFiles(limit)),
+    addFiles: (files: readonly File[]) => add(() => addDroppedReferences(files, limit)),
   };
 }
 

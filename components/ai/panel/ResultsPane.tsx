@@ -58,7 +58,7 @@ export function ResultsPane({
     },
     [onImageGenerated],
   );
-  const dismiss = useCallback((card: AiGeneratorResult) => void follower.dismissCard(card), [follower]);
+  const dismiss = useCallback((card: AiGeneratorResult) => void follower.dismissResultCard(card), [follower]);
 
   // One menu for all: hundreds of them would hold up each new card.
   const [menuCard, setMenuCard] = useState<AiGeneratorResult | null>(null);

@@ -4,7 +4,7 @@
  */
 
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { saveFile } from '@/client/materials/save-file';
+import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
@@ -14,10 +14,14 @@ import { loadImageAsDataUrl, loadRenderSource } from '@/lib/generator/load-image
 import {
   generateGlimbraFilename,
   loadGlimbraFile,
+  openFilePicker,
   type ProjectFileContent,
   saveGlimbraFile,
+  saveGlimbraFileWithPicker,
+  savePngFileWithPicker,
 } from '@/lib/generator/project-file';
 import { removeExtension } from '@/lib/utils/file-name';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
@@ -30,12 +34,11 @@ export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu']
 /** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
 export async function openEditFile(texts: EditFileTexts): Promise<void> {
   const bridge = getDesktopBridge();
-  if (!bridge) return;
   useEditorStore.getState().setError(null);
   try {
-    const opened = await bridge.files.readBinary();
-    if (opened.canceled || !opened.data) return;
-    const content = await loadGlimbraFile(new Blob([opened.data]));
+    const opened = await chooseFile(bridge);
+    if (!opened) return;
+    const content = await loadGlimbraFile(opened.file);
     const material = await importImage(bridge, content);
 
     const { meta, data } = content;
@@ -49,7 +52,9 @@ export async function openEditFile(texts: EditFileTexts): Promise<void> {
     editor.setError(null);
     triggerRecentMaterialsUpdate();
     const snapshot = toDesktopSnapshot(useEditorStore.getState(), material.assetUrl);
-    await recordProject(() => bridge.projects.create({ name: meta.imageName, filePath: opened.path, snapshot }));
+    await recordProject(bridge, (projects) =>
+      projects.create({ name: meta.imageName, filePath: opened.path, snapshot }),
+    );
   } catch (error) {
     console.error('Failed to open .glimbra file:', error);
     useEditorStore.getState().setError(errorMessage(error, texts.fileOpenError));
@@ -71,14 +76,21 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
       data: { processingOptions, selectedPresets, selectedSizes, customSizes, imageDataUrl },
     });
     const bridge = getDesktopBridge();
-    const saved = await bridge?.files.saveBinary({
+    const suggestedName = generateGlimbraFilename(name);
+    if (!bridge) {
+      if (await saveGlimbraFileWithPicker(file, suggestedName)) markAsSaved(editor);
+      return;
+    }
+    const saved = await bridge.files.saveBinary({
       data: new Uint8Array(await file.arrayBuffer()),
-      suggestedName: generateGlimbraFilename(name),
+      suggestedName,
       filters: [{ name: 'Glimbra Edit File', extensions: ['glimbra'] }],
     });
-    if (!bridge || !saved || saved.canceled) return;
+    if (saved.canceled) return;
     markAsSaved(editor);
-    if (saved.path) await recordProject(() => bridge.projects.save({ name, filePath: saved.path, snapshot }));
+    if (saved.path) {
+      await recordProject(bridge, (projects) => projects.save({ name, filePath: saved.path, snapshot }));
+    }
   } catch (error) {
     console.error('Failed to save .glimbra file:', error);
     editor.setError(texts.fileSaveError);
@@ -97,27 +109,50 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
     const size = Math.max(naturalWidth, naturalHeight);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
-    const isSaved = await saveFile(png, {
-      suggestedName: `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`,
-      filters: [{ name: 'PNG Image', extensions: ['png'] }],
-    });
-    if (isSaved) toast({ title: texts.exportSuccess, description: texts.exportSuccessDescription });
+    const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;
+    const filters = [{ name: 'PNG Image', extensions: ['png'] }];
+    const isSaved = await saveBlobWithDesktopDialog(png, { suggestedName, filters });
+    if (isSaved ?? (await savePngFileWithPicker(png, suggestedName)))
+      toast({ title: texts.exportSuccess, description: texts.exportSuccessDescription });
   } catch (error) {
     console.error('Failed to export PNG:', error);
     editor.setError(texts.exportError);
   }
 }
 
-async function importImage(bridge: DesktopBridge, { meta, data }: ProjectFileContent) {
-  const image = await (await fetch(data.imageDataUrl)).blob();
-  return bridge.materials.importBytes({
-    data: new Uint8Array(await image.arrayBuffer()),
-    fileName: meta.imageName,
-    mimeType: image.type.startsWith('image/') ? image.type : 'image/png',
-  });
+interface ChosenFile {
+  readonly file: Blob;
+  /** Browsers don't tell where a file lies. */
+  readonly path: string | null;
+}
+
+/** Null when the user canceled. */
+async function chooseFile(bridge: DesktopBridge | null): Promise<ChosenFile | null> {
+  if (!bridge) {
+    const file = await openFilePicker();
+    return file && { file, path: null };
+  }
+  const { canceled, data, path } = await bridge.files.readBinary();
+  return canceled || !data ? null : { file: new Blob([data]), path };
+}
+
+async function importImage(bridge: DesktopBridge | null, { meta, data }: ProjectFileContent) {
+  const image = await fetchFile(data.imageDataUrl);
+  const fileName = meta.imageName;
+  const mimeType = image.type.startsWith('image/') ? image.type : 'image/png';
+  if (bridge) {
+    return bridge.materials.importBytes({ data: new Uint8Array(await image.arrayBuffer()), fileName, mimeType });
+  }
+  const { importFileInPage } = await import('@/client/materials/import-in-page');
+  const { id, url: assetUrl } = await importFileInPage(new File([image], fileName, { type: mimeType }));
+  return { id, assetUrl, displayName: null };
 }
 
 /** The file is what counts: without the record only the list of projects lacks it. */
-async function recordProject(record: () => Promise<unknown>): Promise<void> {
-  await record().catch((error) => console.error('Failed to record the project:', error));
+async function recordProject(
+  bridge: DesktopBridge | null,
+  record: (projects: DesktopBridge['projects']) => Promise<unknown>,
+): Promise<void> {
+  if (!bridge) return;
+  await record(bridge.projects).catch((error) => console.error('Failed to record the project:', error));
 }

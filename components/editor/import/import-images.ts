@@ -20,18 +20,17 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
   for (const file of files.slice(0, MAX_FILES)) {
     const material = await importFileToDesktopMaterial(file);
     if (material) materials.push(material);
-    entries.push(await toEntry(file, material));
+    entries.push(material ? toMaterialEntry(material, removeExtension(file.name)) : await importEntryInPage(file));
   }
   openImported(entries);
   void copyToCloud(materials);
 }
 
-async function toEntry(file: File, material: DesktopMaterial | null): Promise<EditorImageEntry> {
-  const name = removeExtension(file.name);
-  if (material) return toMaterialEntry(material, name);
+/** For pages without a host. */
+async function importEntryInPage(file: File): Promise<EditorImageEntry> {
   const { importFileInPage } = await import('@/client/materials/import-in-page');
   const { id, url } = await importFileInPage(file);
-  return { ...toAddressEntry(url, name), id };
+  return { ...toAddressEntry(url, removeExtension(file.name)), id };
 }
 
 /** Lets the user choose files in the system's dialog. */

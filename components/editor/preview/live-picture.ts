@@ -2,6 +2,7 @@
 // pixels of a picture that it shows much smaller than it is, and takes long over a large one.
 import { loadRenderSource } from '@/lib/generator/load-image';
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 
 export interface LivePicture {
@@ -49,7 +50,7 @@ async function load(address: string): Promise<LivePicture | null> {
 export async function copyPicture({ address, url, element }: LivePicture): Promise<LivePicture[]> {
   const side = measureSide(element);
   const copies: Promise<LivePicture>[] = [];
-  let last: ImageBitmapSource = await (await fetch(url)).blob();
+  let last: ImageBitmapSource = await fetchFile(url);
   for (const smaller of COPY_SIDES.filter((copy) => copy < side)) {
     last = await createImageBitmap(last, {
       resizeWidth: Math.max(1, Math.round((element.naturalWidth * smaller) / side)),

@@ -45,7 +45,7 @@ export function EditorHeader({
         platform === 'win32' && 'pr-[max(12px,var(--window-buttons-width))]',
       )}
     >
-      <FileMenu isAppIcon={isAppIcon} />
+      {(isAppIcon || isDesktopRuntime()) && <FileMenu isAppIcon={isAppIcon} />}
       <h1 className="select-none whitespace-nowrap pr-3 font-semibold text-body text-fg">Glimbra</h1>
       <EditorModeSwitcher value={mode} onChange={changeMode} agentEnabled={isAgentModeEnabled('desktop')} />
       <div className="flex min-w-0 flex-1 justify-center">

@@ -3,7 +3,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import { onUserSignOut } from '@/client/account/sign-out-event';
 import type { ListedCloudHistory } from '@/client/history/cloud-history-record';
 import {
-  clearHistory,
+  clearAllHistoryItems,
   deleteHistoryItems,
   isCleared,
   renameHistoryItem,
@@ -138,6 +138,6 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
     },
     deleteItem: (item: HistoryListItem) => remove([item], deleteHistoryItems),
     canClear: clearable.length > 0,
-    clear: () => remove(clearable, clearHistory),
+    clear: () => remove(clearable, clearAllHistoryItems),
   };
 }

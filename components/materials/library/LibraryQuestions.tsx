@@ -14,14 +14,14 @@ export function LibraryQuestions({ actions }: { readonly actions: LibraryActions
         open={deleteDialogOpen}
         onOpenChange={closeDeleteDialog}
         isDeleting={isDeleting}
-        onConfirm={actions.deleteAsked}
+        onConfirm={actions.deleteLibraryMaterial}
       />
       <DeleteMaterialsDialog
         open={actions.isBatchAsked}
         onOpenChange={actions.closeBatchQuestion}
         count={selectedIds.size}
         isDeleting={isDeleting}
-        onConfirm={actions.deleteSelected}
+        onConfirm={actions.deleteSelectedMaterials}
       />
       {renamed && (
         <RenameMaterialDialog

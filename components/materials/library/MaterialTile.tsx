@@ -52,7 +52,7 @@ export const MaterialTile = memo(function MaterialTile({
   // What is there stays; the rest waits until the view slows down.
   const [isWanted, setIsWanted] = useState(!isHurrying);
   if (!isHurrying && !isWanted) setIsWanted(true);
-  const Content = tile.mode === 'grid' ? GridCard : ListRow;
+  const Content = tile.mode === 'grid' ? MaterialGridCard : MaterialListRow;
   return (
     <div
       className="absolute top-0 left-0 transition-none"
@@ -89,7 +89,7 @@ function Picture({ item: { imageUrl } }: Pick<ContentProps, 'item'>) {
   );
 }
 
-function GridCard({ item, index, isTabStop, selection, isAside, onPress }: ContentProps) {
+function MaterialGridCard({ item, index, isTabStop, selection, isAside, onPress }: ContentProps) {
   const { history } = useLanguage().t;
   const title = getCardTitle(item) || history.card.untitled;
   const detail = getMaterialDetail(item);
@@ -119,7 +119,7 @@ function GridCard({ item, index, isTabStop, selection, isAside, onPress }: Conte
   );
 }
 
-function ListRow({ item, index, isTabStop, selection, words, onPress, onDelete }: ContentProps) {
+function MaterialListRow({ item, index, isTabStop, selection, words, onPress, onDelete }: ContentProps) {
   const { history, materials } = useLanguage().t;
   const title = getListTitle(item) || history.card.untitled;
   const detail = getMaterialDetail(item);
@@ -176,10 +176,12 @@ function ListRow({ item, index, isTabStop, selection, words, onPress, onDelete }
   );
 }
 
-function StorageBadge({ item: { id, desktopRemoteId } }: Pick<ContentProps, 'item'>) {
+const isLocalOnlyMaterial = ({ id, desktopRemoteId }: LibraryMaterialItem): boolean =>
+  id.startsWith('local-') || (isDesktopMaterialId(id) && !desktopRemoteId);
+
+function StorageBadge({ item }: Pick<ContentProps, 'item'>) {
   const { storage } = useLanguage().t.materials.library;
-  const isOnlyHere = id.startsWith('local-') || (isDesktopMaterialId(id) && !desktopRemoteId);
-  const [Icon, label] = isOnlyHere ? [CloudOff, storage.localOnly] : [Cloud, storage.syncedToCloud];
+  const [Icon, label] = isLocalOnlyMaterial(item) ? [CloudOff, storage.localOnly] : [Cloud, storage.syncedToCloud];
   return (
     <span title={label} className="shrink-0 text-fg-muted">
       <Icon aria-hidden="true" className="size-4" />

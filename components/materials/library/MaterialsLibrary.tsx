@@ -169,7 +169,7 @@ function LibraryBody({ shown, library, actions, isForOthers, isSignedIn, onChoos
       ImageToolMenuItems={props.ImageToolMenuItems}
       onUse={onChoose}
       onDownload={actions.download}
-      onRename={actions.askForName}
+      onRename={actions.openRenameForMaterial}
       onDelete={isForOthers ? null : actions.askToDelete}
     >
       <MaterialTiles

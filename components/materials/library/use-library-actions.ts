@@ -51,7 +51,7 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
     },
 
     askToDelete: (item: LibraryMaterialItem) => store().openDeleteDialog(item.id, getMaterialKind(item)),
-    deleteAsked: async () => {
+    deleteLibraryMaterial: async () => {
       const { itemToDelete, setIsDeleting, closeDeleteDialog } = store();
       if (!itemToDelete) return;
       setIsDeleting(true);
@@ -64,7 +64,7 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
     askToDeleteSelected: () => setIsBatchAsked(true),
     closeBatchQuestion: () => setIsBatchAsked(false),
     /** What couldn't be deleted stays selected. */
-    deleteSelected: async () => {
+    deleteSelectedMaterials: async () => {
       const chosen = listSelected();
       store().setIsDeleting(true);
       const deleted = await deleteMaterials(chosen);
@@ -77,7 +77,7 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
     renamed,
     isNameAsked,
     setIsNameAsked,
-    askForName: (item: LibraryMaterialItem) => {
+    openRenameForMaterial: (item: LibraryMaterialItem) => {
       setRenamed(item);
       setIsNameAsked(true);
     },

@@ -5,7 +5,7 @@ import { deleteMaterial } from '@/client/materials/delete-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { useLanguage, useMaterialTexts } from '@/i18n';
-import { type RecentMaterialItem, toRecentItem } from '@/lib/materials/recent-items';
+import { desktopMaterialToRecentItem, type RecentMaterialItem } from '@/lib/materials/recent-items';
 import { toast } from '@/stores/toast';
 
 /** What is done with images without leaving the strip. */
@@ -33,7 +33,7 @@ export function useRecentActions(
         const materials = await bridge.materials.importFiles();
         const [first] = materials;
         if (!first) return;
-        onSelect(toRecentItem(first));
+        onSelect(desktopMaterialToRecentItem(first));
         triggerRecentMaterialsUpdate();
         void copyToCloud(materials);
       } catch (error) {

@@ -10,7 +10,7 @@ import {
   isFresh,
   type LoginIntent,
   PREWARM_INTENT_EXPIRY_SAFETY_MS,
-  registerDeviceFromIntent,
+  registerDeviceFromCompletedIntent,
   type SignInCancelReason,
 } from './login-intent';
 import type { RemoteTasks } from './remote-tasks';
@@ -63,7 +63,7 @@ export class BrowserSignIn {
     const running = this.#activeBrowserSignIn;
     if (running && (!running.intent || isFresh(running.intent))) {
       running.options = options;
-      return running.intent ? this.#openBrowser(running.intent, options) : running.opening;
+      return running.intent ? this.#openExternalBrowserLogin(running.intent, options) : running.opening;
     }
     const signIn = { cancellation: new AbortController(), options, intent: null, opening: Promise.resolve() };
     this.#activeBrowserSignIn = signIn;
@@ -101,7 +101,7 @@ export class BrowserSignIn {
     try {
       const intent = await Promise.race([this.#takeLoginIntent(), canceled]);
       signIn.intent = intent;
-      await Promise.race([this.#openBrowser(intent, signIn.options), canceled]);
+      await Promise.race([this.#openExternalBrowserLogin(intent, signIn.options), canceled]);
       this.#parts.tasks.trackRemoteTask(this.#finish(signIn, intent));
     } catch (error) {
       this.#forget(signIn);
@@ -109,7 +109,7 @@ export class BrowserSignIn {
     }
   }
 
-  #openBrowser(intent: LoginIntent, { initialMode = 'signin' }: BrowserSignInOptions): Promise<void> {
+  #openExternalBrowserLogin(intent: LoginIntent, { initialMode = 'signin' }: BrowserSignInOptions): Promise<void> {
     return this.#parts.openExternal(getBrowserLoginUrl(intent, initialMode));
   }
 
@@ -133,7 +133,7 @@ export class BrowserSignIn {
     const authStateVersionAtStart = upkeep.authStateVersion;
     const authModeAtStart = store.getAuthState().mode;
     await waitForDesktopLoginIntent(intent, whenCanceled(signIn));
-    const answer = await registerDeviceFromIntent(intent, store.ensureInstallationFingerprint());
+    const answer = await registerDeviceFromCompletedIntent(intent, store.ensureInstallationFingerprint());
     const isUnwanted = shouldCancelDesktopBrowserSignInCompletion({
       authModeAtStart,
       currentAuthMode: store.getAuthState().mode,

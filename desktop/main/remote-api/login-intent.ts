@@ -33,9 +33,11 @@ const PLATFORMS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
   linux: 'linux',
 };
 
+const getDesktopPlatform = (): string => PLATFORMS[process.platform] ?? 'unknown';
+
 const describeDevice = () => ({
   deviceName: `${hostname() || 'Desktop'} (${process.platform})`,
-  platform: PLATFORMS[process.platform] ?? 'unknown',
+  platform: getDesktopPlatform(),
 });
 
 export async function createDesktopLoginIntent(): Promise<LoginIntent> {
@@ -75,7 +77,7 @@ export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginInte
 }
 
 /** Makes this installation a device of the user who has signed in. The service does it once for each intent. */
-export async function registerDeviceFromIntent(
+export async function registerDeviceFromCompletedIntent(
   { intentId, nonce }: LoginIntent,
   deviceFingerprint: string,
 ): Promise<RemoteSignIn> {

@@ -156,7 +156,7 @@ export class DesktopUpdateService {
     this.#install = attempt;
     this.#update({ phase: 'installing', progress: null, error: null, lastInstallResult: null, ...NOTHING_ALLOWED });
     this.#runInstall(attempt).catch((error: unknown) => {
-      if (this.#install === attempt) this.#handleError(error);
+      if (this.#install === attempt) this.#handleUpdateError(error);
     });
     return true;
   }
@@ -264,11 +264,11 @@ export class DesktopUpdateService {
         console.info(`[DesktopUpdate] Update downloaded: ${release.version}`);
         this.#update({ phase: 'downloaded', ...toReleaseFields(release), ...atRest, canInstall: true });
       },
-      failed: (error) => this.#handleError(error),
+      failed: (error) => this.#handleUpdateError(error),
     };
   }
 
-  #handleError(error: unknown): void {
+  #handleUpdateError(error: unknown): void {
     console.warn('[DesktopUpdate] Update error:', error);
     const { phase, availableVersion } = this.#status;
     const canDownload = availableVersion !== null && (phase === 'available' || phase === 'downloading');

@@ -2,6 +2,7 @@
 import type { AccountScope } from '@/client/account/account-scope';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';
+import { fetchDirectly } from '@/client/materials/fetch-image';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
@@ -57,7 +58,7 @@ const uploadEditSourceTemporarily: Upload = async ({ url }, { expectedNamespace 
 
 async function readEditSourceBlob(url: string, label: string): Promise<Blob> {
   const failure = `Unable to read ${label} source image`;
-  const image = (await loadDesktopImageBlob(url).catch(() => null)) ?? (await fetchDirectly(url, failure));
+  const image = (await loadDesktopImageBlob(url).catch(() => null)) ?? (await readDirectly(url, failure));
   if (image.size === 0) throw new Error(`${failure}: empty file`);
   if (image.type && !image.type.startsWith('image/')) {
     throw new Error(`${failure}: unexpected MIME type ${image.type}`);
@@ -65,8 +66,8 @@ async function readEditSourceBlob(url: string, label: string): Promise<Blob> {
   return image;
 }
 
-async function fetchDirectly(url: string, failure: string): Promise<Blob> {
-  const response = await fetch(url);
+async function readDirectly(url: string, failure: string): Promise<Blob> {
+  const response = await fetchDirectly(url);
   if (!response.ok) throw new Error(`${failure}: HTTP ${response.status}`);
   return response.blob();
 }

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import type { BroughtImage } from '@/client/materials/bring-in-image';
+import { fetchDirectly } from '@/client/materials/fetch-image';
 import type { UiDictionary } from '@/i18n';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
 import { type BasicEditAdjustments, isAdjusted, NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
@@ -77,7 +78,7 @@ export class ImageEdit {
   private async load(url: string, signal: AbortSignal): Promise<void> {
     const { url: address, objectUrl } = await resolveDesktopDisplayImage(url);
     try {
-      const response = await fetch(address, { signal });
+      const response = await fetchDirectly(address, signal);
       if (!response.ok) throw new Error(`HTTP ${response.status}`);
       const image = await readPicture(await response.blob(), signal);
       signal.throwIfAborted();
