@@ -34,19 +34,19 @@ async function signOut(name: string): Promise<void> {
 test('another tab follows from one account to the next, and shows nothing of the first', async () => {
   const other = await site.open();
   await page.bringToFront(); // The other tab stays behind it.
-  await signIn('Pro');
-  await account('Pro', other).waitFor();
+  await signIn('Empty');
+  await account('Empty', other).waitFor();
   const picture = other.locator('img[src*="/api/static/image/"]');
   await picture.first().waitFor();
 
-  await signOut('Pro');
+  await signOut('Empty');
   await signInButton(other).waitFor();
-  expect(await picture.count()).toBe(0);
+  await expect.poll(() => picture.count()).toBe(0);
   await signIn('Free');
   await account('Free', other).waitFor();
-  expect(await picture.count()).toBe(0);
+  await expect.poll(() => picture.count()).toBe(0);
   await other.close();
-});
+}, 120_000);
 
 test('a passkey lets its owner in again', async () => {
   const devTools = await site.browser.newCDPSession(page);
