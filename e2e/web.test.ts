@@ -28,6 +28,7 @@ async function bringIn(path: string): Promise<void> {
 
 async function exportIcons(): Promise<readonly string[]> {
   const [download] = await Promise.all([page.waitForEvent('download'), button('Export Icons').click()]);
+  await page.getByText('Icons exported successfully').waitFor(); // It is remembered by then.
   return Object.keys(unzipSync(readFileSync(await download.path())));
 }
 
