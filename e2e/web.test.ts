@@ -4,7 +4,7 @@ import { resolve } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startWebSite, type WebSite } from './web-page';
+import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;
 let page: Page;
