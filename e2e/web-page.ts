@@ -8,7 +8,7 @@ import { type Service, startService } from '@/service';
 const PROJECT = resolve(import.meta.dirname, '..');
 const PATIENCE_MS = 40_000;
 /** The first page waits for the server to prepare all packages. To be given to `beforeAll`, too. */
-export const SITE_START_MS = 150_000;
+export const SITE_START_MS = 120_000;
 
 export interface WebSite {
   readonly service: Service;

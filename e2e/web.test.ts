@@ -11,7 +11,7 @@ let page: Page;
 beforeAll(async () => {
   site = await startWebSite();
   page = await site.open();
-}, 120_000);
+}, SITE_START_MS);
 afterAll(() => site?.close());
 
 const logo = (size: number) => resolve(import.meta.dirname, `../public/logo-${size}.png`);
