@@ -1,37 +1,22 @@
 // How the application hears of its AI jobs, whatever happens to the connection.
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
-import { build } from 'vite';
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { type Service, startService } from '@/service';
 import type * as probe from './ai-jobs.page';
-import { endApps, eventually, startApp } from './app';
+import { endApps, eventually } from './app';
+import { buildPageScript } from './page-script';
+import { startSignedIn } from './signed-in';
 
 let script: string;
 let service: Service;
 let page: Page;
-/** In place of the browser in which one signs in. */
-const programs = mkdtempSync(join(tmpdir(), 'glimbra-programs-'));
 
 beforeAll(async () => {
-  writeFileSync(join(programs, 'xdg-open'), '#!/bin/sh\nexit 0\n');
-  chmodSync(join(programs, 'xdg-open'), 0o755);
-  script = await buildProbe();
-  return () => rmSync(programs, { recursive: true });
+  script = await buildPageScript('e2e/ai-jobs.page.tsx');
 });
 beforeEach(async () => {
   service = await startService();
-  const app = startApp({
-    env: { GLIMBRA_API_BASE_URL: service.origin, PATH: `${programs}:${process.env.PATH}` },
-  });
-  page = await app.page();
-  await page.evaluate(() => window.glimbra?.app.signInWithGlimbra({ initialMode: 'signin' }));
-  await eventually('somebody is signed in', () => {
-    service.signIn(); // the newest sign-in may be one that is only prepared
-    return page.evaluate(async () => (await window.glimbra?.app.getStatus())?.auth.mode === 'signed-in');
-  });
+  ({ page } = await startSignedIn(service));
   service.holdJobs({ hold: true });
   await page.evaluate(script);
 });
@@ -39,25 +24,6 @@ afterEach(async () => {
   await endApps();
   await service.close();
 });
-
-async function buildProbe(): Promise<string> {
-  const result = await build({
-    configFile: false,
-    logLevel: 'error',
-    resolve: { tsconfigPaths: true },
-    build: {
-      write: false,
-      rolldownOptions: {
-        input: resolve(import.meta.dirname, 'ai-jobs.page.tsx'),
-        preserveEntrySignatures: 'strict',
-        output: { format: 'iife', name: 'globalThis.probe' },
-      },
-    },
-  });
-  const [bundle] = [result].flat();
-  if (!bundle || !('output' in bundle)) throw new Error('The probe was not built.');
-  return bundle.output[0].code;
-}
 
 const followNewJob = () => page.evaluate<string>('probe.followNewJob()');
 const read = () => page.evaluate<ReturnType<typeof probe.read>>('probe.read()');

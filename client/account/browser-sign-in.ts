@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { errorMessage } from '@/desktop/shared/data';
 import type { DesktopStatus } from '@/desktop/shared/status';
-import { describeError } from '@/lib/utils/describe-error';
 import { type BrowserSignInPhase, useBrowserSignInPhase } from '@/stores/browser-sign-in';
 import { useIsSignedIn } from '@/stores/session';
 import { type AuthMode, useUiStore } from '@/stores/ui';
@@ -13,11 +13,20 @@ export interface BrowserSignIn {
   readonly signIn: (mode?: AuthMode) => Promise<void>;
 }
 
+export interface SignInPlace {
+  /** Gets each status that comes with the sign-in. */
+  readonly onStatusChange?: (status: DesktopStatus) => void;
+  /** What the log says when the next sign-in can't be prepared. */
+  readonly prewarmFailure?: string;
+}
+
+const PREWARM_FAILURE = '[IconGenerator] Failed to prewarm Desktop sign in:';
+
 /**
  * Signing in by the browser, for every screen with a button for it. The host says how it ended: by its answer, by a
- * message, or by the user who is there. `onStatusChange` gets each status that comes with it.
+ * message, or by the user who is there.
  */
-export function useBrowserSignIn(onStatusChange?: (status: DesktopStatus) => void): BrowserSignIn {
+export function useBrowserSignIn({ onStatusChange, prewarmFailure }: SignInPlace = {}): BrowserSignIn {
   const phase = useBrowserSignInPhase();
   const isSignedIn = useIsSignedIn();
 
@@ -28,7 +37,7 @@ export function useBrowserSignIn(onStatusChange?: (status: DesktopStatus) => voi
   useEffect(() => {
     const app = getDesktopBridge()?.app;
     const stopListening = [
-      app?.onSignInFailed(fail),
+      app?.onSignInFailed((message) => fail(message, prewarmFailure)),
       app?.onSignInCompleted((status) => {
         onStatusChange?.(status);
         if (status.auth.mode === 'signed-in') succeed();
@@ -38,9 +47,12 @@ export function useBrowserSignIn(onStatusChange?: (status: DesktopStatus) => voi
     return () => {
       for (const stop of stopListening) stop?.();
     };
-  }, [onStatusChange]);
+  }, [onStatusChange, prewarmFailure]);
 
-  const signIn = useCallback((mode?: AuthMode) => startBrowserSignIn(mode, onStatusChange), [onStatusChange]);
+  const signIn = useCallback(
+    (mode?: AuthMode) => startBrowserSignIn(mode, { onStatusChange, prewarmFailure }),
+    [onStatusChange, prewarmFailure],
+  );
 
   return { phase, signIn };
 }
@@ -48,7 +60,7 @@ export function useBrowserSignIn(onStatusChange?: (status: DesktopStatus) => voi
 /** For actions that need an account. The screen that stands around them hears how it ends. */
 export async function startBrowserSignIn(
   mode: AuthMode = 'signin',
-  onStatusChange?: (status: DesktopStatus) => void,
+  { onStatusChange, prewarmFailure }: SignInPlace = {},
 ): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return openSignInDialog(mode);
@@ -60,7 +72,7 @@ export async function startBrowserSignIn(
     onStatusChange?.(status);
     if (status.auth.mode === 'signed-in') succeed();
   } catch (error) {
-    fail(describeError(error) || 'Please try again.');
+    fail(errorMessage(error, 'Please try again.'), prewarmFailure);
   }
 }
 
@@ -77,10 +89,10 @@ function succeed(): void {
   useBrowserSignInPhase.setState('idle');
 }
 
-function fail(message: string): void {
+function fail(message: string, prewarmFailure = PREWARM_FAILURE): void {
   useBrowserSignInPhase.setState('idle');
   showSignInFailure(message);
   getDesktopBridge()
     ?.app.prewarmSignIn()
-    .catch((error) => console.warn('[BrowserSignIn] Failed to prewarm Desktop sign in:', error));
+    .catch((error) => console.warn(prewarmFailure, error));
 }

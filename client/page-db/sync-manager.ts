@@ -264,7 +264,7 @@ export class SyncManager {
     const [failed] = await getFailedSyncTasks(owner);
     if (signal.aborted || this.#isAskedAgain) return;
     if (failed) {
-      const delay = DOWNLOAD_RETRY_DELAYS_MS[failed.attempts - 1] ?? DOWNLOAD_RETRY_DELAYS_MS[0];
+      const delay = DOWNLOAD_RETRY_DELAYS_MS[Math.max(0, failed.attempts - 1)] ?? DOWNLOAD_RETRY_DELAYS_MS[2];
       console.log(`[SyncManager] Scheduling retry in ${delay}ms for task:`, failed.id);
       window.clearTimeout(this.#retryTimeoutId);
       this.#retryTimeoutId = window.setTimeout(() => {

@@ -19,7 +19,10 @@ const LINKS = [
 
 /** What a newcomer sees first: sign in by the browser, or go on without an account. */
 export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLoginPanelProps) {
-  const { phase, signIn } = useBrowserSignIn(onStatusChange);
+  const { phase, signIn } = useBrowserSignIn({
+    onStatusChange,
+    prewarmFailure: '[DesktopLoginPanel] Failed to prewarm sign in:',
+  });
 
   const continueAsGuest = async () => {
     try {

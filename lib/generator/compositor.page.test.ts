@@ -221,6 +221,8 @@ test.each([
   ['an empty file', 'data:image/png;base64,'],
 ])('refuses %s', async (_name, source) => {
   const options = normalizeProcessingOptions({});
-  await expect(generateIconPNG(source, 64, options)).rejects.toThrow('Failed to load image');
+  await expect(generateIconPNG(source, 64, options)).rejects.toThrow(new Error('Failed to load image'));
+  const glass = normalizeProcessingOptions({ liquidGlass: { enabled: true } });
+  await expect(generateIconPNG(source, 64, glass)).rejects.toThrow('for Liquid Glass mask generation');
   expect(getIconRenderCache().getStats().size).toBe(0);
 });

@@ -1,13 +1,13 @@
 // The materials library with 10,000 images in the built application: opening, scrolling and searching.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { build } from 'vite';
 import type { DesktopStore } from '@/desktop/main/store/desktop-store';
 import { openTestStore } from '@/desktop/main/testing/test-store';
 import { endApps, startApp } from '../../e2e/app';
+import { buildPageScript } from '../../e2e/page-script';
 import startScreen from '../../e2e/screen';
 import { enterAsGuest } from '../../e2e/user';
 
@@ -25,7 +25,7 @@ export async function run(): Promise<void> {
     await fillLibrary(store);
     store.close();
     const page = await startApp({ folder }).page();
-    await page.evaluate(await buildProbe());
+    await page.evaluate(await buildPageScript('scripts/bench/library.page.ts'));
     await enterAsGuest(page);
     // The start's own work comes first.
     await page.waitForTimeout(3000);
@@ -76,26 +76,6 @@ async function fillLibrary(store: DesktopStore): Promise<void> {
     INSERT INTO materials (${columns})
     WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ${MATERIALS - FILES})
     SELECT ${values} FROM numbers JOIN materials ON materials.rowid = n % ${FILES} + 1`);
-}
-
-/** What is measured in the page itself. */
-async function buildProbe(): Promise<string> {
-  const result = await build({
-    configFile: false,
-    logLevel: 'error',
-    resolve: { tsconfigPaths: true },
-    build: {
-      write: false,
-      rolldownOptions: {
-        input: resolve(import.meta.dirname, 'library.page.ts'),
-        preserveEntrySignatures: 'strict',
-        output: { format: 'iife', name: 'globalThis.probe' },
-      },
-    },
-  });
-  const [bundle] = [result].flat();
-  if (!bundle || !('output' in bundle)) throw new Error('The probe was not built.');
-  return bundle.output[0].code;
 }
 
 async function close(page: Page): Promise<void> {

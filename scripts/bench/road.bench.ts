@@ -4,12 +4,12 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
-import { build } from 'vite';
 import { WebSocket } from 'ws';
 import { type App, endApps, eventually, startApp } from '../../e2e/app';
+import { buildPageScript } from '../../e2e/page-script';
 import startScreen from '../../e2e/screen';
 
 const SMALL = '{"credits":1250}';
@@ -42,7 +42,8 @@ export async function run(): Promise<void> {
     const reported = new Promise<string>((done) => {
       report = done;
     });
-    const script = `${await buildRoad()}; void (${measure})(road.universalFetch, ${JSON.stringify(origin)})`;
+    const road = await buildPageScript('desktop/bridge/universal-fetch.page.ts');
+    const script = `${road}; void (${measure})(probe.universalFetch, ${JSON.stringify(origin)})`;
     const disconnect = await runInPage(app, script);
     const { small, large }: { small: Times; large: Times } = JSON.parse(
       await Promise.race([reported, failAfter(LIMIT_MS)]),
@@ -111,18 +112,4 @@ const measure = `async (universalFetch, origin) => {
 async function failAfter(milliseconds: number): Promise<never> {
   await wait(milliseconds);
   throw new Error('The page reports nothing.');
-}
-
-/** The pages' own module, under the name `road`. */
-async function buildRoad(): Promise<string> {
-  const entry = resolve(import.meta.dirname, '../../desktop/bridge/universal-fetch.page.ts');
-  const result = await build({
-    configFile: false,
-    logLevel: 'error',
-    resolve: { tsconfigPaths: true },
-    build: { write: false, lib: { entry, name: 'road', formats: ['iife'] } },
-  });
-  const [bundle] = [result].flat();
-  if (!bundle || !('output' in bundle)) throw new Error('The road was not built.');
-  return bundle.output[0].code;
 }

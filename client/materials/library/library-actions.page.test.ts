@@ -1,6 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { importFileInPage } from '@/client/materials/import-in-page';
+import { getUploadedImages } from '@/client/page-db/materials-db';
+import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { paintPicture } from '@/lib/testing/test-images';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
 import { renameLibraryMaterial } from './library-actions';
 
@@ -23,4 +29,15 @@ test('an image gets its new name where it is: on this device, also since a momen
   vi.spyOn(console, 'error').mockReturnValue();
   host.answer('api.request', sampleAnswer({ error: 'Too long' }, 400));
   await expect(renameLibraryMaterial('cloud_2', 'ai', 'Kite')).rejects.toThrow('Too long');
+});
+
+test('without a host, a user also renames what was brought in before signing in', async () => {
+  await clearPageDatabases();
+  vi.spyOn(console, 'log').mockReturnValue();
+  useSessionStore.getState().reset();
+  const picture = await (await fetch(paintPicture(4, 4, () => {}))).blob();
+  const { id } = await importFileInPage(new File([picture], 'rocket.png', { type: 'image/png' }));
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  await renameLibraryMaterial(id, 'uploaded', 'Kite');
+  expect(await getUploadedImages(10, 'ada')).toMatchObject([{ displayName: 'Kite' }]);
 });

@@ -54,7 +54,9 @@ async function findLocalId(id: string): Promise<string | undefined> {
 
 async function renameInPage(id: string, name: string): Promise<void> {
   const { updateUploadedImageDisplayName } = await import('../../page-db/materials-db');
-  const isRenamed = await updateUploadedImageDisplayName(id, name, captureAccount().userId);
+  const rename = (owner: string | null) => updateUploadedImageDisplayName(id, name, owner);
+  // What guests left is everybody's.
+  const isRenamed = (await rename(captureAccount().userId)) || (await rename(null));
   if (!isRenamed) throw new Error('Failed to rename');
 }
 

@@ -91,16 +91,15 @@ test('without credits, an AI edit leads to buying some', async () => {
 });
 
 test.each([
-  ['repaint', 'AI edit', 'editing'],
-  ['segment', 'segmentation', 'segmentation'],
-  ['upscale', 'upscaling', 'upscaling'],
-] as const)('an image that is gone opens nothing: %s', async (id, logged, said) => {
+  ['repaint', 'material before AI edit', 'editing', { ...listed, id: 'mat_1' }],
+  ['segment', 'material before segmentation', 'segmentation', { ...listed, id: 'mat_1' }],
+  ['upscale', 'material before upscaling', 'upscaling', { ...listed, id: 'mat_1' }],
+  ['upscale', 'current material before upscale', 'upscaling', undefined],
+] as const)('an image that is gone opens nothing: %s, %s', async (id, logged, said, image) => {
   install(100, []);
   signIn();
-  await openImageTool(id, t, { ...listed, id: 'mat_1' });
-  expect(log.mock.calls).toEqual([
-    [`[Desktop] Failed to prepare material before ${logged}:`, new Error('Desktop material not found')],
-  ]);
+  await openImageTool(id, t, image);
+  expect(log.mock.calls).toEqual([[`[Desktop] Failed to prepare ${logged}:`, new Error('Desktop material not found')]]);
   const { result } = await renderHook(() => useToast().toasts[0]);
   expect(result.current).toMatchObject({
     title: 'Error',

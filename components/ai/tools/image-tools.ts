@@ -29,8 +29,8 @@ export interface ImageTool<Props = never> {
   readonly shortLabel: (t: UiDictionary) => string;
   /** What it uses on the service: nothing, an account, or an account with credits. */
   readonly needs: 'nothing' | 'account' | 'credits';
-  /** Words for messages, when the service has to have a copy of the image first. */
-  readonly cloudCopyFor?: { readonly user: string; readonly log: string };
+  /** Words for messages, when the service has to have a copy of the image first. The log tells the editor's own apart. */
+  readonly cloudCopyFor?: { readonly user: string; readonly log: string; readonly logOfCurrent: string };
   readonly dialog: ComponentType<Props>;
   readonly open: (image: OpenedImage) => void;
 }
@@ -52,7 +52,7 @@ export const imageTools = {
     label: (t) => t.aiEdit.contextMenu.repaint,
     shortLabel: (t) => t.aiEdit.shortRepaint,
     needs: 'credits',
-    cloudCopyFor: { user: 'editing', log: 'AI edit' },
+    cloudCopyFor: { user: 'editing', log: 'material before AI edit', logOfCurrent: 'material before AI edit' },
     dialog: onDemand(async () => (await import('./ai-edit/AIEditDialog')).AIEditDialog),
     open: ({ imageUrl, imageId, editSetId, displayName }) =>
       ui.openAIEditDialog(imageUrl, imageId, editSetId, displayName),
@@ -62,7 +62,11 @@ export const imageTools = {
     label: (t) => t.segment.contextMenuTitle,
     shortLabel: (t) => t.segment.shortTitle,
     needs: 'account',
-    cloudCopyFor: { user: 'segmentation', log: 'segmentation' },
+    cloudCopyFor: {
+      user: 'segmentation',
+      log: 'material before segmentation',
+      logOfCurrent: 'current material before segmentation',
+    },
     dialog: onDemand(async () => (await import('./segment/SegmentDialog')).SegmentDialog),
     open: ({ imageUrl, imageId, sourceType }) => ui.openSegmentDialog(imageUrl, imageId, null, sourceType),
   }),
@@ -71,7 +75,11 @@ export const imageTools = {
     label: (t) => t.upscale.contextMenuTitle,
     shortLabel: (t) => t.upscale.contextMenuTitle,
     needs: 'account',
-    cloudCopyFor: { user: 'upscaling', log: 'upscaling' },
+    cloudCopyFor: {
+      user: 'upscaling',
+      log: 'material before upscaling',
+      logOfCurrent: 'current material before upscale',
+    },
     dialog: onDemand(async () => (await import('./upscale/UpscaleDialog')).UpscaleDialog),
     open: ({ imageUrl, imageId, sourceType, displayName }) =>
       ui.openUpscaleDialog(imageUrl, imageId, sourceType, displayName),

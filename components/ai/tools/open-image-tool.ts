@@ -25,7 +25,7 @@ export interface ToolImage {
 /** Opens the tool's dialog once all that it needs is there. Without an image it works on the editor's. */
 export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
   const { needs, cloudCopyFor, open } = imageTools[id];
-  if (needs !== 'nothing' && !requireAccount()) return;
+  if (needs !== 'nothing' && !requireSignIn()) return;
   if (needs === 'credits' && !(await hasCredits())) {
     useUiStore.getState().openDialog('topup');
     return;
@@ -35,7 +35,8 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
     const ready = cloudCopyFor ? await prepareForService(given) : (given ?? getCurrentImage());
     if (ready) open({ ...ready, editSetId: image?.editSetId || null });
   } catch (error) {
-    console.error(`[Desktop] Failed to prepare material before ${cloudCopyFor?.log}:`, error);
+    const logged = image ? cloudCopyFor?.log : cloudCopyFor?.logOfCurrent;
+    console.error(`[Desktop] Failed to prepare ${logged}:`, error);
     toast({
       title: t.common.error,
       description: `Failed to sync this material before ${cloudCopyFor?.user}.`,
@@ -55,7 +56,7 @@ const toJobImage = ({ id, imageUrl, type, displayName }: ToolImage): AiJobImage 
 });
 
 /** Starts signing in when it answers no. */
-function requireAccount(): boolean {
+function requireSignIn(): boolean {
   if (getSessionUserId() !== null) return true;
   if (!isSessionLoading()) startBrowserSignIn();
   return false;

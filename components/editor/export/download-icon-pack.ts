@@ -3,6 +3,7 @@
 import { type IconPackFile, type PlacedIconPack, placePackFiles, zipIconPack } from '@/lib/generator/pack';
 import { downloadFile } from '@/lib/generator/project-file/pickers';
 import { isAnalyticsAllowed } from '@/lib/preferences/privacy-flags';
+import { comesFromToolPage } from '../web-referrer';
 
 export interface DownloadedPack extends PlacedIconPack {
   readonly archiveName: string;
@@ -19,11 +20,14 @@ export async function downloadIconPack(
   return { ...pack, archiveName };
 }
 
-/** For the site around the editor, which may count exports where the user allows it. By itself, this goes nowhere. */
+/**
+ * For the site around the editor. It counts the exports of those whom its tool pages have sent, where they allow it. By
+ * itself, this goes nowhere.
+ */
 export const EXPORT_SUCCESS_EVENT = 'glimbra:export-success';
 
 function announceExport({ files }: PlacedIconPack): void {
-  if (!isAnalyticsAllowed()) return;
+  if (!comesFromToolPage() || !isAnalyticsAllowed()) return;
   const presets = [...new Set(Array.from(files.values(), ({ preset }) => preset))];
   window.dispatchEvent(new CustomEvent(EXPORT_SUCCESS_EVENT, { detail: { presets } }));
 }

@@ -24,6 +24,7 @@ export interface IconPackExport {
 }
 
 const NOTHING_TO_EXPORT = 'No files to export';
+const NOTHING_TAKEN = 'No file was written: the project in this folder has no place for these platforms.';
 
 /** Never rejects: what goes wrong stands in the editor's error line. */
 export async function exportIconPack({ presets, pathOptions, texts }: IconPackExport): Promise<void> {
@@ -49,7 +50,7 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
     if (!result) return;
     toast({
       title: texts.exportSuccess || texts.success,
-      description: result.archiveName ?? texts.exportSuccessDescription,
+      description: result.archiveName ?? (result.files.size > 0 ? texts.exportSuccessDescription : NOTHING_TAKEN),
       variant: 'success',
     });
     markAsSaved(editor);
@@ -130,6 +131,7 @@ async function deliverExport(
     filtering: filtering ?? undefined,
   });
   if (result.canceled) return false;
-  if (result.filesWritten === 0) throw new Error(NOTHING_TO_EXPORT);
+  // A project may take none of the files. The icons are done all the same, and come back by the history.
+  if (result.filesWritten === 0 && result.skippedFiles.length === 0) throw new Error(NOTHING_TO_EXPORT);
   return true;
 }

@@ -126,6 +126,19 @@ test.each<[string, FakeAnswers, string | null, string[]]>([
   expect(host.log.slice(host.log.indexOf('files.chooseExportDirectory') + 1)).toEqual(calls);
 });
 
+test('an export of which the project in the folder takes nothing is remembered, and says so', async () => {
+  const detections = [
+    { preset: 'chrome-extension', projectRoot: true, allowedRootFolders: [], skippedRootFolders: ['images'] },
+  ] as const;
+  const host = installHost({
+    'files.chooseExportDirectory': { ...folder, filterContext: { outputDirectory: folder.path, detections } },
+    'files.exportFiles': ({ filtering }) => ({ ...written(0), skippedFiles: filtering?.skippedFiles ?? [] }),
+  });
+  expect(await startExport()).toEqual(['Icons exported successfully']);
+  expect(host.calls('files.exportFiles')).toMatchObject([[{ files: [] }]]);
+  expect(host.calls('history.create')).toHaveLength(1);
+});
+
 test.each([
   ['there is no image', () => editor().clearCurrentMaterial(), 'Please upload an image and select at least one preset'],
   [

@@ -1,6 +1,6 @@
 // The Export button of pages without a host.
 import { unzipSync } from 'fflate';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { getHistoryEntries } from '@/client/page-db/history-db';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
@@ -119,9 +119,14 @@ test('the cloud remembers the exports of images that it has', async () => {
 });
 
 test.each([
-  ['true', 1],
-  ['false', 0],
-])('exports are counted as the privacy settings allow: %s', async (isAllowed, count) => {
+  ['seo-png-to-ico', 'true', 1],
+  ['seo-png-to-ico', 'false', 0],
+  ['seo-unknown', 'true', 0],
+  ['landing', 'true', 0],
+])('exports are counted for tool pages, as the privacy settings allow: %s, %s', async (referrer, isAllowed, count) => {
+  const address = location.href;
+  onTestFinished(() => history.replaceState(null, '', address));
+  history.replaceState(null, '', `?ref=${referrer}`);
   localStorage.setItem('privacy-analytics', isAllowed);
   await startExport();
   expect(counted).toHaveBeenCalledTimes(count);

@@ -47,7 +47,9 @@ export function AccountDialogs({ account: { user }, credits, workspaces, onSignO
         // What one account was shown is nothing for the next.
         <Fragment key={user.id}>
           <FlagDialog name="userSettings">
-            {(control) => <Settings {...control} currentName={user.name} workspaces={workspaces} />}
+            {(control) => (
+              <UserSettingsDialogWithTutorial {...control} currentName={user.name} workspaces={workspaces} />
+            )}
           </FlagDialog>
           <FlagDialog name="credits" onClose={credits.forgetTopup}>
             {(control) => (
@@ -69,11 +71,11 @@ export function AccountDialogs({ account: { user }, credits, workspaces, onSignO
   );
 }
 
-interface SettingsProps extends Pick<UserSettingsDialogProps, 'open' | 'onOpenChange' | 'currentName'> {
+interface SettingsWithTutorialProps extends Pick<UserSettingsDialogProps, 'open' | 'onOpenChange' | 'currentName'> {
   readonly workspaces: Workspaces;
 }
 
-function Settings({ workspaces, ...props }: SettingsProps) {
+function UserSettingsDialogWithTutorial({ workspaces, ...props }: SettingsWithTutorialProps) {
   const restartTutorial = useTutorialRestart(workspaces);
   return <UserSettingsDialog {...props} onUpdateName={renameSessionUser} onRestartTutorial={restartTutorial} />;
 }

@@ -3,17 +3,18 @@ import { shouldShowPopup } from '@/client/onboarding/popup-manager';
 import { onDemand } from '@/components/ui';
 import { useInvitationRequired } from '@/stores/auth-config';
 import { useUiStore } from '@/stores/ui';
+import { comesFromWebSite } from '../web-referrer';
 import { FlagDialog } from './FlagDialog';
 import type { EditorAccount } from './use-editor-account';
 
 const WelcomeDialog = onDemand(async () => (await import('../onboarding/WelcomeDialog')).WelcomeDialog);
 
-/** Greets newcomers, once. */
+/** Greets newcomers, once. Who comes from the web site has read it all there. */
 export function Welcome({ account: { user, isLoading, openSignIn } }: { readonly account: EditorAccount }) {
   const requireInvitation = useInvitationRequired();
   const userId = user?.id;
   useEffect(() => {
-    if (isLoading) return;
+    if (isLoading || comesFromWebSite()) return;
     if (shouldShowPopup('welcome', { isLoggedIn: Boolean(userId) })) useUiStore.getState().openDialog('welcome');
   }, [userId, isLoading]);
 

@@ -64,8 +64,8 @@ async function findNativeAppleTargetLayout(folder: ProjectFolder): Promise<Nativ
   let icns: IcnsLocation | null = null;
   for (const candidate of candidates) {
     if (candidate && !(await folder.hasOwnDirectory(candidate))) continue;
-    iconSet ??= await findAppIconSet(folder, candidate, settings.iconSetName);
-    icns ??= await findIcns(folder, candidate, settings.infoPlist);
+    iconSet ??= await findNativeAppleAppIconCatalogBasePath(folder, candidate, settings.iconSetName);
+    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings.infoPlist);
     if (iconSet !== null && icns !== null) break;
   }
   return { iconSet, icns };
@@ -85,7 +85,11 @@ function rankCatalog(path: string): number {
   return rank < 0 ? PREFERRED_CATALOGS.length : rank;
 }
 
-async function findAppIconSet(folder: ProjectFolder, candidate: string, iconSetName: string): Promise<string | null> {
+async function findNativeAppleAppIconCatalogBasePath(
+  folder: ProjectFolder,
+  candidate: string,
+  iconSetName: string,
+): Promise<string | null> {
   const found = await findNativeAppleDirectoryMatches(folder, candidate, '.xcassets');
   const catalogs = found
     .toSorted((a, b) => compareByDepth(a, b) || rankCatalog(a) - rankCatalog(b) || a.localeCompare(b))
@@ -105,7 +109,7 @@ async function findAppIconSet(folder: ProjectFolder, candidate: string, iconSetN
   return catalogs[0] ? `${catalogs[0]}/${iconSetName}.appiconset` : null;
 }
 
-async function findIcns(
+async function findNativeAppleIcnsMatch(
   folder: ProjectFolder,
   candidate: string,
   infoPlist: string | null,

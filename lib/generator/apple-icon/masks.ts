@@ -3,7 +3,7 @@ import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { normalizeIconAdjustments } from '../icon-adjustments';
 import type { ProcessingOptions } from '../processing-options';
 import { paintGlassFiles } from '../raster/painting';
-import { getSourcePicture, identifySource } from '../raster/source-pictures';
+import { getGlassSourcePicture, identifySource } from '../raster/source-pictures';
 import { type GlassMeasures, getClipLayers, measureGlass } from './glass-images';
 
 /** PNG data URLs, all of the requested size. */
@@ -80,9 +80,7 @@ function writeKey(sourceUrl: string, size: number, measures: GlassMeasures, opti
 }
 
 async function drawMasks(sourceUrl: string, size: number, options: ProcessingOptions): Promise<LiquidGlassMasks> {
-  const picture = await getSourcePicture(identifySource(sourceUrl), size).catch(() => {
-    throw new Error('Failed to load image for Liquid Glass mask generation');
-  });
+  const picture = await getGlassSourcePicture(identifySource(sourceUrl), size);
   const images = await paintGlassFiles(picture, options, size);
   return {
     sourceDataUrl: images['glass-source'],

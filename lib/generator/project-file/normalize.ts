@@ -41,10 +41,14 @@ export function normalizeExportSelection(
 ): ExportSelection {
   return {
     selectedPresets: Array.isArray(data.selectedPresets) ? data.selectedPresets.filter(isText) : [],
-    selectedSizes: keepLists(data.selectedSizes, isText),
-    customSizes: keepLists(data.customSizes, isPresetSize),
+    selectedSizes: normalizeSelectedSizes(data.selectedSizes),
+    customSizes: normalizeCustomSizes(data.customSizes),
   };
 }
+
+const normalizeSelectedSizes = (value: unknown): ExportSelection['selectedSizes'] => keepLists(value, isText);
+
+const normalizeCustomSizes = (value: unknown): ExportSelection['customSizes'] => keepLists(value, isPresetSize);
 
 function keepLists<Item>(
   value: unknown,

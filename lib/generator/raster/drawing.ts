@@ -6,7 +6,7 @@ import { pickDrawnOptions } from '../render-keys';
 import { getDrawnStyle } from '../scene/drawn-style';
 import { paintIcon } from './painting';
 import type { SharedImage } from './recipes';
-import { getSourcePicture, identifySource } from './source-pictures';
+import { getGlassSourcePicture, getSourcePicture, identifySource } from './source-pictures';
 import type { IconRaster } from './types';
 
 /** The page engine has no larger canvases. */
@@ -29,7 +29,8 @@ export function drawIcon(source: string, options: ProcessingOptions, size: numbe
   if (known) return known;
   const paint = async () => {
     if (size > MAX_SIDE) throw new Error('Failed to create blob');
-    const picture = await getSourcePicture(identified, size * Math.max(1, style.iconScale / 100));
+    const getPicture = style.liquidGlass.enabled ? getGlassSourcePicture : getSourcePicture;
+    const picture = await getPicture(identified, size * Math.max(1, style.iconScale / 100));
     return paintIcon(picture, style, size);
   };
   const drawing = paint().then((image): Drawing => ({ image, rasters: new Map() }));

@@ -45,6 +45,13 @@ export function getSourcePicture({ id, text }: Source, side: number): Promise<Sh
   return picture;
 }
 
+/** The same for icons with glass, whose rim is made of the picture first. */
+export function getGlassSourcePicture(source: Source, side: number): Promise<SharedImage> {
+  return getSourcePicture(source, side).catch(() => {
+    throw new Error('Failed to load image for Liquid Glass mask generation');
+  });
+}
+
 async function decode(text: string, pixels: number): Promise<SharedImage> {
   // Other sites may let their pictures be shown, but not be read.
   const file = await fetchFile(text).catch(() => null);

@@ -66,7 +66,7 @@ function GenerateButton({
         <Coins className="size-3.5" />
         {model?.costMultiplier.toFixed(2)}
       </span>
-      <HoverCard openDelay={200} closeDelay={0} open={isHovered && error === null} onOpenChange={hover}>
+      <HoverCard openDelay={200} closeDelay={0} open={isHovered} onOpenChange={hover}>
         <HoverCardTrigger asChild>
           <span ref={trigger} className="shrink-0">
             <Button
@@ -83,13 +83,15 @@ function GenerateButton({
             </Button>
           </span>
         </HoverCardTrigger>
-        <HoverCardContent side="top" align="end" sideOffset={promptHeight + 6}>
-          {isEmailVerified ? (
-            <EditCost model={model} iterationIdx={selected?.iterationIdx ?? 0} />
-          ) : (
-            <EmailNotice texts={t.hoverCard} />
-          )}
-        </HoverCardContent>
+        {error === null && (
+          <HoverCardContent side="top" align="end" sideOffset={promptHeight + 6}>
+            {isEmailVerified ? (
+              <EditCost model={model} iterationIdx={selected?.iterationIdx ?? 0} />
+            ) : (
+              <EmailNotice texts={t.hoverCard} />
+            )}
+          </HoverCardContent>
+        )}
       </HoverCard>
     </>
   );
