@@ -1,2 +1,5 @@
 // Runs before each file of page tests. They have no graphics card: dialogs then open ten times as fast.
 document.documentElement.setAttribute('data-slow-graphics', '');
+// All files share one browser: what one of them leaves there would count for the next.
+localStorage.clear();
+sessionStorage.clear();

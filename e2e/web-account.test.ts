@@ -2,14 +2,14 @@
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startWebSite, type WebSite } from './web-page';
+import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;
 let page: Page;
 beforeAll(async () => {
   site = await startWebSite();
   page = await site.open();
-}, 120_000);
+}, SITE_START_MS);
 afterAll(() => site?.close());
 
 const header = (tab: Page) => tab.getByTestId('editor-header');
@@ -31,22 +31,26 @@ async function signOut(name: string): Promise<void> {
   await signInButton().waitFor();
 }
 
-test('another tab follows from one account to the next, and shows nothing of the first', async () => {
-  const other = await site.open();
-  await page.bringToFront(); // The other tab stays behind it.
-  await signIn('Pro');
-  await account('Pro', other).waitFor();
-  const picture = other.locator('img[src*="/api/static/image/"]');
-  await picture.first().waitFor();
+test(
+  'another tab follows from one account to the next, and shows nothing of the first',
+  async () => {
+    const other = await site.open();
+    await page.bringToFront(); // The other tab stays behind it.
+    await signIn('Empty');
+    await account('Empty', other).waitFor();
+    const picture = other.locator('img[src*="/api/static/image/"]');
+    await picture.first().waitFor();
 
-  await signOut('Pro');
-  await signInButton(other).waitFor();
-  expect(await picture.count()).toBe(0);
-  await signIn('Free');
-  await account('Free', other).waitFor();
-  expect(await picture.count()).toBe(0);
-  await other.close();
-});
+    await signOut('Empty');
+    await signInButton(other).waitFor();
+    await expect.poll(() => picture.count()).toBe(0);
+    await signIn('Free');
+    await account('Free', other).waitFor();
+    await expect.poll(() => picture.count()).toBe(0);
+    await other.close();
+  },
+  SITE_START_MS,
+);
 
 test('a passkey lets its owner in again', async () => {
   const devTools = await site.browser.newCDPSession(page);

@@ -6,8 +6,9 @@ import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { type Service, startService } from '@/service';
 
 const PROJECT = resolve(import.meta.dirname, '..');
-/** The first page waits for the server to prepare all packages. */
 const PATIENCE_MS = 40_000;
+/** The first page waits for the server to prepare all packages. To be given to `beforeAll`, too. */
+export const SITE_START_MS = 120_000;
 
 export interface WebSite {
   readonly service: Service;
@@ -45,8 +46,8 @@ export async function startWebSite(): Promise<WebSite> {
     async open() {
       const page = await browser.newPage();
       // Browsers make no passkeys for an address of numbers.
-      await page.goto(`http://localhost:${port}/gallery/web.html`);
-      await page.getByTestId('editor-header').waitFor();
+      await page.goto(`http://localhost:${port}/gallery/web.html`, { timeout: SITE_START_MS });
+      await page.getByTestId('editor-header').waitFor({ timeout: SITE_START_MS });
       return page;
     },
     async close() {

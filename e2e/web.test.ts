@@ -4,14 +4,14 @@ import { resolve } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startWebSite, type WebSite } from './web-page';
+import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;
 let page: Page;
 beforeAll(async () => {
   site = await startWebSite();
   page = await site.open();
-}, 120_000);
+}, SITE_START_MS);
 afterAll(() => site?.close());
 
 const logo = (size: number) => resolve(import.meta.dirname, `../public/logo-${size}.png`);
@@ -28,6 +28,7 @@ async function bringIn(path: string): Promise<void> {
 
 async function exportIcons(): Promise<readonly string[]> {
   const [download] = await Promise.all([page.waitForEvent('download'), button('Export Icons').click()]);
+  await page.getByText('Icons exported successfully').waitFor(); // It is remembered by then.
   return Object.keys(unzipSync(readFileSync(await download.path())));
 }
 

@@ -15,6 +15,7 @@ import {
   type PercentPoint,
   type ProcessingOptions,
 } from '@/lib/generator/processing-options';
+import { onSessionUserLeave } from './session';
 
 export interface EditorImageEntry {
   /** The material's id where one stands behind the image, otherwise a random token. */
@@ -173,6 +174,9 @@ export const useEditorStore = create<EditorState & EditorActions>()(
     };
   }),
 );
+
+// It may name the former user's files.
+onSessionUserLeave(() => useEditorStore.getState().setError(null));
 
 const getCurrentPreviewUrl = ({ uploadedImages, currentImageIndex }: EditorState) =>
   uploadedImages[currentImageIndex]?.preview || null;

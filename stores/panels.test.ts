@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
+import { useEditorStore } from './editor';
 import { useGeneratorStore } from './generator';
 import { useMaterialsStore } from './materials';
+import { useSessionStore } from './session';
+import { sampleSession } from './testing/test-session';
 
 const generator = useGeneratorStore.getState;
 const library = useMaterialsStore.getState;
@@ -32,6 +35,14 @@ test.each([
   generator().setResults(cards(...before));
   generator().replaceSkeletonWithResult('s', { id: 'r', url: 'r.png' });
   expect(idsOf(generator().results)).toEqual(after);
+});
+
+test('what went wrong for one user is no business of the next', () => {
+  const { setSession } = useSessionStore.getState();
+  setSession(sampleSession('ada'));
+  useEditorStore.getState().setError('No space left for /home/ada/icon.png');
+  setSession(null);
+  expect(useEditorStore.getState().error).toBeNull();
 });
 
 test('the first cooldown that is over ends all', () => {

@@ -87,7 +87,7 @@ export class ResultsHistory {
   }
 
   /** The user has left, and with them what was read. */
-  reset(): void {
+  resetResults(): void {
     this.#marks = { ...NOTHING_READ };
     this.#lastAppliedAt = 0;
     this.#retryAt = 0;

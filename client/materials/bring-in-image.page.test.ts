@@ -27,6 +27,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'log').mockReturnValue();
   await clearPageDatabases();
+  localStorage.clear();
   answer(() => Response.json({ cloudSynced: true, image }));
 });
 afterEach(() => {

@@ -88,7 +88,9 @@ export class LibraryLoader {
     if (pages && !signal.aborted) await this.#takeFirstPages(pages);
     if (signal.aborted) return;
     if (this.#hasCloud) this.#publish(true);
-    store().setLoadError(!hasLocal && !pages && store().allMaterials.length === 0);
+    // An account may be full of images while this device has none: without its answer the library isn't empty.
+    const isUnknown = !hasLocal || (this.#hasCloud && !pages);
+    store().setLoadError(isUnknown && store().allMaterials.length === 0);
     store().setInitialLoading(false);
     this.#loadMore();
   }

@@ -96,6 +96,15 @@ test('shows what is here while the service is silent, and finds all of it', asyn
   expect(store().pagination.all.isDataLoaded).toBe(false);
 });
 
+test('doesn’t call an account empty that didn’t answer', async () => {
+  const page = await startHostedPage(service, EMPTY);
+  service.answerNext({ path: '/api/materials/first-page', status: 500 });
+  const { loader } = open(page);
+  await vi.waitFor(() => expect(store().loadError).toBe(true), 10_000);
+  await loader.loadFirstPage();
+  expect(store().loadError).toBe(false);
+});
+
 test('asks only for the newest search', async () => {
   const page = await startHostedPage(service);
   open(page);

@@ -7,7 +7,7 @@ import { useLanguage } from '@/i18n';
 import { toast } from '@/stores/toast';
 import { Field } from './Field';
 import { FormDialog, FormDialogHead } from './FormDialog';
-import { PasswordStrength } from './PasswordStrength';
+import { PasswordStrengthMeter } from './PasswordStrengthMeter';
 import { useFormSubmission } from './use-form-submission';
 
 export interface ChangePasswordDialogProps {
@@ -95,7 +95,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
           }}
         />
         {/* Room for all rules: the next field stays where it is. */}
-        <div className="min-h-26 pt-2">{isStrengthShown && next !== '' && <PasswordStrength {...rules} />}</div>
+        <div className="min-h-26 pt-2">{isStrengthShown && next !== '' && <PasswordStrengthMeter {...rules} />}</div>
         <Field
           label={texts.confirmPassword}
           type="password"

@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useAuthSession } from '@/client/account/auth-session';
 import { Dialog, DialogContent, useStableCallback } from '@/components/ui';
+import { onSessionUserChange } from '@/stores/session';
 import { AuthForm } from './AuthForm';
 import { ForgotPasswordForm } from './ForgotPasswordForm';
 import { RegistrationSuccessView } from './RegistrationSuccessView';
@@ -62,6 +63,12 @@ function OpenedDialog({
     await refreshSession();
     showRegistration();
   };
+  const leaveSignedIn = useStableCallback((userId: string | null) => {
+    if (userId && open && !isRegistered && !attempt.isLoading) onOpenChange(false);
+  });
+  // In another tab, for example.
+  useEffect(() => onSessionUserChange(leaveSignedIn), [leaveSignedIn]);
+
   const form = useAuthForm({
     initialMode: initialInvitationCode ? 'signup' : initialMode,
     initialCode: initialInvitationCode.toUpperCase().slice(0, INVITATION_CODE_LENGTH),

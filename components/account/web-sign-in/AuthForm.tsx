@@ -4,7 +4,7 @@ import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { SupportLink } from '../SupportLink';
 import { Field } from '../settings/Field';
-import { PasswordStrength } from '../settings/PasswordStrength';
+import { PasswordStrengthMeter } from '../settings/PasswordStrengthMeter';
 import { BotCheckWidget } from './BotCheckWidget';
 import type { ForgotPasswordFormProps } from './ForgotPasswordForm';
 import { InvitationCodeInput } from './InvitationCodeInput';
@@ -58,7 +58,7 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
         <div className={cn('flex flex-col gap-2 py-2.5', room)}>
           {isSignUp && (
             <div className={cn(needsCode && 'min-h-17')}>
-              {form.password !== '' && <PasswordStrength {...validatePassword(form.password)} />}
+              {form.password !== '' && <PasswordStrengthMeter {...validatePassword(form.password)} />}
             </div>
           )}
           {needsCode && <InvitationCodeInput code={form.code} onChange={form.setCode} disabled={attempt.isLoading} />}

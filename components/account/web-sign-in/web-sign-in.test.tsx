@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useAuthConfigStore } from '@/stores/auth-config';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { AuthDialog, type AuthDialogProps } from './AuthDialog';
 
 const onOpenChange = vi.fn();
@@ -125,6 +126,13 @@ test('a new account that waits for its mail is told so, until the dialog closes'
   expect(onAuthSuccess).not.toHaveBeenCalled();
   await button('Close').click();
   expect([onAuthSuccess.mock.calls.length, onOpenChange.mock.calls]).toEqual([1, [[false]]]);
+});
+
+test('closes when the user signs in in another tab', async () => {
+  configure();
+  await open();
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  expect(onOpenChange.mock.calls).toEqual([[false]]);
 });
 
 test('a forgotten password is replaced by mail', async () => {

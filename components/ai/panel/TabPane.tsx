@@ -32,7 +32,7 @@ export function TabPane({ tab, scrolls = true, children }: TabPaneProps) {
       )}
       <div
         className={cn(
-          'pointer-events-none absolute inset-x-0 top-0 z-1 h-2 bg-linear-to-b from-black/40 opacity-0 transition-opacity',
+          'pointer-events-none absolute inset-x-0 top-0 z-1 h-2 bg-linear-to-b from-[#000]/40 opacity-0 transition-opacity',
           isScrolled && 'opacity-100',
         )}
       />

@@ -12,20 +12,15 @@ import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 const MAX_FILES = 10;
 
-/** Dropped, pasted or chosen files. All or none: a file that can't be stored leaves the editor as it is. */
+/** Dropped, pasted or chosen files. All or none: fails, and leaves the editor as it is, when one can't be stored. */
 export async function importImageFiles(files: readonly File[]): Promise<void> {
   const entries: EditorImageEntry[] = [];
   const materials: DesktopMaterial[] = [];
   useEditorStore.getState().setError(null);
-  try {
-    for (const file of files.slice(0, MAX_FILES)) {
-      const material = await importFileToDesktopMaterial(file);
-      if (material) materials.push(material);
-      entries.push(material ? toMaterialEntry(material, removeExtension(file.name)) : await importEntryInPage(file));
-    }
-  } catch (error) {
-    console.error('Failed to import images:', error);
-    return;
+  for (const file of files.slice(0, MAX_FILES)) {
+    const material = await importFileToDesktopMaterial(file);
+    if (material) materials.push(material);
+    entries.push(material ? toMaterialEntry(material, removeExtension(file.name)) : await importEntryInPage(file));
   }
   openImported(entries);
   void copyToCloud(materials);
@@ -43,16 +38,12 @@ export async function importFromPicker(): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return importImageFiles(await chooseImageFiles());
   useEditorStore.getState().setError(null);
-  try {
-    const materials = await bridge.materials.importFiles();
-    openImported(
-      materials.map((material) =>
-        toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
-      ),
-    );
-  } catch (error) {
-    console.error('Failed to import images:', error);
-  }
+  const materials = await bridge.materials.importFiles();
+  openImported(
+    materials.map((material) =>
+      toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
+    ),
+  );
 }
 
 function openImported(entries: readonly EditorImageEntry[]): void {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { carriesFiles, getDraggedImages, markOwnDrag } from '@/lib/utils/dragged-files';
 import { isEditableText } from '../editable-text';
-import { importImageFiles } from './import-images';
+import { useImageImport } from './use-image-import';
 
 /** The page hears `dragover` again at once when the pointer has only gone on to another element. */
 const AFTER_LEAVE_MS = 150;
@@ -14,6 +14,7 @@ const AFTER_SILENCE_MS = 2000;
  */
 export function useImageDrop(isActive: boolean): boolean {
   const [isDragging, setIsDragging] = useState(false);
+  const { importFiles } = useImageImport();
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const hideAfter = (milliseconds: number) => {
@@ -36,7 +37,7 @@ export function useImageDrop(isActive: boolean): boolean {
     if (event.defaultPrevented) return;
     keepPage(event);
     const images = getDraggedImages(event.dataTransfer);
-    if (isActive && images.length > 0) importImageFiles(images);
+    if (isActive && images.length > 0) void importFiles(images);
   });
 
   useEffect(() => {

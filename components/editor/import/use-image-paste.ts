@@ -1,9 +1,11 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { isEditableText } from '../editable-text';
-import { importImageFiles } from './import-images';
+import { useImageImport } from './use-image-import';
 
 /** Imports images that are pasted while no text is being written. */
 export function useImagePaste(isActive: boolean): void {
+  const { importFiles } = useImageImport();
+  const take = useEffectEvent(importFiles);
   useEffect(() => {
     if (!isActive) return;
     const paste = (event: ClipboardEvent) => {
@@ -11,7 +13,7 @@ export function useImagePaste(isActive: boolean): void {
       const files = readPastedImages(event.clipboardData);
       if (files.length === 0) return;
       event.preventDefault();
-      importImageFiles(files);
+      void take(files);
     };
     document.addEventListener('paste', paste);
     return () => document.removeEventListener('paste', paste);

@@ -6,6 +6,7 @@ import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { paintArea } from '@/lib/testing/test-images';
+import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { selectEditorMaterial } from '../import/current-image';
 import { PreviewPanel, type PreviewPanelProps } from './PreviewPanel';
@@ -138,10 +139,13 @@ test('offers in toolbar and context menu what it is given, and nothing without a
   ).toEqual(['Open Edit']);
 });
 
-test('tries a picture that fails four times, and shows the layers without it', async () => {
+test('tries a picture that fails four times, says so, and shows the layers without it', async () => {
   const loads = vi.spyOn(Image.prototype, 'src', 'set');
-  await show({ imagePreview: 'data:image/png,broken' });
+  const { unmount } = await show({ imagePreview: 'data:image/png,broken' });
   await expect.poll(() => loads.mock.calls.length, { timeout: 6000 }).toBe(4);
   loads.mockRestore();
   expect([find('[data-preview-stage] img'), measureStage()]).toEqual([null, 400]);
+  await expect.poll(() => useEditorStore.getState().error).toBe('Failed to load image');
+  await unmount();
+  expect(useEditorStore.getState().error).toBeNull();
 });

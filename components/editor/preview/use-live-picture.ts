@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
+import { useEditorStore } from '@/stores/editor';
 import { copyPicture, type LivePicture, loadWithRetries, measureSide, releasePicture } from './live-picture';
 
 const NO_PICTURES: readonly LivePicture[] = [];
+/** As the export has it. */
+const LOAD_FAILED = 'Failed to load image';
 
 /**
  * The picture at `address`, or a copy that still has `side` pixels each way. The last picture stays until the next has
@@ -16,7 +19,11 @@ export function useLivePicture(address: string, side: number): LivePicture | nul
     const { signal } = loading;
     const load = async () => {
       const original = await loadWithRetries(address, signal, () => setPictures(NO_PICTURES));
-      if (!original) return;
+      if (!original) {
+        // Else a damaged file would look like an empty picture.
+        if (!signal.aborted) useEditorStore.getState().setError(LOAD_FAILED);
+        return;
+      }
       // The copies come first: the page would stand still until it has drawn a large original. Vector drawings, and
       // pictures of other sites, have none.
       const copies = await copyPicture(original).catch(() => NO_PICTURES);
@@ -25,7 +32,11 @@ export function useLivePicture(address: string, side: number): LivePicture | nul
       else setPictures(all);
     };
     void load();
-    return () => loading.abort();
+    return () => {
+      loading.abort();
+      const { error, setError } = useEditorStore.getState();
+      if (error === LOAD_FAILED) setError(null);
+    };
   }, [address]);
 
   // Addresses are released when nothing shows them any more.

@@ -10,7 +10,7 @@ import { cn } from '@/lib/utils/cn';
 import { useCurrentPreviewUrl } from '@/stores/editor';
 import { EditorFileMenu } from '../edit-files/EditorFileMenu';
 import { useEditFiles } from '../edit-files/use-edit-files';
-import { importFromPicker } from '../import/import-images';
+import { useImageImport } from '../import/use-image-import';
 import { EditorModeSwitcher } from './EditorModeSwitcher';
 import { OutdatedBrowserBanner } from './OutdatedBrowserBanner';
 import type { EditorAccount } from './use-editor-account';
@@ -33,6 +33,7 @@ export function EditorHeader({
   onOpenHistory,
 }: EditorHeaderProps) {
   const { t } = useLanguage();
+  const { importFromPicker } = useImageImport();
   const isAppIcon = mode === 'app-icon';
   return (
     <header

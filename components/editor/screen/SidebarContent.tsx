@@ -9,7 +9,7 @@ import { useCanExport, useCurrentPreviewUrl, useEditorStore } from '@/stores/edi
 import { useUiStore } from '@/stores/ui';
 import { useIconPackExport } from '../export/use-icon-pack-export';
 import { selectEditorMaterial } from '../import/current-image';
-import { importImageFiles } from '../import/import-images';
+import { useImageImport } from '../import/use-image-import';
 
 const PlatformSelector = onDemand(async () => (await import('../platforms/PlatformSelector')).PlatformSelector);
 const ExportOptions = onDemand(async () => (await import('../export-options/ExportOptions')).ExportOptions);
@@ -36,13 +36,14 @@ export function SidebarContent({ presets, ...materials }: MaterialProps & { pres
 function RecentMaterials(props: MaterialProps) {
   const sourceUrl = useEditorStore(({ currentSourceImageUrl }) => currentSourceImageUrl);
   const previewUrl = useCurrentPreviewUrl();
+  const { importFiles } = useImageImport();
   return (
     <div data-tutorial-id="tutorial-materials-panel" className="min-h-32 shrink-0 border-line border-b">
       <UnifiedMaterialPanel
         {...props}
         selectedImageUrl={sourceUrl || previewUrl}
         onSelectMaterial={selectEditorMaterial}
-        onUpload={importImageFiles}
+        onUpload={importFiles}
         onOpenLibrary={() => useUiStore.getState().openDialog('materialsLibrary')}
       />
     </div>

@@ -229,8 +229,9 @@ test('names the price of a new version before it is ordered, and anew after each
 });
 
 test('a set that cannot be read says so and can be tried again', async () => {
+  const url = URL.createObjectURL(await (await fetch(picture)).blob());
   vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('No answer'));
-  await open([first]);
+  await open([{ ...first, url }]);
   await expect.element(page.getByRole('alert')).toHaveTextContent('No answer');
   await button('Retry').click();
   await count('3 selected');

@@ -141,6 +141,14 @@ test('keeps what the cloud did not delete, and says so', async () => {
   await expect.element(row('Old planet')).toBeVisible();
 });
 
+test('a device without exports says nothing of the account’s when that is silent', async () => {
+  const { host } = await open([], { 'api.request': sampleAnswer('', 500) });
+  await expect.element(page.getByText('Failed to load')).toBeVisible();
+  host.answer('api.request', sampleAnswer({ generations: [] }));
+  await button('Try Again').click();
+  await expect.element(page.getByText('No exports yet')).toBeVisible();
+});
+
 test('without any answer it offers to try again; a sign-out empties it', async () => {
   const { host } = await open([], {
     'history.list': () => {

@@ -68,7 +68,8 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
         'Failed to load cloud history:',
       ),
     ]);
-    if (isWanted()) setLoading(results.includes(true) ? 'done' : 'failed');
+    // Said only where there is nothing to show: one side without exports doesn't mean that the other has none.
+    if (isWanted()) setLoading(results.includes(false) ? 'failed' : 'done');
   };
 
   const start = useEffectEvent(load);

@@ -108,7 +108,8 @@ function MaterialGridCard({ item, index, isTabStop, selection, isAside, onPress 
     >
       <Picture item={item} />
       {isAside && <span className="absolute inset-0 bg-canvas/30" />}
-      <span className="absolute inset-x-0 bottom-0 bg-linear-to-t from-black/80 to-transparent px-2 pt-6 pb-1.5 text-left opacity-0 transition-opacity group-hover:opacity-100 group-focus-visible:opacity-100">
+      {/* Absent until it is to be seen: laid out in every tile, it would slow the scrolling. */}
+      <span className="absolute inset-x-0 bottom-0 hidden bg-linear-to-t from-[#000]/80 to-transparent px-2 pt-6 pb-1.5 text-left transition-opacity group-hover:block group-focus-visible:block starting:opacity-0">
         <span className="block truncate font-medium text-fg text-meta">{title}</span>
         {detail && <span className="block truncate text-fg-muted text-meta">{detail}</span>}
       </span>

@@ -38,7 +38,6 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   vi.spyOn(syncManager, 'syncFromCloudResults').mockResolvedValue();
   await clearPageDatabases();
-  localStorage.clear();
   onSelectImage.mockReset();
   left = [ROCKET.id, MOON.id];
   changes = [];
@@ -51,6 +50,7 @@ beforeEach(async () => {
   useMaterialsStore.setState(useMaterialsStore.getInitialState());
 });
 afterEach(() => {
+  localStorage.clear();
   useSessionStore.getState().reset();
   vi.restoreAllMocks();
 });

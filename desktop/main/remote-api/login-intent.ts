@@ -33,9 +33,11 @@ const PLATFORMS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
   linux: 'linux',
 };
 
+const getDesktopPlatform = (): string => PLATFORMS[process.platform] ?? 'unknown';
+
 const describeDevice = () => ({
   deviceName: `${hostname() || 'Desktop'} (${process.platform})`,
-  platform: PLATFORMS[process.platform] ?? 'unknown',
+  platform: getDesktopPlatform(),
 });
 
 export async function createDesktopLoginIntent(): Promise<LoginIntent> {

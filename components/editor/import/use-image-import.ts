@@ -1,0 +1,23 @@
+import { useMaterialTexts } from '@/i18n';
+import { toast } from '@/stores/toast';
+import { importFromPicker, importImageFiles } from './import-images';
+
+/** The ways to new images, for whoever asks on the user's behalf: what can't be imported is said. */
+export function useImageImport() {
+  const { importFailed } = useMaterialTexts();
+  const attempt = async (work: Promise<void>) => {
+    try {
+      await work;
+    } catch (error) {
+      console.error('Failed to import images:', error);
+      // The reason as it comes: a full disk, for one, is for the user to mend.
+      toast({ title: importFailed, description: readReason(error), variant: 'destructive' });
+    }
+  };
+  return {
+    importFiles: (files: readonly File[]) => attempt(importImageFiles(files)),
+    importFromPicker: () => attempt(importFromPicker()),
+  };
+}
+
+const readReason = (error: unknown) => (error instanceof Error ? error.message : undefined);
