@@ -3,3 +3,4 @@ document.documentElement.setAttribute('data-slow-graphics', '');
 // All files share one browser: what one of them leaves there would count for the next.
 localStorage.clear();
 sessionStorage.clear();
+for (const { name } of await cookieStore.getAll()) if (name) await cookieStore.delete(name);
