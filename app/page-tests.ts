@@ -4,3 +4,5 @@ document.documentElement.setAttribute('data-slow-graphics', '');
 localStorage.clear();
 sessionStorage.clear();
 for (const { name } of await cookieStore.getAll()) if (name) await cookieStore.delete(name);
+
+export {};
