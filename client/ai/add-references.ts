@@ -4,7 +4,7 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { chooseFiles } from '@/lib/generator/project-file/pickers';
 import { toMaterialAddress } from '@/lib/materials/material-address';
 import { useGeneratorStore } from '@/stores/generator';
-import { captureAccount } from '../account/account-scope';
+import { type AccountScope, captureAccount } from '../account/account-scope';
 import { canSyncToCloud } from '../materials/cloud-access';
 import { importFileToDesktopMaterial } from '../materials/import-material';
 import { type DeletedMaterial, triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -24,16 +24,16 @@ export async function addDroppedReferences(files: readonly File[], limit: Limit)
   const urls: string[] = [];
   for (const file of files.slice(0, room)) {
     const material = await importFileToDesktopMaterial(file, { syncToCloud: canSyncToCloud() });
-    const url = material?.assetUrl ?? (await importWithoutHost(file));
+    const url = material?.assetUrl ?? (await importWithoutHost(file, account));
     if (!account.isCurrent()) return;
     urls.push(url);
   }
   addUrls(urls, limit);
 }
 
-async function importWithoutHost(file: File): Promise<string> {
+async function importWithoutHost(file: File, account: AccountScope): Promise<string> {
   const { importFileInPage } = await import('../materials/import-in-page');
-  return (await importFileInPage(file)).url;
+  return (await importFileInPage(file, { account })).url;
 }
 
 /** Lets the user choose files in the system's dialog. */

@@ -63,19 +63,19 @@ async function bringImage(
 export async function renameHistoryItem(
   { localEntry, cloudEntry }: HistoryListItem,
   name: string,
-  { expectedNamespace }: AccountScope,
+  scope: AccountScope,
 ): Promise<void> {
   try {
     if (localEntry?.desktopId) {
       await getDesktopBridge()?.history.rename(localEntry.desktopId, name);
       syncLater();
     } else if (localEntry) {
-      await (await import('./page-history')).renamePageHistory(localEntry, name);
+      await (await import('./page-history')).renamePageHistory(localEntry, name, scope);
     } else if (cloudEntry) {
       const response = await fetchJsonWithChecksum('/api/history/rename', {
         method: 'POST',
         body: { historyId: cloudEntry.id, displayName: name },
-        expectedNamespace,
+        expectedNamespace: scope.expectedNamespace,
       });
       if (!response.ok) throw new Error(await readRenameError(response));
     }

@@ -32,10 +32,10 @@ async function downloadImage(entry: ListedCloudHistory | undefined): Promise<Blo
   return response.blob();
 }
 
-/** In the name of whom it belongs to: what guests left is everybody's. */
-export const renamePageHistory = async ({ id, storageUserId }: HistoryGenerationRecord, name: string) => {
-  if (id !== undefined) await updateHistoryEntryName(id, name, storageUserId);
-};
+/** Fails for what guests left. */
+export async function renamePageHistory({ id }: HistoryGenerationRecord, name: string, { userId }: AccountScope) {
+  if (id === undefined || !(await updateHistoryEntryName(id, name, userId))) throw new Error('Failed to rename');
+}
 
 export const deletePageHistory = async ({ id }: HistoryGenerationRecord) => {
   if (id !== undefined) await deleteHistoryEntry(id);

@@ -1,10 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
-import { hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
+import { paintPicture } from '@/lib/testing/test-images';
+import { useSessionStore } from '@/stores/session';
+import { addPendingUpload, getPendingUploads, hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { deleteMaterial, deleteMaterials } from './delete-material';
+import { importFileInPage } from './import-in-page';
 import { type DeletedMaterial, MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from './material-events';
 
 const startSync = vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
@@ -68,4 +71,18 @@ test.each([
   await saveAIImageBlob('cloud_1', new Blob(['copy']), 'ada');
   expect(await deleteMaterial('cloud_1', 'ai')).toBe(isDeleted);
   expect(await hasLocalBlob('cloud_1')).toBe(!isDeleted);
+});
+
+test('without a host, an image that waits to be uploaded is not uploaded any more', async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  await clearPageDatabases();
+  useSessionStore.getState().reset();
+  const picture = await (await fetch(paintPicture(4, 4, () => {}))).blob();
+  const file = new File([picture], 'rocket.png', { type: 'image/png' });
+  const { id } = await importFileInPage(file);
+  await addPendingUpload(file, null, 'No network');
+  await addPendingUpload(new File(['other'], 'other.png'), null, 'No network');
+  expect(await deleteMaterial(id, 'uploaded')).toBe(true);
+  expect((await getPendingUploads()).map(({ filename }) => filename)).toEqual(['other.png']);
 });

@@ -65,8 +65,8 @@ async function deleteFromDevice(id: string): Promise<OtherIds | null> {
 /** Null for an image that isn't the page's own. */
 async function deleteFromPage(id: string): Promise<OtherIds | null> {
   if (!isLocalImageId(id)) return null;
-  const { deleteUploadedImage } = await import('../page-db/materials-db');
-  await deleteUploadedImage(id);
+  const { forgetPageImage } = await import('../page-db/forget-image');
+  await forgetPageImage(id);
   return {};
 }
 

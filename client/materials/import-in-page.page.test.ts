@@ -2,21 +2,92 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
-import { getUploadedImages } from '../page-db/materials-db';
+import { captureAccount } from '../account/account-scope';
+import { getPendingUploads, getUploadedImages } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { importFileInPage } from './import-in-page';
 
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
-const createFile = async () => new File([await (await fetch(PICTURE)).blob()], 'rocket.png', { type: 'image/png' });
+const image = { id: 'up_1', imageUrl: '/api/static/image/up_1' };
+const signInAs = (userId: string) => useSessionStore.getState().setSession(sampleSession(userId));
+
+let file: File;
+let requests: string[];
+
+/** The service, which knows nobody's pictures yet. */
+function answer(upload: () => Response, find = () => Response.json({ found: false })) {
+  requests = [];
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    const [path] = String(input).split('?');
+    requests.push(`${options?.method ?? 'GET'} ${path}`);
+    return path === '/api/upload/by-hash' ? find() : upload();
+  });
+}
 
 beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'log').mockReturnValue();
   await clearPageDatabases();
   localStorage.clear();
   useSessionStore.getState().reset();
-  vi.spyOn(console, 'warn').mockReturnValue();
-  vi.spyOn(console, 'log').mockReturnValue();
+  file = new File([await (await fetch(PICTURE)).blob()], 'moon.png', { type: 'image/png' });
+  answer(() => Response.json({ cloudSynced: true, image }));
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  useSessionStore.getState().reset();
+  vi.restoreAllMocks();
+});
+
+test('the image of a guest stays in the page, once', async () => {
+  const imported = await importFileInPage(file);
+  expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
+  expect((await importFileInPage(file)).id).toBe(imported.id);
+  const kept = { id: imported.id, filename: 'moon.png', width: 12, height: 8, storageUserId: 'guest' };
+  expect(await getUploadedImages()).toMatchObject([kept]);
+  expect(requests).toEqual([]);
+});
+
+test('that of a user goes into the account, or is there already', async () => {
+  signInAs('ada');
+  const expected = { id: 'up_1', url: image.imageUrl };
+  expect(await importFileInPage(file)).toEqual(expected);
+  expect(requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
+  answer(
+    () => Response.error(),
+    () => Response.json({ found: true, image }),
+  );
+  expect(await importFileInPage(file)).toEqual(expected);
+  expect(await getUploadedImages(100, 'ada')).toEqual([]);
+});
+
+test.each([
+  ['the service refuses', () => new Response(null, { status: 503 })],
+  ['there is no connection', () => Response.error()],
+])('when %s, the page keeps it and sends it later', async (_, upload) => {
+  signInAs('ada');
+  answer(upload);
+  const { id } = await importFileInPage(file);
+  expect(await getUploadedImages(100, 'ada')).toMatchObject([{ id, storageUserId: 'ada' }]);
+  expect(await getPendingUploads('ada')).toMatchObject([{ filename: 'moon.png', retryCount: 0 }]);
+  expect(await getUploadedImages(100, 'bob')).toEqual([]);
+});
+
+test('nothing of somebody who has left shows up, or goes into the next account', async () => {
+  signInAs('ada');
+  const account = captureAccount();
+  answer(
+    () => Response.error(),
+    () => {
+      signInAs('bob');
+      return Response.json({ found: false });
+    },
+  );
+  await expect(importFileInPage(file, { account })).rejects.toThrow('account');
+  await expect(importFileInPage(file, { account })).rejects.toThrow('account'); // the second of several
+  expect(requests).toEqual(['GET /api/upload/by-hash']);
+  expect(await getUploadedImages(100, 'ada')).toHaveLength(1);
+  expect(await getUploadedImages(100, 'bob')).toEqual([]);
+});
 
 test('what is no picture is refused', async () => {
   await expect(importFileInPage(new File(['x'], 'notes.png', { type: 'image/png' }))).rejects.toThrow('notes.png');
@@ -27,18 +98,6 @@ test('an image that can be stored nowhere is there as long as the page', async (
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('No storage in private windows', 'SecurityError');
   });
-  expect(await importFileInPage(await createFile())).toMatchObject({ url: PICTURE });
-  await expect(importFileInPage(await createFile(), { mustBeKept: true })).rejects.toThrow('IndexedDB');
-});
-
-test('an image of somebody who has left neither shows up nor goes into the next account', async () => {
-  useSessionStore.getState().setSession(sampleSession('ada'));
-  const file = await createFile();
-  const askService = vi.spyOn(window, 'fetch').mockImplementation(async () => {
-    useSessionStore.getState().setSession(sampleSession('bob'));
-    return Response.json({ found: false });
-  });
-  await expect(importFileInPage(file)).rejects.toThrow('account');
-  expect(askService.mock.calls.map(([url]) => String(url))).toEqual([expect.stringContaining('by-hash')]);
-  expect(await getUploadedImages(10, 'bob')).toEqual([]);
+  expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
+  await expect(importFileInPage(file, { mustBeKept: true })).rejects.toThrow('IndexedDB');
 });

@@ -1,14 +1,33 @@
-/** Imports of pages without a host. */
-
+/** Imports of pages without a host: into the account, or into the page's own database. */
+import { removeExtension } from '@/lib/utils/file-name';
+import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { createRandomToken } from '@/lib/utils/random-token';
-import { captureAccount } from '../account/account-scope';
-import { type BroughtImage, bringInImage } from './bring-in-image';
+import { type AccountScope, captureAccount } from '../account/account-scope';
+import { canSyncToCloud } from './cloud-access';
+import { touchMaterialLastUsed } from './touch-material';
+import { findUploadByHash, uploadMaterialBlob } from './upload-material';
+
+export interface ImportedImage {
+  /** The service's, or one that begins with "local-". */
+  readonly id: string;
+  readonly url: string;
+}
 
 export interface PageImportOptions {
+  /** Whoever imports several files names the account for which the first one came. */
+  readonly account?: AccountScope;
   /** Fails when it can't be stored: to have it later is what it is imported for. */
   readonly mustBeKept?: boolean;
+}
+
+interface ReadImage {
+  readonly file: File;
+  readonly url: string;
+  readonly fileHash: string;
+  readonly width: number;
+  readonly height: number;
 }
 
 /**
@@ -17,16 +36,70 @@ export interface PageImportOptions {
  */
 export async function importFileInPage(
   file: File,
-  { mustBeKept = false }: PageImportOptions = {},
-): Promise<BroughtImage> {
-  const account = captureAccount();
-  const url = await readAsDataUrl(file);
-  await loadPicture(url, `${file.name} is no picture`);
-  const image = await bringInImage(file, account, { mayReuse: true }).catch((error): BroughtImage => {
+  { account = captureAccount(), mustBeKept = false }: PageImportOptions = {},
+): Promise<ImportedImage> {
+  const read = await readImage(file);
+  const image = await storeImage(read, account).catch((error): ImportedImage => {
     if (mustBeKept) throw error;
     console.warn('Failed to keep the image in this browser:', error);
-    return { id: `local-${createRandomToken()}`, url };
+    return { id: `local-${createRandomToken()}`, url: read.url };
   });
   if (!account.isCurrent()) throw new Error('The account has changed during the import');
   return image;
+}
+
+async function readImage(file: File): Promise<ReadImage> {
+  const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
+  const { naturalWidth: width, naturalHeight: height } = await loadPicture(url, `${file.name} is no picture`);
+  return { file, url, fileHash: await sha256Hex(bytes), width, height };
+}
+
+/**
+ * The image of a user who is signed in and allows it goes into the account. When that fails, the page keeps it and
+ * sends it again later.
+ */
+async function storeImage(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
+  if (!account.isCurrent() || !canSyncToCloud()) return keepInPage(image, account);
+  try {
+    const known = await findUploadByHash(image.fileHash, account.expectedNamespace);
+    if (known) {
+      touchMaterialLastUsed(known.id, 'uploaded');
+      return known;
+    }
+    if (account.isCurrent()) return await uploadToAccount(image, account);
+  } catch (error) {
+    console.warn('Failed to upload, will try again later:', error);
+    const { addPendingUpload } = await import('../page-db/materials-db');
+    await addPendingUpload(image.file, account.userId, String(error));
+  }
+  return keepInPage(image, account);
+}
+
+async function uploadToAccount({ file }: ReadImage, { expectedNamespace }: AccountScope): Promise<ImportedImage> {
+  const image = await uploadMaterialBlob(file, { fileName: file.name, mimeType: file.type, expectedNamespace });
+  if (!image) throw new Error('Failed to upload image');
+  return { id: image.id, url: image.url };
+}
+
+/** Fails where there is no storage, or none left. */
+async function keepInPage(
+  { file, url, fileHash, width, height }: ReadImage,
+  { userId }: AccountScope,
+): Promise<ImportedImage> {
+  const { addUploadedImage, createLocalImageId } = await import('../page-db/materials-db');
+  const now = new Date();
+  const image = {
+    id: createLocalImageId(),
+    imageUrl: url,
+    filename: file.name,
+    fileSize: file.size,
+    mimeType: file.type,
+    width,
+    height,
+    fileHash,
+    displayName: removeExtension(file.name),
+    createdAt: now,
+    lastUsedAt: now,
+  };
+  return { id: await addUploadedImage(image, userId), url };
 }

@@ -1,4 +1,5 @@
 /** The copies that pages without a host keep of the account's AI images, for when the cloud doesn't answer. */
+import { getSessionUserId } from '@/stores/session';
 import type { CloudAiImageRef } from '../page-db/cloud-images';
 import { getLocalBlobUrl } from '../page-db/materials-db';
 import { syncManager } from '../page-db/sync-manager';
@@ -7,7 +8,7 @@ import type { CloudMaterialRecord } from '../sync/read-cloud-records';
 /** Those that aren't here yet are downloaded when there is time. */
 export async function copyAiImages(records: readonly CloudMaterialRecord[], userId: string): Promise<void> {
   const images = records.filter(({ type }) => type === 'ai').map(toDownload);
-  if (images.length === 0) return;
+  if (images.length === 0 || userId !== getSessionUserId()) return;
   try {
     await syncManager.syncFromCloudResults(images, userId);
   } catch (error) {

@@ -90,7 +90,8 @@ test('finds the latest export of an image and refreshes it', async () => {
 
 test('renames own entries only', async () => {
   const [own, other] = [await addHistoryEntry(entry(2), 'ada'), await addHistoryEntry(entry(1))];
-  for (const id of [own, other, 99]) await updateHistoryEntryName(id, 'Fox', 'ada');
+  const rename = (id: number) => updateHistoryEntryName(id, 'Fox', 'ada');
+  expect([await rename(own), await rename(other), await rename(99)]).toEqual([true, false, false]);
   expect((await getHistoryEntries(null, 'ada')).map(({ imageName }) => imageName)).toEqual(['Fox', 'Export 1']);
   await deleteHistoryEntry(own);
   expect(await names('ada')).toEqual([1]);

@@ -4,7 +4,7 @@ import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { createIndexedDbStore, updateRecord } from './indexed-db-store';
 import { countVisible, listOwnKeys } from './owned-keys';
-import { isVisibleToOwner, toStorageUserId } from './owner';
+import { isVisibleToOwner, mayRename, toStorageUserId } from './owner';
 import { hasObjectDatabase } from './storage-errors';
 
 type UserId = string | null;
@@ -116,13 +116,11 @@ export async function updateHistoryEntryTimestamp(
   }));
 }
 
-/** Of an own entry only. */
-export async function updateHistoryEntryName(id: number, imageName: string, userId?: UserId): Promise<void> {
-  if (!hasObjectDatabase()) return;
+/** Of an own entry only: false for all others. */
+export async function updateHistoryEntryName(id: number, imageName: string, userId?: UserId): Promise<boolean> {
+  if (!hasObjectDatabase()) return false;
   const owner = toStorageUserId(userId);
-  await updateRecord(historyStore, STORE, id, (entry) =>
-    (entry.storageUserId || owner) === owner ? { ...entry, imageName } : null,
-  );
+  return updateRecord(historyStore, STORE, id, (entry) => (mayRename(entry, owner) ? { ...entry, imageName } : null));
 }
 
 export async function deleteHistoryEntry(id: number): Promise<void> {

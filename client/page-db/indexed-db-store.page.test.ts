@@ -4,7 +4,7 @@ import { type DBSchema, deleteDB, openDB } from 'idb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { createIndexedDbStore, type IndexedDbStore, updateRecord } from './indexed-db-store';
-import { isStorageFull, isStorageUnavailable } from './storage-errors';
+import { isStorageFull } from './storage-errors';
 
 interface Moon {
   readonly id: string;
@@ -18,6 +18,7 @@ interface Schema extends DBSchema {
 }
 
 const NAME = 'glimbra-store-test';
+const UNAVAILABLE = 'IndexedDB is not available in this environment';
 
 const openStore = (version = 2) =>
   createIndexedDbStore<Schema>({
@@ -82,12 +83,12 @@ test('waits for a tab that does not give way', async () => {
 test('without such a tab giving way, goes on without storage until it does', async () => {
   const stubborn = await openDB(NAME, 1);
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const refused = store.getAll('moons').catch((error) => error);
+  const refused = expect(store.getAll('moons')).rejects.toThrow(UNAVAILABLE);
   await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
   await vi.runAllTimersAsync();
   vi.useRealTimers();
-  expect(isStorageUnavailable(await refused)).toBe(true);
-  expect(isStorageUnavailable(await store.count('moons').catch((error) => error))).toBe(true);
+  await refused;
+  await expect(store.count('moons')).rejects.toThrow(UNAVAILABLE);
   stubborn.close();
   await expect.poll(() => store.count('moons').catch(() => null)).toBe(0);
 });
@@ -97,12 +98,7 @@ test('opens once for calls at the same time, and again after a failure', async (
   open.mockImplementationOnce(() => {
     throw new DOMException('Refused', 'SecurityError');
   });
-  const refused = await store.count('moons').catch((error) => error);
-  expect([isStorageUnavailable(refused), isStorageFull(refused), refused.message]).toEqual([
-    true,
-    false,
-    'IndexedDB is not available in this environment',
-  ]);
+  await expect(store.count('moons')).rejects.toThrow(UNAVAILABLE);
   expect(await Promise.all([store.count('moons'), store.count('rings')])).toEqual([0, 0]);
   expect(open).toHaveBeenCalledTimes(2);
 });
@@ -126,7 +122,7 @@ test('tells a full disk from other failures, and keeps nothing of what failed', 
   }
   await store.put('moons', { id: 'io' });
   const twice = await store.add('moons', { id: 'io' }).catch((error) => error);
-  expect([twice.name, isStorageFull(twice), isStorageUnavailable(twice)]).toEqual(['ConstraintError', false, false]);
+  expect([twice.name, isStorageFull(twice)]).toEqual(['ConstraintError', false]);
   expect(await store.getAll('moons')).toEqual([{ id: 'io' }]);
 });
 

@@ -1,27 +1,13 @@
 /** What the page's materials database holds. */
 import type { DBSchema } from 'idb';
-import type { MaterialTime } from '@/lib/materials/library-items';
+import type { MaterialTime, UploadedMaterialItem } from '@/lib/materials/library-items';
 
-/** An image that the user brought in. */
-export interface UploadedImageRecord {
-  /** From `createLocalImageId`: by it, others know that the image lies only here. */
-  readonly id: string;
-  /** Mostly a data URL: the image itself. */
-  readonly imageUrl: string;
-  readonly filename: string;
-  /** In bytes. */
-  readonly fileSize: number;
-  readonly mimeType: string;
-  readonly width: number | null;
-  readonly height: number | null;
-  /** SHA-256 of the bytes, in lower-case hex. */
-  readonly fileHash: string | null;
-  readonly userId?: string | null;
-  readonly editSetId?: string | null;
-  readonly iterationIdx?: number | null;
-  readonly displayName?: string | null;
+/**
+ * An image that the user brought in, as the library lists it. The address is mostly a data URL: the image itself. By its
+ * id, from `createLocalImageId`, others know that it lies only here.
+ */
+export interface UploadedImageRecord extends UploadedMaterialItem {
   readonly createdAt: Date;
-  readonly lastUsedAt?: MaterialTime | null;
   readonly storageUserId: string;
 }
 

@@ -3,7 +3,7 @@ import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '../materials/material-events';
 import { waitForPageSettled } from '../page/settled';
-import { addPendingUpload, getPendingUploads } from './materials-db';
+import { addPendingUpload, addUploadedImage, getPendingUploads, getUploadedImages } from './materials-db';
 import { checkAndProcessPendingUploads, stopPendingUploadProcessor } from './pending-uploads';
 import { clearPageDatabases } from './testing/clear-page-databases';
 
@@ -58,6 +58,27 @@ function passTime(milliseconds: number) {
 
 const hasLogged = (text: string) =>
   expect.poll(() => log.map((words) => words.join(' ')).find((line) => line.includes(text))).toBeTruthy();
+
+/** As an import that has failed leaves it. */
+async function keep(id: string, userId: string) {
+  const [upload] = await getPendingUploads(userId);
+  const file = { filename: 'a.png', fileSize: 1, mimeType: 'image/png', fileHash: upload?.fileHash ?? null };
+  await addUploadedImage({ ...file, id, imageUrl: 'data:,a', width: 1, height: 1, createdAt: new Date() }, userId);
+}
+
+test.each([
+  [true, []],
+  [false, ['local-a']],
+])('what the account has now (%s) need not be here, too', async (cloudSynced, left) => {
+  await queue(['a']);
+  await keep('local-a', 'ada');
+  passTime(MINUTE);
+  takeUpload = async () => Response.json({ cloudSynced });
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => onUpdate.mock.calls.length).toBe(1);
+  expect(await getPendingUploads('ada')).toEqual([]);
+  expect((await getUploadedImages(9, 'ada')).map(({ id }) => id)).toEqual(left);
+});
 
 test('sends all that is due, two at a time, and only what the account lacks', async () => {
   await queue(['a', 'b', 'c']);

@@ -6,6 +6,7 @@ import { getSessionUserId } from '@/stores/session';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { scheduleAfterPageSettled } from '../page/settled';
+import { forgetUploadedFile } from './forget-image';
 import {
   getPendingUploads,
   getPendingUploadsCount,
@@ -91,6 +92,7 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
     if (!answer) return false;
     if (answer.ok) {
       await removePendingUpload(id);
+      if (isKept(await answer.json().catch(() => null))) await forgetUploadedFile(upload);
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
@@ -111,13 +113,14 @@ async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean):
   // Of the earlier attempt, only the answer may have been lost.
   const search = await lowPriorityFetch(`/api/upload/by-hash?hash=${upload.fileHash}`, { expectedNamespace });
   if (!isWanted()) return null;
-  if (search.status !== 404 && (!search.ok || isFound(await search.json()))) return search;
+  if (search.status !== 404 && (!search.ok || isKept(await search.clone().json()))) return search;
   const body = new FormData();
   body.append('file', pendingUploadToFile(upload));
   return isWanted() ? lowPriorityFetch('/api/upload', { method: 'POST', body, expectedNamespace }) : null;
 }
 
-const isFound = (answer: unknown): boolean => isRecord(answer) && answer.found === true;
+/** What the search says of an image that the account has, and what an upload says. */
+const isKept = (answer: unknown): boolean => isRecord(answer) && (answer.found === true || answer.cloudSynced === true);
 
 async function readRefusal(response: Response): Promise<string> {
   try {

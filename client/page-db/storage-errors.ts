@@ -9,8 +9,6 @@ export class StorageUnavailableError extends Error {
   }
 }
 
-export const isStorageUnavailable = (error: unknown): boolean => error instanceof StorageUnavailableError;
-
 /** The disk, or what the browser allows this page, is full. */
 export const isStorageFull = (error: unknown): boolean =>
   error instanceof DOMException && error.name === 'QuotaExceededError';

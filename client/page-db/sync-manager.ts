@@ -126,7 +126,7 @@ export class SyncManager {
     metadata: Omit<CloudAiImageRef, 'id' | 'url'> = {},
     isUrgent = false,
   ): Promise<void> {
-    return this.#queue(AI_IMAGES, { ...metadata, id, url }, isUrgent);
+    return this.#queue(AI_IMAGES, { ...metadata, id, url }, this.#currentUserId, isUrgent);
   }
 
   queueUploadedImageDownload(
@@ -135,7 +135,7 @@ export class SyncManager {
     metadata: Omit<CloudUploadedImageRef, 'id' | 'url'> = {},
     isUrgent = false,
   ): Promise<void> {
-    return this.#queue(UPLOADED_IMAGES, { ...metadata, id, url }, isUrgent);
+    return this.#queue(UPLOADED_IMAGES, { ...metadata, id, url }, this.#currentUserId, isUrgent);
   }
 
   /** Queues those that aren't here yet. */
@@ -170,14 +170,18 @@ export class SyncManager {
       const [isHere, metadata] = await Promise.all([kind.hasBlob(image.id), kind.getMetadata(image.id)]);
       if (owner !== this.#currentUserId) return;
       if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, isHere ? image.id : undefined));
-      if (!isHere && metadata?.syncStatus !== 'syncing') await this.#queue(kind, image);
+      if (!isHere && metadata?.syncStatus !== 'syncing') await this.#queue(kind, image, owner);
     }
     await this.#emit('progress');
   }
 
-  async #queue<Ref extends CloudImageRef>(kind: CloudImageKind<Ref>, image: Ref, isUrgent = false): Promise<void> {
+  async #queue<Ref extends CloudImageRef>(
+    kind: CloudImageKind<Ref>,
+    image: Ref,
+    owner: string | null,
+    isUrgent = false,
+  ): Promise<void> {
     const { id, url } = image;
-    const owner = this.#currentUserId;
     if (!owner) {
       console.warn(`[SyncManager] No active user, cannot queue ${kind.names.download}`);
       return;

@@ -8,7 +8,7 @@ import { type CursorScanResult, updateRecord } from './indexed-db-store';
 import type { MaterialsSchema, UploadedImageRecord } from './material-records';
 import { materialsStore } from './materials-store';
 import { countVisible, listOwnKeys } from './owned-keys';
-import { isVisibleToOwner, toStorageUserId } from './owner';
+import { isVisibleToOwner, mayRename, toStorageUserId } from './owner';
 
 type UserId = string | null;
 type Images = readonly UploadedImageRecord[];
@@ -107,7 +107,7 @@ export async function updateUploadedImageDisplayName(
 ): Promise<boolean> {
   const owner = toStorageUserId(userId);
   return updateRecord(materialsStore, STORE, id, (image) =>
-    (image.storageUserId || owner) === owner ? { ...image, displayName, storageUserId: owner } : null,
+    mayRename(image, owner) ? { ...image, displayName, storageUserId: owner } : null,
   );
 }
 

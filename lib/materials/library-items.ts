@@ -17,6 +17,8 @@ interface LibraryItem {
   readonly desktopRemoteId?: string | null;
   /** Its address there: under that, other panels may know it. */
   readonly remoteUrl?: string | null;
+  /** Whose it is among the images that pages without a host keep: a user's id or "guest". */
+  readonly storageUserId?: string;
 }
 
 export interface UploadedMaterialItem extends LibraryItem {

@@ -31,13 +31,14 @@ test('an image gets its new name where it is: on this device, also since a momen
   await expect(renameLibraryMaterial('cloud_2', 'ai', 'Kite')).rejects.toThrow('Too long');
 });
 
-test('without a host, a user also renames what was brought in before signing in', async () => {
+test('without a host, what guests brought in keeps its name for users, who are told so', async () => {
   await clearPageDatabases();
   vi.spyOn(console, 'log').mockReturnValue();
   useSessionStore.getState().reset();
   const picture = await (await fetch(paintPicture(4, 4, () => {}))).blob();
   const { id } = await importFileInPage(new File([picture], 'rocket.png', { type: 'image/png' }));
   useSessionStore.getState().setSession(sampleSession('ada'));
-  await renameLibraryMaterial(id, 'uploaded', 'Kite');
-  expect(await getUploadedImages(10, 'ada')).toMatchObject([{ displayName: 'Kite' }]);
+  vi.spyOn(console, 'error').mockReturnValue();
+  await expect(renameLibraryMaterial(id, 'uploaded', 'Kite')).rejects.toThrow('Failed to rename');
+  expect(await getUploadedImages(10, 'ada')).toMatchObject([{ displayName: 'rocket' }]);
 });

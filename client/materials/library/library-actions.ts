@@ -7,6 +7,7 @@ import { getCloudId, isAiMaterialItem } from '@/lib/materials/library-merge';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { useMaterialsStore } from '@/stores/materials';
+import { getSessionUserId } from '@/stores/session';
 import { captureAccount } from '../../account/account-scope';
 import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
 import { chooseImageFiles } from '../choose-images';
@@ -54,9 +55,7 @@ async function findLocalId(id: string): Promise<string | undefined> {
 
 async function renameInPage(id: string, name: string): Promise<void> {
   const { updateUploadedImageDisplayName } = await import('../../page-db/materials-db');
-  const rename = (owner: string | null) => updateUploadedImageDisplayName(id, name, owner);
-  // What guests left is everybody's.
-  const isRenamed = (await rename(captureAccount().userId)) || (await rename(null));
+  const isRenamed = await updateUploadedImageDisplayName(id, name, getSessionUserId());
   if (!isRenamed) throw new Error('Failed to rename');
 }
 
@@ -85,9 +84,10 @@ export async function importMaterialsFromDialog(): Promise<boolean> {
 async function importChosenFiles(): Promise<boolean> {
   const failures: unknown[] = [];
   const files = await chooseImageFiles();
+  const account = captureAccount();
   const { importFileInPage } = await import('../import-in-page');
   for (const file of files) {
-    await importFileInPage(file, { mustBeKept: true }).catch((error) => failures.push(error));
+    await importFileInPage(file, { account, mustBeKept: true }).catch((error) => failures.push(error));
   }
   if (failures.length < files.length) triggerRecentMaterialsUpdate();
   if (failures.length > 0) throw failures[0];

@@ -1,5 +1,6 @@
 /** Brings image files into the user's materials and makes them the editor's images. */
 
+import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
@@ -14,22 +15,25 @@ const MAX_FILES = 10;
 
 /** Dropped, pasted or chosen files. All or none: fails, and leaves the editor as it is, when one can't be stored. */
 export async function importImageFiles(files: readonly File[]): Promise<void> {
+  const account = captureAccount();
   const entries: EditorImageEntry[] = [];
   const materials: DesktopMaterial[] = [];
   useEditorStore.getState().setError(null);
   for (const file of files.slice(0, MAX_FILES)) {
     const material = await importFileToDesktopMaterial(file);
     if (material) materials.push(material);
-    entries.push(material ? toMaterialEntry(material, removeExtension(file.name)) : await importEntryInPage(file));
+    entries.push(
+      material ? toMaterialEntry(material, removeExtension(file.name)) : await importEntryInPage(file, account),
+    );
   }
   openImported(entries);
   void copyToCloud(materials);
 }
 
 /** For pages without a host. */
-async function importEntryInPage(file: File): Promise<EditorImageEntry> {
+async function importEntryInPage(file: File, account: AccountScope): Promise<EditorImageEntry> {
   const { importFileInPage } = await import('@/client/materials/import-in-page');
-  const { id, url } = await importFileInPage(file);
+  const { id, url } = await importFileInPage(file, { account });
   return { ...toAddressEntry(url, removeExtension(file.name)), id };
 }
 

@@ -1,6 +1,7 @@
 import { RotateCcw, TextCursorInput, Trash2 } from 'lucide-react';
 import { type MouseEvent, useState } from 'react';
 import type { HistoryListItem } from '@/client/history/history-rows';
+import { mayRename, toStorageUserId } from '@/client/page-db/owner';
 import {
   ContextMenu,
   ContextMenuContent,
@@ -10,6 +11,7 @@ import {
   layers,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { useSessionUserId } from '@/stores/session';
 import { useArrowWalk } from '../use-arrow-walk';
 import { HistoryEntryRow } from './HistoryEntryRow';
 
@@ -34,7 +36,8 @@ export function HistoryList({ items, restoringId, onRestore, onRename, onDelete 
     else event.preventDefault();
   };
   const mayRestore = item?.canRestore && item.id !== restoringId;
-  const mayRename = item && canRename(item);
+  const owner = toStorageUserId(useSessionUserId());
+  const isRenamable = item && canRename(item, owner);
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild onContextMenu={choose}>
@@ -59,12 +62,12 @@ export function HistoryList({ items, restoringId, onRestore, onRename, onDelete 
               {history.card.restore}
             </ContextMenuItem>
           )}
-          {mayRename && (
+          {isRenamable && (
             <ContextMenuItem icon={<TextCursorInput />} onSelect={() => onRename(item)}>
               {materials.library.contextMenu.rename}
             </ContextMenuItem>
           )}
-          {(mayRestore || mayRename) && <ContextMenuSeparator />}
+          {(mayRestore || isRenamable) && <ContextMenuSeparator />}
           <ContextMenuItem destructive icon={<Trash2 />} onSelect={() => onDelete(item)}>
             {common.delete}
           </ContextMenuItem>
@@ -74,5 +77,5 @@ export function HistoryList({ items, restoringId, onRestore, onRename, onDelete 
   );
 }
 
-const canRename = ({ localEntry, cloudEntry }: HistoryListItem) =>
-  Boolean(localEntry || cloudEntry?.sourceImageId || cloudEntry?.aiGeneratedImageId);
+const canRename = ({ localEntry, cloudEntry }: HistoryListItem, owner: string): boolean =>
+  localEntry ? mayRename(localEntry, owner) : Boolean(cloudEntry?.sourceImageId || cloudEntry?.aiGeneratedImageId);

@@ -116,12 +116,16 @@ test('an export of the account comes back with its whole image, from here or fro
   expect(onRestore.mock.lastCall?.[0]).toMatchObject({ selectedPresets: ['ios', 'web'], sourceImageId: 'up' });
 });
 
-test('clearing takes what the user has, here and in the cloud, and leaves what guests left', async () => {
+test('clearing takes what the user has, here and in the cloud, and leaves what guests left as it is', async () => {
   await addHistoryEntry(entry('Fox'), 'ada');
   await addHistoryEntry(entry('Guest'));
   startService([cloudEntry('Owl')]);
   await open('ada');
   await expect.element(row('Owl')).toHaveTextContent('Synced');
+  await row('Guest').click({ button: 'right' });
+  await expect.element(page.getByRole('menuitem', { name: 'Delete' })).toBeVisible();
+  expect(page.getByRole('menuitem', { name: 'Rename' }).query()).toBeNull();
+  await userEvent.keyboard('{Escape}');
   await button('Clear History').click();
   await page.getByRole('alertdialog').getByRole('button').last().click();
   await expect.element(row('Owl')).not.toBeInTheDocument();

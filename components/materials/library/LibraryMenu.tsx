@@ -1,6 +1,7 @@
 import { Download, ImagePlus, TextCursorInput, Trash2 } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import { getMaterialKind } from '@/client/materials/library/library-actions';
+import { mayRename, toStorageUserId } from '@/client/page-db/owner';
 import type { ImageToolMenuItemsProps } from '@/components/ai';
 import {
   ContextMenu,
@@ -13,6 +14,7 @@ import {
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getMaterialName } from '@/lib/materials/library-texts';
+import { useSessionUserId } from '@/stores/session';
 import { useMenuItem } from '../use-menu-item';
 
 export interface LibraryMenuProps {
@@ -30,6 +32,7 @@ export interface LibraryMenuProps {
 export function LibraryMenu({ items, isSelecting, ImageToolMenuItems, children, ...actions }: LibraryMenuProps) {
   const t = useLanguage().t.materials.library.contextMenu;
   const { item, chooseItem } = useMenuItem(items);
+  const owner = toStorageUserId(useSessionUserId());
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild onContextMenu={chooseItem}>
@@ -51,7 +54,7 @@ export function LibraryMenu({ items, isSelecting, ImageToolMenuItems, children, 
           <ContextMenuItem icon={<Download />} onSelect={() => actions.onDownload(item)}>
             {t.download}
           </ContextMenuItem>
-          {!isSelecting && (
+          {!isSelecting && mayRename(item, owner) && (
             <ContextMenuItem icon={<TextCursorInput />} onSelect={() => actions.onRename(item)}>
               {t.rename}
             </ContextMenuItem>

@@ -95,6 +95,10 @@ test('a user also has what the account has, and changes it there', async () => {
   const download = [[expect.objectContaining({ id: 'ai_1' })], 'ada'];
   await vi.waitFor(() => expect(syncManager.syncFromCloudResults).toHaveBeenCalledWith(...download));
 
+  await picture('fox').click({ button: 'right' });
+  await expect.element(page.getByRole('menuitem', { name: 'Delete' })).toBeVisible();
+  expect(page.getByRole('menuitem', { name: 'Rename' }).query()).toBeNull(); // A guest has left it.
+  await userEvent.keyboard('{Escape}');
   await choose('Rocket', 'Rename');
   await userEvent.fill(page.getByLabelText('Display Name'), 'Comet');
   await button('Save').click();

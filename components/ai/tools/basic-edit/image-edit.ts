@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
-import type { BroughtImage } from '@/client/materials/bring-in-image';
 import { fetchDirectly } from '@/client/materials/fetch-image';
+import type { ImportedImage } from '@/client/materials/import-in-page';
 import type { UiDictionary } from '@/i18n';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
 import { type BasicEditAdjustments, isAdjusted, NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
@@ -233,7 +233,7 @@ export class ImageEdit {
   }
 
   /** Null when it failed, or when the dialog was closed meanwhile: then the image lies among the materials only. */
-  async save(canSyncToCloud: boolean): Promise<BroughtImage | null> {
+  async save(canSyncToCloud: boolean): Promise<ImportedImage | null> {
     const { image, adjustments, isSaving } = this.store.getState();
     if (!image || isSaving) return null;
     const { signal } = this.life;

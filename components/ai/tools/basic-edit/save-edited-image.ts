@@ -1,5 +1,5 @@
 import { captureAccount } from '@/client/account/account-scope';
-import type { BroughtImage } from '@/client/materials/bring-in-image';
+import type { ImportedImage } from '@/client/materials/import-in-page';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { syncDesktopMaterialToCloud } from '@/client/materials/sync-material';
@@ -13,7 +13,7 @@ export async function saveEditedImage(
   image: StripImage,
   adjustments: BasicEditAdjustments,
   canSyncToCloud: boolean,
-): Promise<BroughtImage> {
+): Promise<ImportedImage> {
   const { userId, isCurrent } = captureAccount();
   const png = await writePng(image, adjustments);
   // That takes seconds for a large one. What a guest has edited may go into the account, but no account's image further.
