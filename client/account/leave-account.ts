@@ -1,5 +1,6 @@
 /** The ways out of an account. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { useSessionStore } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { readText, requestAccount } from './account-request';
 import { authClient } from './auth-client';
@@ -8,15 +9,18 @@ import { dispatchUserSignOut } from './sign-out-event';
 
 /** Signs out on this device. The desktop's host needs no service for it. */
 export async function signOutHere(): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return signOutOfBrowser();
   dispatchUserSignOut();
   clearPopupStatesOnLogout();
-  const bridge = getDesktopBridge();
-  if (bridge) {
-    await bridge.app.signOut();
-    return;
-  }
+  await bridge.app.signOut();
+}
+
+/** Whom the service doesn't let go keeps all that is open. `followSharedSession` ends it for those who have left. */
+async function signOutOfBrowser(): Promise<void> {
   const { error } = await authClient.signOut();
   if (error) throw new Error(error.message);
+  useSessionStore.getState().setSession(null);
 }
 
 const DELETION_FAILURE = 'An error occurred while deleting your account.';

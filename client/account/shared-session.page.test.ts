@@ -75,10 +75,12 @@ test('signing in and out goes on in the page that does it', async () => {
   await expect.poll(seeUser).toBe('grace');
 
   ask.mockImplementationOnce(async () => Response.json({ message: 'Please wait.' }, { status: 429 }));
+  useEditorStore.getState().setCurrentAiImageId('hers');
   await expect(signOutHere()).rejects.toThrow('Please wait.');
-  expect(getSessionUserId()).toBe('grace');
+  expect([getSessionUserId(), useEditorStore.getState().currentAiImageId]).toEqual(['grace', 'hers']);
   const warn = vi.spyOn(console, 'warn');
   await signOutHere();
+  expect([getSessionUserId(), useEditorStore.getState().currentAiImageId]).toEqual([null, null]);
   await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
   await signOutHere();
   await expect.poll(seeUser).toBeNull();

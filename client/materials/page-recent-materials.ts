@@ -76,7 +76,7 @@ export class PageRecentMaterials implements RecentSource {
 
   #show(): void {
     const { uploaded, ai } = this.#local;
-    // An upload that succeeded later has left its image here.
+    // What a guest left may lie in the account as well.
     const cloudHashes = new Set(this.#cloud?.map(({ item }) => ('fileHash' in item && item.fileHash) || null));
     const onlyHere = uploaded.filter(({ fileHash }) => !fileHash || !cloudHashes.has(fileHash));
     // Copies that the cloud's list doesn't name are gone there, or older than all it names.

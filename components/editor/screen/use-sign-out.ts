@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { useSignOutHere } from '@/components/account';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { isLocalImageId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
@@ -9,7 +10,8 @@ export function useSignOut() {
   const signOutHere = useSignOutHere();
   const signOut = useCallback(async () => {
     const signedOut = signOutHere(); // tells the open panels before the material goes
-    useEditorStore.getState().clearCurrentMaterial();
+    // In a browser the sign-out may fail: there it goes with the session.
+    if (isDesktopRuntime()) useEditorStore.getState().clearCurrentMaterial();
     await signedOut;
   }, [signOutHere]);
 
