@@ -84,7 +84,8 @@ test('a guest restores, renames and deletes without asking the service', async (
   const onRestore = await open();
   await expect.element(row('Fox')).toHaveTextContent('Local');
   await row('Fox').click();
-  expect(onRestore).toHaveBeenCalledWith(expect.objectContaining({ imageName: 'Fox', imagePreview: THUMBNAIL }));
+  const fox = { imageName: 'Fox', imagePreview: THUMBNAIL };
+  await expect.poll(() => onRestore.mock.lastCall?.[0]).toMatchObject(fox);
 
   await choose('Fox', 'Rename');
   await userEvent.fill(page.getByRole('textbox'), 'Red fox');
@@ -93,7 +94,7 @@ test('a guest restores, renames and deletes without asking the service', async (
   await choose('Wolf', 'Delete');
   await button('Delete').last().click();
   await expect.element(row('Wolf')).not.toBeInTheDocument();
-  expect(await getHistoryEntries()).toMatchObject([{ imageName: 'Red fox' }]);
+  await expect.poll(() => getHistoryEntries()).toMatchObject([{ imageName: 'Red fox' }]);
   expect(fetching.mock.calls.filter(([input]) => String(input).includes('/api/'))).toEqual([]);
 });
 
