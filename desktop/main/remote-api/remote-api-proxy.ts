@@ -5,6 +5,7 @@ import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import { getRemoteApiBaseUrl } from '../configuration';
 import { readBytes } from '../read-answer';
 import type { DesktopStore } from '../store/desktop-store';
+import { fetchInTime, getAnswerLimit } from './answer-limit';
 import { BrowserSignIn, type BrowserSignInOptions } from './browser-sign-in';
 import { guardAgentChat } from './guard-agent-chat';
 import type { SignInCancelReason } from './login-intent';
@@ -133,7 +134,7 @@ export class DesktopRemoteApiProxy {
     return { ok, status, statusText, url, headers: Object.fromEntries(withoutCookies(headers)), data };
   }
 
-  /** One attempt. */
+  /** One attempt. Whoever can end it by a signal decides alone how long to wait. */
   async #performFetch(request: RemoteApiRequest, signal?: AbortSignal): Promise<Response> {
     const { compatibility } = this.#options;
     const method = request.method || 'GET';
@@ -149,7 +150,8 @@ export class DesktopRemoteApiProxy {
     if (isSignedIn) this.#addSession(headers);
     const body = requestBodyToFetchInit(request.body, headers);
     // The service never redirects. Whoever else does must not get what the request carries.
-    const answer = await fetch(url, { method, headers, body, signal, redirect: 'error' });
+    const init: RequestInit = { method, headers, body, redirect: 'error' };
+    const answer = await (signal ? fetch(url, { ...init, signal }) : fetchInTime(url, init, getAnswerLimit(request)));
     compatibility?.observeResponse(answer);
     if (isSignedIn && version === this.authStateVersion && this.#isSignedIn()) this.#keepCookies(answer);
     try {

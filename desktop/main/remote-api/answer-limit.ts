@@ -1,0 +1,41 @@
+// How long pages wait for the service. One that takes requests and never answers is no better than none: pages must hear
+// of it, to say so and to offer another try.
+import type { RemoteApiRequest, RemoteApiRequestBody } from '@/desktop/shared/remote-api';
+
+const READ_LIMIT_MS = 20_000;
+/** Some of this work is done before the answer, by models too. */
+const WRITE_LIMIT_MS = 60_000;
+/** What even a slow line sends. */
+const BYTES_PER_MS = 20;
+
+export function getAnswerLimit({ method = 'GET', body }: Pick<RemoteApiRequest, 'method' | 'body'>): number {
+  if (method === 'GET') return READ_LIMIT_MS;
+  return WRITE_LIMIT_MS + Math.ceil(measureBody(body) / BYTES_PER_MS);
+}
+
+function measureBody(body: RemoteApiRequestBody | undefined): number {
+  switch (body?.kind) {
+    case 'text':
+      return body.text.length;
+    case 'binary':
+      return body.data.byteLength;
+    case 'formData':
+      return body.fields.reduce((sum, field) => sum + (field.kind === 'text' ? 0 : field.data.byteLength), 0);
+    default:
+      return 0;
+  }
+}
+
+/** Fails as without a network when no answer begins in time. What then follows may take as long as it needs. */
+export async function fetchInTime(url: string, init: RequestInit, limitMs: number): Promise<Response> {
+  const controller = new AbortController();
+  const timer = setTimeout(() => controller.abort(), limitMs);
+  try {
+    return await fetch(url, { ...init, signal: controller.signal });
+  } catch (error) {
+    if (controller.signal.aborted) throw new TypeError('fetch failed', { cause: error });
+    throw error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
