@@ -84,7 +84,8 @@ test('a guest restores, renames and deletes without asking the service', async (
   const onRestore = await open();
   await expect.element(row('Fox')).toHaveTextContent('Local');
   await row('Fox').click();
-  expect(onRestore).toHaveBeenCalledWith(expect.objectContaining({ imageName: 'Fox', imagePreview: THUMBNAIL }));
+  const fox = { imageName: 'Fox', imagePreview: THUMBNAIL };
+  await expect.poll(() => onRestore.mock.lastCall?.[0]).toMatchObject(fox);
 
   await choose('Fox', 'Rename');
   await userEvent.fill(page.getByRole('textbox'), 'Red fox');
@@ -95,7 +96,7 @@ test('a guest restores, renames and deletes without asking the service', async (
   // Behind the question, no row is to be found.
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(row('Wolf')).not.toBeInTheDocument();
-  expect(await getHistoryEntries()).toMatchObject([{ imageName: 'Red fox' }]);
+  await expect.poll(() => getHistoryEntries()).toMatchObject([{ imageName: 'Red fox' }]);
   expect(fetching.mock.calls.filter(([input]) => String(input).includes('/api/'))).toEqual([]);
 });
 
