@@ -93,6 +93,8 @@ test('a guest restores, renames and deletes without asking the service', async (
   await expect.element(row('Red fox')).toBeVisible();
   await choose('Wolf', 'Delete');
   await button('Delete').last().click();
+  // Behind the question, no row is to be found.
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(row('Wolf')).not.toBeInTheDocument();
   await expect.poll(() => getHistoryEntries()).toMatchObject([{ imageName: 'Red fox' }]);
   expect(fetching.mock.calls.filter(([input]) => String(input).includes('/api/'))).toEqual([]);
@@ -129,6 +131,7 @@ test('clearing takes what the user has, here and in the cloud, and leaves what g
   await userEvent.keyboard('{Escape}');
   await button('Clear History').click();
   await page.getByRole('alertdialog').getByRole('button').last().click();
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(row('Owl')).not.toBeInTheDocument();
   await expect.element(row('Fox')).not.toBeInTheDocument();
   await expect.element(row('Guest')).toBeVisible();
