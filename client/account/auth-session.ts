@@ -21,8 +21,8 @@ export async function refetchSession(): Promise<void> {
   try {
     const { data, error } = await requestAuth('session');
     if (!isLast()) return;
-    if (error) setError(error);
-    else setSession(readSession(data));
+    if (!error) setSession(readSession(data));
+    setError(error);
   } catch (error) {
     if (isLast()) setError(error);
     throw error;

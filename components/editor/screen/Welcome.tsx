@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { shouldShowPopup } from '@/client/onboarding/popup-manager';
 import { onDemand } from '@/components/ui';
 import { useInvitationRequired } from '@/stores/auth-config';
+import { useSessionStore } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 import { comesFromWebSite } from '../web-referrer';
 import { FlagDialog } from './FlagDialog';
@@ -13,10 +14,12 @@ const WelcomeDialog = onDemand(async () => (await import('../onboarding/WelcomeD
 export function Welcome({ account: { user, isLoading, openSignIn } }: { readonly account: EditorAccount }) {
   const requireInvitation = useInvitationRequired();
   const userId = user?.id;
+  // Whoever is signed in isn't taken for a newcomer because the service didn't answer.
+  const isUnknown = useSessionStore(({ error }) => Boolean(error)) || isLoading;
   useEffect(() => {
-    if (isLoading || comesFromWebSite()) return;
+    if (isUnknown || comesFromWebSite()) return;
     if (shouldShowPopup('welcome', { isLoggedIn: Boolean(userId) })) useUiStore.getState().openDialog('welcome');
-  }, [userId, isLoading]);
+  }, [userId, isUnknown]);
 
   return (
     <FlagDialog name="welcome">
