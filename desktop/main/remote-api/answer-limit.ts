@@ -3,14 +3,17 @@
 import type { RemoteApiRequest, RemoteApiRequestBody } from '@/desktop/shared/remote-api';
 
 const READ_LIMIT_MS = 20_000;
-/** Some of this work is done before the answer, by models too. */
+/** Jobs are only taken in. When the answer was lost, they are found again. */
+const QUEUE_LIMIT_MS = 30_000;
+/** Some work is done before the answer, by models too. */
 const WRITE_LIMIT_MS = 60_000;
 /** What even a slow line sends. */
 const BYTES_PER_MS = 20;
 
-export function getAnswerLimit({ method = 'GET', body }: Pick<RemoteApiRequest, 'method' | 'body'>): number {
+export function getAnswerLimit({ url, method = 'GET', body }: RemoteApiRequest): number {
   if (method === 'GET') return READ_LIMIT_MS;
-  return WRITE_LIMIT_MS + Math.ceil(measureBody(body) / BYTES_PER_MS);
+  const workMs = /queue$/.test(url) ? QUEUE_LIMIT_MS : WRITE_LIMIT_MS;
+  return workMs + Math.ceil(measureBody(body) / BYTES_PER_MS);
 }
 
 function measureBody(body: RemoteApiRequestBody | undefined): number {

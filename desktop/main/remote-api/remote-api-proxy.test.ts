@@ -92,7 +92,8 @@ describe('a service that takes requests and never answers', () => {
 
   it.each([
     ['a list', createRequest('/api/materials'), 20_000],
-    ['a job', createRequest('/api/ai/queue', { method: 'POST', body: { kind: 'text', text: '{}' } }), 61_000],
+    ['a job', createRequest('/api/ai/queue', { method: 'POST', body: { kind: 'text', text: '{}' } }), 31_000],
+    ['a change', createRequest('/api/user/preferences', { method: 'POST' }), 60_000],
   ])('is given up for %s as if there were no network', async (_, request, limitMs) => {
     vi.stubEnv('GLIMBRA_API_BASE_URL', `http://127.0.0.1:${(silent.address() as AddressInfo).port}`);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
