@@ -108,6 +108,21 @@ test.each(['/no-picture.png', '/no-picture.svg', 'data:image/png,none'])(
   },
 );
 
+test.each([false, true])(
+  'a picture that failed comes when there is a network again (thumbnail: %s)',
+  async (useThumbnail) => {
+    installFakeBridge();
+    const paths = ['/glimbra-local/material/a', '/glimbra-local/material/a?thumb=1&form=webp'];
+    for (const path of paths) answers.set(path, new Response('', { status: 502 }));
+    const onError = vi.fn();
+    await render(<Picture src={local('a')} useThumbnail={useThumbnail} onError={onError} />);
+    await vi.waitFor(() => expect(onError).toHaveBeenCalledOnce());
+    answers.clear();
+    window.dispatchEvent(new Event('online'));
+    await vi.waitFor(() => expect(shownUrl()).toMatch(/^blob:/));
+  },
+);
+
 test('a new picture that can not be shown leaves the old one', async () => {
   const good = `data:image/png;base64,${PIXEL}`;
   const onError = vi.fn();

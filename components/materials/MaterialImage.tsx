@@ -1,6 +1,6 @@
 /** A material's picture. The one that is shown stays until the next has loaded. */
 import { ImageOff } from 'lucide-react';
-import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isDesktopLoadable } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
@@ -60,7 +60,7 @@ export function MaterialImage({
   const isNear = useIsNearView(box, isOfDesktop && loading === 'lazy');
   const objectUrl = useDesktopObjectUrl({
     url: requestedUrl,
-    isWanted: isOfDesktop && (isNear || loading === 'eager'),
+    isWanted: isOfDesktop && !attempt.hasFailed && (isNear || loading === 'eager'),
     shownUrl,
     onFailure: (error) => {
       console.warn('[MaterialImage] Failed to load Desktop proxied image:', error);
@@ -83,6 +83,13 @@ export function MaterialImage({
     setShownUrl(null);
     onError?.();
   };
+  // What failed only for want of a network must not stay broken when there is one again.
+  useEffect(() => {
+    if (!attempt.hasFailed) return;
+    const tryAgain = () => setAttempt(startWith(src));
+    window.addEventListener('online', tryAgain);
+    return () => window.removeEventListener('online', tryAgain);
+  }, [attempt.hasFailed, src]);
   const preloadFull = () => {
     if (!preloadFullOnHover || !useThumbnail || !visibleUrl || preloadedFor.current === src) return;
     preloadedFor.current = src;
