@@ -156,6 +156,10 @@ test('the next sign-in is prepared once the status has come to rest', async () =
 
 test('a payment waits for the user who made it, and is written into the address once', async () => {
   history.replaceState(null, '', '?workspace=iconset&subscription_success=true&checkout_id=old');
+  // The dialog that reads it takes it out of the address again.
+  const replace = vi.spyOn(history, 'replaceState');
+  const written = () =>
+    replace.mock.calls.map(([, , url]) => Object.fromEntries(new URL(`${url}`, address).searchParams));
   const pending = [{ kind: 'credits', checkoutId: 'one' } as const];
   const host = await start({
     'app.getStatus': sampleStatus(),
@@ -165,9 +169,9 @@ test('a payment waits for the user who made it, and is written into the address 
   expect(host.calls('app.consumePendingPaymentReturn')).toEqual([]);
 
   host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
-  await expect.poll(() => location.search).toBe('?workspace=iconset&checkout_id=one&credits_success=true');
+  await expect.poll(written).toContainEqual({ workspace: 'iconset', checkout_id: 'one', credits_success: 'true' });
   host.send('app.onPaymentReturn', { kind: 'subscription', checkoutId: 'two' });
-  expect(location.search).toBe('?workspace=iconset&checkout_id=two&subscription_success=true');
+  expect(written()).toContainEqual({ workspace: 'iconset', checkout_id: 'two', subscription_success: 'true' });
 });
 
 test('a repair of the library is told once, before the work goes on', async () => {
