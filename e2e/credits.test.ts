@@ -50,5 +50,5 @@ test('credits bought in the browser arrive in header, history and dialog, howeve
   await page.getByRole('dialog', { name: 'Buy One-Time Credits' }).getByRole('button', { name: 'Close' }).click();
   const credits = page.getByRole('dialog', { name: 'Credits' });
   await credits.getByText('980.00').first().waitFor();
-  expect(await credits.getByText('Top Up').count()).toBeGreaterThan(1);
+  await expect.poll(() => credits.getByText('Top Up').count()).toBeGreaterThan(1);
 });

@@ -1,7 +1,7 @@
 // Accounts in an ordinary browser: several tabs, several people, and a passkey.
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;
@@ -55,6 +55,7 @@ test(
 test('a passkey lets its owner in again', async () => {
   const devTools = await site.browser.newCDPSession(page);
   await devTools.send('WebAuthn.enable');
+  onTestFinished(async () => void (await devTools.send('WebAuthn.disable')));
   await devTools.send('WebAuthn.addVirtualAuthenticator', {
     options: {
       protocol: 'ctap2',
@@ -76,5 +77,5 @@ test('a passkey lets its owner in again', async () => {
   await signInButton().click();
   await page.getByRole('button', { name: 'Sign in with Passkey' }).click();
   await account('Free').waitFor();
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 });
