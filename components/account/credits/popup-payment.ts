@@ -10,7 +10,7 @@ import { openCheckoutPopup, type PopupOrder, readSuccessMessage, watchClosing } 
 
 const MAX_RETRIES = 10;
 /** Most who close the window have paid nothing, and want to go on. */
-const MAX_RETRIES_AFTER_CLOSING = 4;
+const MAX_RETRIES_AFTER_CLOSING = 3;
 
 interface PopupPaymentState {
   /** The checkout that is being paid. One at a time, or somebody could pay twice for one wish. */
