@@ -107,7 +107,6 @@ function ExportButton({ onClick }: { readonly onClick: () => void }) {
       icon={<Download />}
       busy={isExporting}
       disabled={!canExport}
-      className="disabled:aria-busy:opacity-100"
       data-tutorial-id="tutorial-export-button"
       onClick={onClick}
     >
