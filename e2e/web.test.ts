@@ -88,6 +88,7 @@ test('what one brings in, makes and exports is there again, and only what a gues
 test('without a connection, icons are still exported, and what can’t open leaves all else as it is', async () => {
   const loaded = new Map<string, { status: number; headers: Record<string, string>; body: Buffer }>();
   let isOnline = true;
+  let lastLoad = 0;
   // A site's files may be kept for long, those of the development server may not: the test keeps them itself.
   await site.browser.route(/^(?!.*\/api\/)/, async (route) => {
     const url = route.request().url();
@@ -95,14 +96,14 @@ test('without a connection, icons are still exported, and what can’t open leav
     if (!isOnline) return kept ? route.fulfill(kept) : route.abort('internetdisconnected');
     const response = await route.fetch();
     loaded.set(url, { status: response.status(), headers: response.headers(), body: await response.body() });
+    lastLoad = Date.now();
     await route.fulfill({ response });
   });
   page = await site.open();
   await bringIn(logo(256));
   await button(/^iOS/).click();
-  const isAtHand = () => [...loaded.keys()].some((url) => url.includes('remember-in-page'));
+  const isAtHand = () => [...loaded.keys()].some((url) => url.includes('kernels.wasm')) && Date.now() - lastLoad > 3000;
   await expect.poll(isAtHand, { timeout: 60_000 }).toBe(true);
-  await page.waitForLoadState('networkidle');
   isOnline = false;
   await site.browser.setOffline(true);
 
