@@ -19,7 +19,11 @@ export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: Deskto
     if (!bridge) return;
     const controller = new AbortController();
     const follower = syncEditorState ? new EditorFollower(bridge) : null;
-    const stopAnswering = bridge.mcp.onToolCall((call) => runPageTool(call, controller.signal));
+    const stopAnswering = bridge.mcp.onToolCall(async (call) => {
+      const result = await runPageTool(call, controller.signal);
+      await follower?.report(); // the agent's next tool may run in the host, which must have what this one has changed
+      return result;
+    });
     const begin = async () => {
       await follower?.start();
       if (controller.signal.aborted) return;

@@ -166,10 +166,14 @@ export const BRIDGE_TABLE = {
     getCurrentSnapshot: call('desktop:editor:get-current-snapshot', of<() => DesktopEditorSnapshot | null>()),
     /** What a new page begins with; null is an empty editor. */
     takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
+    /**
+     * `known` is what the page last heard from the host: what agents have changed since then stays. Without it, nothing
+     * does. Answers what is stored now.
+     */
     setCurrentSnapshot: call(
       'desktop:editor:set-current-snapshot',
-      of<(snapshot: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
-      'as-is',
+      of<(snapshot: DesktopEditorSnapshot, known?: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
+      ['...snapshot', 'known'],
     ),
     onSnapshotUpdated: event('desktop:editor:snapshot-updated', of<DesktopEditorSnapshot>()),
   },
