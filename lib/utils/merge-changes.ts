@@ -48,7 +48,10 @@ function toItems(list: List): ReadonlyMap<string, unknown> {
 
 type Keys = readonly string[];
 
-/** Whoever has moved items decides on the order; what only the other has follows the item that it followed there. */
+/**
+ * Whoever has moved items decides on the order. What only the other has follows the item that it followed there; what is
+ * last there is last.
+ */
 function mergeOrder(base: Keys, earlier: Keys, later: Keys): Keys {
   const hasMoved = (keys: Keys) => {
     const kept = base.filter((key) => keys.includes(key));
@@ -60,7 +63,9 @@ function mergeOrder(base: Keys, earlier: Keys, later: Keys): Keys {
   const [lead, other] = hasMoved(earlier) && !hasMoved(later) ? [earlier, later] : [later, earlier];
   const order = [...lead];
   for (const [index, key] of other.entries()) {
-    if (!order.includes(key)) order.splice(order.indexOf(other[index - 1] ?? '') + 1, 0, key);
+    if (order.includes(key)) continue;
+    const isLast = !other.slice(index).some((next) => lead.includes(next));
+    order.splice(isLast ? order.length : order.indexOf(other[index - 1] ?? '') + 1, 0, key);
   }
   return order;
 }
