@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useStableCallback } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { EditorFollower } from './follow-editor';
+import { followMaterials } from './follow-materials';
 import { runPageTool } from './tools/run-page-tool';
 
 export interface DesktopMcpBridgeProps {
@@ -24,6 +25,7 @@ export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: Deskto
       await follower?.report(); // the agent's next tool may run in the host, which must have what this one has changed
       return result;
     });
+    const stopFollowingMaterials = followMaterials(bridge);
     const begin = async () => {
       await follower?.start();
       if (controller.signal.aborted) return;
@@ -36,6 +38,7 @@ export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: Deskto
       controller.abort();
       follower?.stop();
       stopAnswering();
+      stopFollowingMaterials();
     };
   }, [syncEditorState, tellTakenOver]);
   return null;

@@ -35,6 +35,7 @@ import type {
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
+  MaterialChange,
 } from './materials';
 import { type AIQueuedEvent, failedToolCall, type McpToolCallMessage, type McpToolResult } from './mcp';
 import type { DesktopModelProgress, DesktopModelStatus } from './models';
@@ -132,6 +133,8 @@ export const BRIDGE_TABLE = {
       'displayName',
     ]),
     delete: call('desktop:materials:delete', of<(id: string) => { readonly deleted: boolean }>(), ['id']),
+    /** An agent has added, renamed or deleted one; only the last is named. */
+    onChanged: event('desktop:materials:changed', of<MaterialChange>()),
   },
   projects: {
     create: call('desktop:projects:create', of<(request: DesktopProjectSaveRequest) => DesktopProject>(), 'as-is'),

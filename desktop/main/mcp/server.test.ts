@@ -144,6 +144,25 @@ describe('the editor', () => {
     expect(state.editor.processingOptions.backgroundLayers.at(-1)?.id).toBe('top');
   });
 
+  test('keeps no size that would break an export, nor the image that was deleted', async () => {
+    const id = await importIcon();
+    await call('material_select', { id });
+    const size = (name: string, width = 16) => ({ name, width, height: 16 });
+    await call('style_update', { customSizes: { web: [size('a.png')] }, selectedSizes: { web: ['a.png'] } });
+    const customSizes = { ios: [size('../x.png'), size('b.png'), size('c.png', 0)] };
+    const answer = await call('style_update', { customSizes, selectedSizes: { ios: ['b.png'] } });
+    expect(answer.structuredContent).toMatchObject({
+      refusedSizes: [{ name: '../x.png' }, { name: 'c.png' }],
+      editor: {
+        customSizes: { web: [size('a.png')], ios: [size('b.png')] },
+        selectedSizes: { web: ['a.png'], ios: ['b.png'] },
+      },
+    });
+    await call('material_delete', { id });
+    expect(host.store?.getCurrentEditorSnapshot()).toMatchObject({ currentSourceImageUrl: null });
+    expect(await call('export_png')).toMatchObject({ structuredContent: { error: 'no_image' } });
+  });
+
   test('goes into a project file and back', async () => {
     const id = await importIcon();
     await call('material_select', { id });
