@@ -204,6 +204,12 @@ export const BRIDGE_TABLE = {
       'kind',
       'remoteId',
     ]),
+    /** No sync sends the image again. Null when it is gone. */
+    markMaterialRefused: call(
+      'desktop:sync:mark-material-refused',
+      of<(id: string, reason: string) => DesktopMaterial | null>(),
+      ['id', 'reason'],
+    ),
     getMaterialByRemoteId: call(
       'desktop:sync:get-material-by-remote-id',
       of<(remoteId: string) => DesktopMaterial | null>(),

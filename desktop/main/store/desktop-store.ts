@@ -338,6 +338,10 @@ export class DesktopStore {
     return this.#parts.materials.rename(id, displayName, namespace);
   }
 
+  markMaterialRefused(id: string, reason: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
+    return this.#parts.materials.setSyncError(id, reason, namespace);
+  }
+
   async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
     const isDeleted = await evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
     if (isDeleted) this.#options.onImagesGone?.(listLoadedAddresses(this.toAssetUrl(id)));
