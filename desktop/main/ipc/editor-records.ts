@@ -1,4 +1,4 @@
-// Projects, the export history, and the editor's state.
+// Projects, the export history, the editor's state, and what pages note down.
 import { mergeEditorSnapshots } from '@/lib/generator/merge-editor-snapshots';
 import type { HostBridge } from '../bridge-handlers';
 import { assertRecord } from './assertions';
@@ -29,4 +29,7 @@ export function registerEditorRecordHandlers(
     const stored = known ? store.getCurrentEditorSnapshot() : null;
     return store.setCurrentEditorSnapshot(known && stored ? mergeEditorSnapshots(known, snapshot, stored) : snapshot);
   });
+
+  bridge.handle('desktop:notes:read', ({ owner, name }) => store.readNote(owner, name));
+  bridge.handle('desktop:notes:write', ({ owner, name, text }) => store.writeNote(owner, name, text));
 }
