@@ -3,6 +3,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
+import { listFittingFormats } from '@/lib/icon-set/export/formats';
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { readIconSetAnswer } from '../answers';
 import { abandonIconSetGeneration } from '../generation-handlers';
@@ -60,8 +61,6 @@ export async function inspectIconSet(sheet: IconSetSheet, { userId, signal }: Ru
   const spec = buildIconSetSpecFromSheets(sheet, sheets);
   const collectionId = getIconSetCollectionId(sheet);
   const { revision } = sheet.generationMeta.iconSet;
-  const isMonochrome = spec.appearance === 'monochrome';
-  const stillFormats = [...(isMonochrome ? ['font'] : []), 'sprite-png', 'sprite-svg'];
   return {
     collectionId,
     setId: revision?.setId ?? collectionId,
@@ -72,7 +71,7 @@ export async function inspectIconSet(sheet: IconSetSheet, { userId, signal }: Ru
     outputFormat: spec.outputFormat ?? 'png',
     animation: spec.animation,
     groups: readIconSetGroups(getIconSetGroupsKey(userId, collectionId), spec.icons),
-    formats: ['png', 'webp', 'avif', 'svg', ...(spec.animation ? ['apng'] : stillFormats)],
+    formats: listFittingFormats(spec.animation !== undefined, spec.appearance === 'monochrome'),
     sheets: sheets.filter(isBaseSheet).map((base) => ({
       materialId: base.id,
       icons: base.generationMeta.iconSet.icons.map((_, index) => ({

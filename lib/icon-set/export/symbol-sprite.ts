@@ -1,3 +1,4 @@
+import { makeRoomOften } from '@/lib/utils/make-room';
 import type { IconSetCrop } from '../crops';
 import { readSvg, writeSvg } from '../svg-document';
 
@@ -5,7 +6,12 @@ const SVG = 'http://www.w3.org/2000/svg';
 const OWN_ATTRIBUTES = ['id', 'viewBox', 'width', 'height', 'xmlns', 'xmlns:xlink'];
 
 /** All icons as symbols of one SVG, to be used by their file names. Those of one colour take that of the text. */
-export function buildIconSetSymbolSprite(crops: readonly IconSetCrop[], monochrome: boolean): string {
+export async function buildIconSetSymbolSprite(
+  crops: readonly IconSetCrop[],
+  monochrome: boolean,
+  signal?: AbortSignal,
+): Promise<string> {
+  const makeRoom = makeRoomOften();
   const sprite = readSvg(`<svg xmlns="${SVG}" xmlns:xlink="http://www.w3.org/1999/xlink">\n</svg>`);
   for (const { svg = '', fileName, size, nativeSvg } of crops) {
     const icon = readSvg(svg);
@@ -21,6 +27,8 @@ export function buildIconSetSymbolSprite(crops: readonly IconSetCrop[], monochro
     }
     symbol.append(...icon.childNodes);
     sprite.append(symbol, '\n');
+    await makeRoom();
+    signal?.throwIfAborted();
   }
   return writeSvg(sprite);
 }
