@@ -173,6 +173,16 @@ export const BRIDGE_TABLE = {
     ),
     onSnapshotUpdated: event('desktop:editor:snapshot-updated', of<DesktopEditorSnapshot>()),
   },
+  /** What a page has to find again, however it ends. Each account has its own. */
+  notes: {
+    read: call('desktop:notes:read', of<(owner: StorageNamespace, name: string) => string | null>(), ['owner', 'name']),
+    /** It is on the disk when this answers. Null takes the note away. */
+    write: call('desktop:notes:write', of<(owner: StorageNamespace, name: string, text: string | null) => void>(), [
+      'owner',
+      'name',
+      'text',
+    ]),
+  },
   sync: {
     getState: call('desktop:sync:get-state', of<() => DesktopSyncProgress | null>()),
     setState: call('desktop:sync:set-state', of<(state: DesktopSyncProgress) => DesktopSyncProgress>(), 'as-is'),
@@ -194,6 +204,12 @@ export const BRIDGE_TABLE = {
       'kind',
       'remoteId',
     ]),
+    /** No sync sends the image again. Null when it is gone. */
+    markMaterialRefused: call(
+      'desktop:sync:mark-material-refused',
+      of<(id: string, reason: string) => DesktopMaterial | null>(),
+      ['id', 'reason'],
+    ),
     getMaterialByRemoteId: call(
       'desktop:sync:get-material-by-remote-id',
       of<(remoteId: string) => DesktopMaterial | null>(),

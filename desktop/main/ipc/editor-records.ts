@@ -1,4 +1,4 @@
-// Projects, the export history, and the editor's state.
+// Projects, the export history, the editor's state, and what pages note down.
 import type { HostBridge } from '../bridge-handlers';
 import { assertRecord } from './assertions';
 import type { DesktopIpcOptions } from './options';
@@ -25,4 +25,7 @@ export function registerEditorRecordHandlers(
     assertRecord(snapshot);
     return store.setCurrentEditorSnapshot(snapshot);
   });
+
+  bridge.handle('desktop:notes:read', ({ owner, name }) => store.readNote(owner, name));
+  bridge.handle('desktop:notes:write', ({ owner, name, text }) => store.writeNote(owner, name, text));
 }
