@@ -120,7 +120,10 @@ async function replayMaterialTransfer(run: SyncRun, _: string, payload: Payload)
     if (typeof materialId !== 'string') throw new Error('Invalid local material sync job payload');
     // Nothing is left to upload of an image that was deleted since.
     if (!(await findMaterial(materialId))) return DONE;
-    if (!(await uploadMaterial(run, materialId))) throw new Error('Local material did not receive a cloud ID');
+    if (!(await uploadMaterial(run, materialId))) {
+      if ((await findMaterial(materialId))?.syncError) return { transferred: ['materials', 'skipped'] };
+      throw new Error('Local material did not receive a cloud ID');
+    }
   } else {
     const record = parseCloudMaterial(payload.material);
     if (!record) throw new Error('Invalid material sync job payload');

@@ -19,7 +19,7 @@ interface DecodedPicture {
 }
 
 export async function readPicture(file: Blob, signal?: AbortSignal): Promise<StripImage> {
-  const { source, width, height, release } = await decode(file);
+  const { source, width, height, release } = await decodePicture(file);
   try {
     const context = createContext(width, Math.min(height, STRIP_ROWS));
     return await createStripImage({ width, height }, async (from, to) => {
@@ -54,7 +54,7 @@ export async function writePng(image: StripImage, adjustments: BasicEditAdjustme
   }
 }
 
-async function decode(file: Blob): Promise<DecodedPicture> {
+export async function decodePicture(file: Blob): Promise<DecodedPicture> {
   if (!file.type.startsWith('image/svg')) {
     const source = await createImageBitmap(file);
     return { source, width: source.width, height: source.height, release: () => source.close() };
