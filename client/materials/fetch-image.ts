@@ -1,7 +1,10 @@
-import { toPageAddress } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, toPageAddress } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { fetchFile } from '@/lib/utils/image/data-url';
+
+const SERVICE_IMAGE = /^\/api\/static\/image\/(?:[^/]+\/)*([\w-]+)(?:\.\w+)?$/;
 
 /**
  * Loads the bytes at any address that a record can hold: a stored material, an image of the service, for which only
@@ -23,6 +26,19 @@ export function isServiceUrl(url: string): boolean {
 
 export async function loadImage(url: string): Promise<Blob> {
   const response = await fetchImage(url);
-  if (!response.ok) throw new Error(`Failed to load image: HTTP ${response.status}`);
-  return response.blob();
+  if (response.ok) return response.blob();
+  const copy = response.status === 404 ? await findCopy(url) : null;
+  if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);
+  return loadImage(copy.assetUrl);
+}
+
+/** What another device has deleted in the account stays on this one. */
+async function findCopy(url: string): Promise<DesktopMaterial | null> {
+  const remoteId = SERVICE_IMAGE.exec(URL.parse(url, location.href)?.pathname ?? '')?.[1];
+  if (!remoteId) return null;
+  return (
+    (await getDesktopBridge()
+      ?.sync.getMaterialByRemoteId(remoteId)
+      .catch(() => null)) ?? null
+  );
 }
