@@ -1,6 +1,7 @@
 import { type AiJobOrder, type JobRegistry, type OrderedAiJob, orderAiJob } from '@/client/ai/order-job';
 import { AiQueueRefusal } from '@/client/ai/queue-job';
 import { needsTemporaryUpload, uploadTemporarySourceImage } from '@/client/ai/temporary-upload';
+import { hashText } from '@/lib/utils/hash-text';
 import type { ImageSourceType } from '@/stores/ui';
 
 export interface SourceImage {
@@ -18,9 +19,16 @@ interface ImageOrder extends Omit<AiJobOrder, 'source' | 'createBody'> {
   readonly fields: Readonly<Record<string, unknown>>;
 }
 
-/** By it a running job is found again. */
-export const nameSource = ({ sourceImageId, sourceImageUrl }: Pick<SourceImage, 'sourceImageId' | 'sourceImageUrl'>) =>
-  sourceImageId || sourceImageUrl;
+/** By it a running job is found again. Without a host, an address may be the whole image. */
+export async function nameSource({
+  sourceImageId,
+  sourceImageUrl,
+}: {
+  readonly sourceImageId?: string | null;
+  readonly sourceImageUrl: string;
+}): Promise<string> {
+  return sourceImageId || (sourceImageUrl.startsWith('data:') ? hashText(sourceImageUrl) : sourceImageUrl);
+}
 
 /**
  * Orders work on one image. The service may not have it, or no longer, when another device has deleted it: then what this
@@ -33,10 +41,11 @@ export async function orderForImage(jobs: JobRegistry, order: ImageOrder): Promi
     const name = `${uploadName}-${Date.now()}.png`;
     return (await uploadTemporarySourceImage(sourceImageUrl, name, order.account.expectedNamespace)).r2Key;
   };
+  const source = await nameSource(image);
   const place = (findKey: () => Promise<string | undefined>) =>
     orderAiJob(jobs, {
       ...rest,
-      source: nameSource(image),
+      source,
       createBody: async () => ({
         sourceImageId: sourceImageId || undefined,
         sourceImageR2Key: await findKey(),

@@ -9,7 +9,7 @@ import { describeError } from '@/lib/utils/describe-error';
 import { awaitCopy } from '../await-copy';
 import { canPay } from '../can-pay';
 import type { UpscaleDialogProps } from '../dialog-props';
-import { nameSource, orderForImage } from '../order-for-image';
+import { orderForImage } from '../order-for-image';
 import {
   findUpscale,
   loadUpscaleHistory,
@@ -63,7 +63,12 @@ export class Upscaling {
   /** What was ordered before, and still runs. The newest one is what the user waits for. */
   async takeOver(order: UpscaleOrder): Promise<UpscaleChoice | null> {
     const onEnd = (end: AiJobEnd) => void this.#settle(order, end);
-    const taking = takeOverAiJobs(this.#jobs, { path: PATH, source: nameSource(order), account: this.#account, onEnd });
+    const taking = takeOverAiJobs(this.#jobs, {
+      path: PATH,
+      source: order.sourceImageId,
+      account: this.#account,
+      onEnd,
+    });
     this.#takingOver = taking;
     const [running] = await taking;
     if (!running) return null;
