@@ -130,7 +130,7 @@ export class AiEdit {
     if (!newest) return null;
     const placeholders = running.map((job) => ({ ...createPlaceholder(toPlaceholderId(job)), ...describeJob(job) }));
     this.store.setState(({ iterations, editSetId }) => ({
-      iterations: [...placeholders, ...iterations],
+      iterations: [...placeholders.filter(({ id }) => !findIteration(iterations, id)), ...iterations],
       editSetId: editSetId ?? newest.editSetId ?? null,
     }));
     return newest.editSetId ?? null;

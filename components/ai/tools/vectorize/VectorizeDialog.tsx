@@ -22,6 +22,7 @@ function OpenDialog({
   open,
   onOpenChange,
   sourceImageUrl,
+  sourceImageId = null,
   processingOptions,
   displayName,
   onOpenCreditsDialog,
@@ -30,12 +31,20 @@ function OpenDialog({
   const [settings, setSettings] = useState(DEFAULT_TRACE_SETTINGS);
   const trace = useLocalTrace(sourceImageUrl, processingOptions, settings);
   const models = useToolModels('vectorize', 'VectorizeDialog');
-  const vectorization = useAiVectorization(sourceImageUrl);
+  const vectorization = useAiVectorization(sourceImageUrl, sourceImageId);
   const svgExport = useSvgExport();
   const name = displayName || 'icon';
   const start = () => {
     const { model } = models;
-    if (model) vectorization.start({ sourceImageUrl, processingOptions, displayName, model, onOpenCreditsDialog });
+    if (model)
+      vectorization.start({
+        sourceImageUrl,
+        sourceImageId,
+        processingOptions,
+        displayName,
+        model,
+        onOpenCreditsDialog,
+      });
   };
   return (
     <Tabs defaultValue="ai">
@@ -77,7 +86,7 @@ function OpenDialog({
   );
 }
 
-function useAiVectorization(sourceImageUrl: string): AiVectorization {
+function useAiVectorization(sourceImageUrl: string, sourceImageId: string | null): AiVectorization {
   const { vectorize, errors, credits } = useLanguage().t;
   const jobs = useAIWebSocket();
   const [vectorization] = useState(
@@ -90,6 +99,8 @@ function useAiVectorization(sourceImageUrl: string): AiVectorization {
         network: errors.network,
       }),
   );
-  useEffect(() => void vectorization.takeOver(sourceImageUrl), [vectorization, sourceImageUrl]);
+  useEffect(() => {
+    void vectorization.takeOver({ sourceImageUrl, sourceImageId });
+  }, [vectorization, sourceImageUrl, sourceImageId]);
   return vectorization;
 }

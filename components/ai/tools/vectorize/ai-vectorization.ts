@@ -24,6 +24,7 @@ export interface AiVectorizationTexts extends QueueErrorTexts {
 
 export interface AiVectorizationOrder {
   readonly sourceImageUrl: string;
+  readonly sourceImageId: string | null;
   readonly processingOptions: ProcessingOptions;
   readonly displayName: string | null;
   readonly model: AiVectorizeModel;
@@ -50,9 +51,9 @@ export class AiVectorization {
   }
 
   /** What was ordered before, and still runs. */
-  async takeOver(sourceImageUrl: string): Promise<void> {
+  async takeOver(image: Pick<AiVectorizationOrder, 'sourceImageUrl' | 'sourceImageId'>): Promise<void> {
     const find = async () => {
-      const source = await nameSource({ sourceImageUrl });
+      const source = await nameSource(image);
       return takeOverAiJobs(this.#jobs, { path: PATH, source, account: captureAccount(), onEnd: this.#settle });
     };
     const taking = find();
@@ -64,7 +65,7 @@ export class AiVectorization {
     await this.#takingOver;
     if (this.store.getState().isProcessing) return;
     const account = captureAccount();
-    const { sourceImageUrl, processingOptions, displayName, model } = order;
+    const { processingOptions, displayName, model } = order;
     this.store.setState({ isProcessing: true, error: null });
     try {
       if (!(await this.#canPay(order))) return this.store.setState({ isProcessing: false });
@@ -72,7 +73,7 @@ export class AiVectorization {
       await orderAiJob(this.#jobs, {
         path: PATH,
         account,
-        source: await nameSource({ sourceImageUrl }),
+        source: await nameSource(order),
         choice: { model: model.id, processingOptions },
         price: model.costCredits,
         createBody: async () => ({ sourceImageR2Key: await uploadIcon(order, account), model: model.id }),
