@@ -211,8 +211,11 @@ export class GenerationFollower {
   }
 
   /** An outside agent has queued a generation for this user. */
-  handleMcpQueuedGeneration({ tool, jobId, predictionIds, generatedAt, generationMeta }: AIQueuedEvent): void {
-    if (!getSessionUserId() || tool !== GENERATION_TOOL || !jobId) return;
+  handleMcpQueuedGeneration(event: AIQueuedEvent): void {
+    const { tool, jobId, predictionIds, generatedAt, generationMeta, creditsRemaining } = event;
+    if (!getSessionUserId()) return;
+    if (creditsRemaining !== undefined) useCreditsStore.getState().setBalance(creditsRemaining);
+    if (tool !== GENERATION_TOOL || !jobId) return;
     const predictions = predictionIds
       .filter((predictionId) => predictionId && !findFollowed(predictionId))
       .map((predictionId) => ({
