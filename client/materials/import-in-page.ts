@@ -1,4 +1,5 @@
 /** Imports of pages without a host: into the account, or into the page's own database. */
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
@@ -61,12 +62,14 @@ async function readImage(file: File): Promise<ReadImage> {
 async function storeImage(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
   if (!account.isCurrent() || !canSyncToCloud()) return keepInPage(image, account);
   try {
-    const known = await findUploadByHash(image.fileHash, account.expectedNamespace);
-    if (known) {
-      touchMaterialLastUsed(known.id, 'uploaded');
-      return known;
+    if (await mayCopyToCloud(account.expectedNamespace)) {
+      const known = await findUploadByHash(image.fileHash, account.expectedNamespace);
+      if (known) {
+        touchMaterialLastUsed(known.id, 'uploaded');
+        return known;
+      }
+      if (account.isCurrent()) return await uploadToAccount(image, account);
     }
-    if (account.isCurrent()) return await uploadToAccount(image, account);
   } catch (error) {
     console.warn('Failed to upload, will try again later:', error);
     const { addPendingUpload } = await import('../page-db/materials-db');
