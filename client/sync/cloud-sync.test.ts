@@ -235,3 +235,27 @@ test('images stay on this device when the user wants it so, but for those of an 
   expect(await desk.sync()).toMatchObject({ materials: { total: 2, synced: 1, skipped: 1 }, history: { skipped: 1 } });
   expect(await askCloud(service)).toMatchObject({ images: ['fox'], exports: [] });
 });
+
+test('an image that the service can’t use is sent once, and never counts as failed', async () => {
+  const desk = await startDevice();
+  const bitmap = Buffer.alloc(58);
+  bitmap.write('BM');
+  bitmap.writeUInt32LE(58, 2);
+  for (const [value, position] of [
+    [54, 10],
+    [40, 14],
+    [1, 18],
+    [1, 22],
+    [1, 26],
+    [24, 28],
+    [4, 34],
+  ] as const) {
+    bitmap.writeUInt16LE(value, position);
+  }
+  const { id } = await desk.bridge.materials.importBytes({ data: bitmap, fileName: 'old.bmp' });
+  expect(await desk.sync()).toMatchObject({ phase: 'complete', materials: { failed: 0 } });
+  const [refused] = await desk.bridge.materials.list({ id });
+  expect(refused).toMatchObject({ remoteId: null, syncError: expect.stringContaining('415') });
+  expect(await desk.bridge.materials.list({ onlyToUpload: true })).toEqual([]);
+  expect(await syncDesktopMaterialToCloud(refused as NonNullable<typeof refused>)).toEqual(refused);
+});

@@ -47,8 +47,9 @@ async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
 /** Images that were deleted here stay away. */
 async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): Promise<void> {
   const { id, type, imageUrl, generationMeta, prompt, filename: _, ...described } = record;
-  if (await run.bridge.sync.isRemoteDeleted('material-delete', id)) return;
-  await run.abandonable(
+  const isDeleted = () => run.bridge.sync.isRemoteDeleted('material-delete', id);
+  if (await isDeleted()) return;
+  const imported = run.abandonable(
     importRemoteUrlToDesktopMaterial({
       ...described,
       generationMeta,
@@ -60,6 +61,10 @@ async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): P
       expectedNamespace: run.namespace,
     }),
   );
+  await imported.catch(async (error: unknown) => {
+    // The host has refused a late sheet of an icon set that is gone.
+    if (!(await isDeleted())) throw error;
+  });
 }
 
 function cloudMaterialFileName({ id, filename, displayName, prompt, mimeType }: CloudMaterialRecord): string {

@@ -101,7 +101,7 @@ test('serves the images of the current owner, for showing only', async () => {
   expect(await response.text()).toBe('<svg/>');
   expect(Object.fromEntries(response.headers)).toEqual({
     'cache-control': 'private, max-age=31536000, immutable',
-    'content-security-policy': 'sandbox',
+    'content-security-policy': "sandbox; default-src 'none'; img-src data:; style-src 'unsafe-inline'",
     'content-type': 'image/svg+xml',
   });
   expect(await getText('glimbra-local://material/mat_none')).toBe('404 Not found');

@@ -5,6 +5,12 @@ import type { DesktopStore } from '../store/desktop-store';
 import { decodePath, LONG_LIVED_CACHE_CONTROL, notFound } from './responses';
 import type { MaterialThumbnails } from './thumbnails';
 
+/**
+ * Pages show it as an image. Opened as a page it would have their origin; an SVG may hold scripts, and name pictures
+ * whose servers would then hear who looks at it.
+ */
+const DOCUMENT_POLICY = "sandbox; default-src 'none'; img-src data:; style-src 'unsafe-inline'";
+
 type MaterialStore = Pick<DesktopStore, 'getMaterialAssetPath'>;
 
 export async function createMaterialResponse(
@@ -30,8 +36,7 @@ export async function createMaterialResponse(
     headers: {
       'Content-Type': thumbnail ? `image/${form}` : guessMimeType(path),
       'Cache-Control': LONG_LIVED_CACHE_CONTROL,
-      // Pages show it as an image. Opened as a page it would have their origin, and an SVG may hold scripts.
-      'Content-Security-Policy': 'sandbox',
+      'Content-Security-Policy': DOCUMENT_POLICY,
     },
   });
 }
