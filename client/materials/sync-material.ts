@@ -4,9 +4,10 @@ import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { fetchImage } from './fetch-image';
 import { findMaterial } from './find-material';
-import { linkToEarlierUpload, uploadAndLink } from './upload-material';
+import { linkToEarlierUpload, UnsupportedImageError, uploadAndLink } from './upload-material';
 
 /** After the last one the next run of the cloud sync takes over. */
 export const MATERIAL_UPLOAD_RETRY_DELAYS_MS = [30_000, 120_000, 300_000] as const;
@@ -20,7 +21,10 @@ export interface MaterialSyncOptions {
 const runningUploads = new Map<string, Promise<DesktopMaterial>>();
 const pendingRetries = new Set<string>();
 
-/** The material with its cloud id; without one when it may not leave this device or the service didn't keep it. */
+/**
+ * The material with its cloud id; without one when it may not leave this device or the service didn't keep it. Fails
+ * while nobody can say whether it may.
+ */
 export async function syncDesktopMaterialToCloud(
   material: DesktopMaterial,
   { scheduleRetry = true }: MaterialSyncOptions = {},
@@ -36,6 +40,7 @@ export async function syncDesktopMaterialToCloud(
   const stored = await findMaterial(material.id);
   if (!stored) throw new Error('Desktop material no longer exists');
   if (stored.remoteId && stored.remoteKind && stored.remoteUrl) return stored;
+  if (stored.syncError) return stored; // the service wants no such image
 
   const key = JSON.stringify([namespace, material.id]);
   const running = runningUploads.get(key);
@@ -64,18 +69,26 @@ async function uploadMaterial(
   scheduleRetry: boolean,
 ): Promise<DesktopMaterial> {
   let linked: DesktopMaterial | null = null;
+  let isRefused = false;
   try {
+    if (material.kind !== 'ai' && !(await mayCopyToCloud(material.namespace))) return material;
     linked =
       (await linkToEarlierUpload(bridge, material)) ??
       (await uploadAndLink(bridge, await readMaterial(material), describeUpload(material)));
+  } catch (error) {
+    if (!(error instanceof UnsupportedImageError)) throw error;
+    isRefused = true;
+    return (await bridge.sync.markMaterialRefused(material.id, error.message)) ?? material;
   } finally {
-    if (!linked && scheduleRetry) scheduleMaterialUploadRetry(material);
+    if (!linked && !isRefused && scheduleRetry) scheduleMaterialUploadRetry(material);
   }
   return linked ?? material;
 }
 
 async function readMaterial({ assetUrl }: DesktopMaterial): Promise<Blob> {
   const response = await fetchImage(assetUrl);
+  // The host gives out nothing that would hang whoever draws it. A deleted image is found missing afterwards.
+  if (response.status === 404) throw new UnsupportedImageError('This image can’t be drawn');
   if (!response.ok) throw new Error(`Failed to read Desktop material: HTTP ${response.status}`);
   return response.blob();
 }

@@ -29,6 +29,11 @@ export interface MaterialUpload {
   readonly localMaterialId?: string;
 }
 
+/** The service takes no such file, however often it is sent. */
+export class UnsupportedImageError extends Error {
+  override readonly name = 'UnsupportedImageError';
+}
+
 /** The cloud's record of an uploaded image. */
 interface CloudImage {
   readonly kind: CloudMaterialKind;
@@ -54,7 +59,10 @@ export async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Pr
     body: createForm(blob, upload),
     expectedNamespace: upload.expectedNamespace,
   });
-  if (!response.ok) throw new Error(`Failed to upload Desktop material: HTTP ${response.status}`);
+  if (!response.ok) {
+    const message = `Failed to upload Desktop material: HTTP ${response.status}`;
+    throw response.status === 415 ? new UnsupportedImageError(message) : new Error(message);
+  }
   return readAnswer(await response.json(), upload.kind);
 }
 

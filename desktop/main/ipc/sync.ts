@@ -29,6 +29,7 @@ export function registerSyncHandlers(bridge: HostBridge, { store }: DesktopIpcOp
     assertSyncNamespace(request.expectedNamespace);
     return store.updateRemoteMaterialMetadata(request);
   });
+  bridge.handle('desktop:sync:mark-material-refused', ({ id, reason }) => store.markMaterialRefused(id, reason));
   bridge.handle('desktop:sync:get-material-by-remote-id', ({ remoteId }) => store.getMaterialByRemoteId(remoteId));
   bridge.handle('desktop:sync:is-remote-deleted', ({ kind, remoteId }) => store.isRemoteDeleted(kind, remoteId));
   bridge.handle('desktop:sync:create-remote-history', (request) => {

@@ -129,6 +129,16 @@ test('follows no link out of the folder', async () => {
   expect(readFileSync(join(outside, 'secret'), 'utf8')).toBe('secret');
 });
 
+test('ends where the system makes no folder, and says so', async () => {
+  const refusal = "ENOENT: no such file or directory, mkdir '/proc/icons'";
+  await expect(files.extractZip({ data: zipSync({ 'a.png': bytes }), outputDirectory: '/proc/icons' })).rejects.toThrow(
+    refusal,
+  );
+  await expect(files.writeBinary({ data: bytes, outputPath: '/proc/icons/new/a.png' })).rejects.toThrow('ENOENT');
+  writeFileSync(join(folder, 'file'), '');
+  await expect(exportNames('file/icon.png')).rejects.toThrow('EEXIST');
+});
+
 test('asks before it replaces files, and names the first eight', async () => {
   const showMessage = vi.fn(async () => 0);
   shell.dialogs.showMessage = showMessage;

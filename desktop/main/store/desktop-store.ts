@@ -118,6 +118,16 @@ export class DesktopStore {
     this.#parts.sensitive.set(key, value);
   }
 
+  /** Of a page. What is being paid for has to be noted on a full disk, too. */
+  readNote(owner: StorageNamespace, name: string): string | null {
+    return this.getSetting(toNoteKey(owner, name));
+  }
+
+  writeNote(owner: StorageNamespace, name: string, text: string | null): void {
+    const key = toNoteKey(owner, name);
+    evenOnFullDisk(this.userDataPath, () => (text === null ? this.deleteSetting(key) : this.setSetting(key, text)));
+  }
+
   // ---------------------------------------------------------------- account
 
   getAuthState(): DesktopAuthState {
@@ -328,6 +338,10 @@ export class DesktopStore {
     return this.#parts.materials.rename(id, displayName, namespace);
   }
 
+  markMaterialRefused(id: string, reason: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
+    return this.#parts.materials.setSyncError(id, reason, namespace);
+  }
+
   async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
     const isDeleted = await evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
     if (isDeleted) this.#options.onImagesGone?.(listLoadedAddresses(this.toAssetUrl(id)));
@@ -453,3 +467,5 @@ export class DesktopStore {
     this.#parts.ownerRecords.resetSyncState(namespace);
   }
 }
+
+const toNoteKey = (owner: StorageNamespace, name: string): string => `note:${name}:${owner}`;

@@ -69,6 +69,12 @@ export class Materials {
     });
   }
 
+  /** The cloud takes no such image: no sync sends it again. */
+  setSyncError(id: string, reason: string, namespace: StorageNamespace): DesktopMaterial | null {
+    const row = this.#sql().setSyncError.get(reason, id, namespace);
+    return row ? rowToMaterial(row) : null;
+  }
+
   updateGenerationMeta(id: string, meta: GenerationMeta | null, namespace: StorageNamespace): DesktopMaterial | null {
     return atomically(this.#db, () => {
       const before = this.get(id, namespace);
@@ -128,7 +134,7 @@ function prepareStatements(db: Connection) {
       ${BY_LAST_USE} LIMIT ? OFFSET ?`),
     // By something that never changes: the list is read in parts.
     listToUpload: db.prepare<[string, number, number], MaterialRow>(`
-      SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export'
+      SELECT * FROM materials WHERE namespace = ? AND remote_id IS NULL AND kind <> 'export' AND sync_error IS NULL
       ORDER BY rowid DESC LIMIT ? OFFSET ?`),
     listNewest: db.prepare<[string, number, number], MaterialRow>(
       'SELECT * FROM materials WHERE namespace = ? ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?',
@@ -144,6 +150,9 @@ function prepareStatements(db: Connection) {
       WHERE id = @id AND namespace = @namespace RETURNING *`),
     rename: db.prepare<[string, number, string, string], MaterialRow>(
       'UPDATE materials SET display_name = ?, updated_at = ? WHERE id = ? AND namespace = ? RETURNING *',
+    ),
+    setSyncError: db.prepare<[string, string, string], MaterialRow>(
+      'UPDATE materials SET sync_error = ? WHERE id = ? AND namespace = ? RETURNING *',
     ),
     setGenerationMeta: db.prepare<[string | null, number, string, string], MaterialRow>(
       'UPDATE materials SET generation_meta_json = ?, updated_at = ? WHERE id = ? AND namespace = ? RETURNING *',
