@@ -232,12 +232,13 @@ export class GenerationFollower {
     for (const prediction of predictions) this.#register(prediction);
   }
 
-  #register({ predictionId, jobId }: ActiveGenerationPrediction): void {
+  #register({ predictionId, jobId, startTime }: ActiveGenerationPrediction): void {
     this.#registeredIds.add(predictionId);
     this.#options.jobs.registerPrediction({
       predictionId,
       jobId,
       source: 'generator',
+      startTime,
       onUpdate: this.#handleUpdate,
     });
   }

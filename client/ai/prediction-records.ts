@@ -3,6 +3,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
+import { getJobEnd } from '@/lib/operations/job-states';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import type { AiJobUpdate } from './job-updates';
@@ -10,7 +11,7 @@ import type { AiJobUpdate } from './job-updates';
 export interface AiPredictionRecord {
   readonly predictionId: string;
   readonly jobId: string;
-  /** "completed", "failed" and "censored" are final. */
+  /** `getJobEnd` knows the final ones. */
   readonly status: string;
   readonly image?: { readonly id: string; readonly url: string };
   readonly imageId?: string;
@@ -64,7 +65,7 @@ export function requestPredictions(
 /** A job as a whole, with what it has made so far. */
 export interface AiJobRecord {
   readonly jobId: string;
-  /** "completed", "failed", "cancelled" and "censored" are final. */
+  /** `getJobEnd` knows the final ones. */
   readonly status: string;
   readonly images: readonly { readonly id: string; readonly url: string }[];
   readonly isRefunded: boolean;
@@ -88,12 +89,6 @@ export async function requestAiJobs(
 export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
   parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
 
-const UPDATE_TYPES: ReadonlyMap<string, AiJobUpdate['type']> = new Map([
-  ['completed', 'prediction_completed'],
-  ['failed', 'prediction_failed'],
-  ['censored', 'prediction_censored'],
-]);
-
 /** What the socket would have told. */
 export const toJobUpdate = ({
   predictionId,
@@ -102,7 +97,7 @@ export const toJobUpdate = ({
   imageId,
   lastError,
 }: Pick<AiPredictionRecord, 'predictionId' | 'status' | 'image' | 'imageId' | 'lastError'>): AiJobUpdate => ({
-  type: UPDATE_TYPES.get(status) ?? 'prediction_processing',
+  type: `prediction_${getJobEnd(status) ?? 'processing'}`,
   predictionId,
   status,
   imageId: image?.id ?? imageId,

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { ofNewUser, sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { DesktopDirectoryExportResult } from '@/desktop/shared/files';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
@@ -193,7 +193,7 @@ test('a signed-in user finds the export in the cloud too, under the same entry',
   useSessionStore.getState().setSession(sampleSession('ada'));
   const host = installHost({
     'materials.list': [cloudMaterial],
-    'api.request': sampleAnswer({ generation: { id: 'gen_1' } }),
+    'api.request': ofNewUser(sampleAnswer({ generation: { id: 'gen_1' } })),
     'sync.createRemoteHistory': entry,
   });
   expect(await startExport()).toHaveLength(1);
@@ -224,7 +224,7 @@ test('a signed-in user finds the export in the cloud too, under the same entry',
 test('the cloud may take its time, and fail: the export is done', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   const cloud = Promise.withResolvers<ReturnType<typeof sampleAnswer>>();
-  const host = installHost({ 'materials.list': [cloudMaterial], 'api.request': () => cloud.promise });
+  const host = installHost({ 'materials.list': [cloudMaterial], 'api.request': ofNewUser(() => cloud.promise) });
   expect(await startExport()).toHaveLength(1);
   expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null, isGenerating: false });
   cloud.resolve(sampleAnswer('', 500));

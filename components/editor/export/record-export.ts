@@ -8,10 +8,12 @@ import {
 } from '@/client/history/cloud-history-entry';
 import { canSyncToCloud } from '@/client/materials/cloud-access';
 import { type CloudImageIds, resolveCloudImageIds } from '@/client/materials/cloud-images';
+import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord } from '@/lib/utils/records';
 
@@ -61,6 +63,7 @@ async function recordInCloud(
   local: LocalEntry | null,
 ): Promise<void> {
   try {
+    if (!(await mayCopyToCloud(expectedNamespace))) return;
     const imageIds = await resolveCloudImageIds(upload.snapshot);
     if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) {
       throw new Error('Desktop material was not synced to cloud');
@@ -70,6 +73,12 @@ async function recordInCloud(
     if (local && remoteId) await linkUploadedHistory(local.bridge, local.entry, { remoteId, exportId });
   } catch (error) {
     console.error('Failed to save to cloud history:', error);
+    // It sends what the cloud lacks, and tries again.
+    if (local) {
+      desktopCloudSyncManager.startFullSync().catch((reason) => {
+        console.warn('[DesktopSync] Failed to sync an export:', reason);
+      });
+    }
   }
 }
 

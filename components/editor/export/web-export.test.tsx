@@ -120,6 +120,7 @@ test('the cloud remembers the exports of images that it has', async () => {
   const sent: unknown[] = [];
   const askNetwork = window.fetch;
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    if (input === '/api/user/preferences') return Response.json({ preferences: {} });
     if (input !== '/api/history') return askNetwork(input, options);
     sent.push(JSON.parse(String(options?.body)));
     return Response.json({ generation: { id: 'gen_1' } });

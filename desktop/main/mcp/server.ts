@@ -3,7 +3,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import type { McpToolResult } from '@/desktop/shared/mcp';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { isRecord } from '@/lib/utils/records';
 import { BUILD_VALUES } from '../build-values';
 import { DEFAULT_DESKTOP_APP_VERSION } from '../configuration';
@@ -13,7 +12,7 @@ import { type FetchImage, inlineImagesInToolResult } from './inline-images';
 import type { CreateLocalMcpServer, LocalMcpServer, LocalMcpServerOptions } from './local-mcp-server';
 import type { ToolArguments } from './results';
 import type { ToolContext } from './tools/context';
-import { fetchServiceImage, readMaterialImage } from './tools/source-image';
+import { fetchServiceImage } from './tools/source-image';
 
 export const MCP_PROTOCOL_VERSION = '2025-06-18';
 /** Arguments may hold whole images. */
@@ -145,13 +144,8 @@ class HostMcpServer implements LocalMcpServer {
     return inlineImagesInToolResult(result, this.#fetchInlineMcpImage);
   }
 
-  /** Of a material that lies here the copy is read: a list would load each picture from the service. */
-  readonly #fetchInlineMcpImage: FetchImage = async (url, { assetUrl }) => {
-    const materialId = typeof assetUrl === 'string' ? getAddressedMaterialId(assetUrl) : null;
-    const local = materialId && (await readMaterialImage(this.#context, materialId).catch(() => null));
-    if (local) return local;
-    return fetchServiceImage(this.#context, url, 'Failed to inline image data');
-  };
+  readonly #fetchInlineMcpImage: FetchImage = (url) =>
+    fetchServiceImage(this.#context, url, 'Failed to inline image data');
 }
 
 export const createLocalMcpServer: CreateLocalMcpServer = (options) => new HostMcpServer(options);

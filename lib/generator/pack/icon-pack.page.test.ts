@@ -151,6 +151,7 @@ it.each(['a/b', 'a\\b', '..', ' . '])('refuses %j as the name of a React Native 
 it('writes no file outside of the pack', async () => {
   const customSizes = { web: [{ width: 16, height: 16, name: '../../evil' }] };
   await expect(pack(['web'], { customSizes })).rejects.toThrow('The custom size "../../evil" needs a relative path');
+  await expect(pack(['pwa'], { customSizes })).resolves.toBeDefined(); // no size of another platform is in the way
 });
 
 const xcodeProject: DesktopExportFilterContext = {

@@ -28,6 +28,10 @@ export class ToolFailure extends Error {
 export const readText = (value: unknown): string | undefined =>
   typeof value === 'string' && value !== '' ? value : undefined;
 
+/** Where a list goes on that was too long for one answer. */
+export const readOffset = ({ offset }: ToolArguments): number =>
+  typeof offset === 'number' && offset > 0 ? Math.floor(offset) : 0;
+
 export function requireText(args: ToolArguments, names: readonly string[], message: string): readonly string[] {
   const texts = names.map((name) => readText(args[name]));
   if (texts.some((one) => one === undefined)) throw new ToolFailure('invalid_request', message);

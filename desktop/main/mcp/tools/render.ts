@@ -26,9 +26,6 @@ function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext)
     processingOptions: isRecord(processingOptions)
       ? normalizeProcessingOptions(processingOptions)
       : createDefaultProcessingOptions(),
-    selectedPresets: [],
-    selectedSizes: {},
-    customSizes: {},
     ...readSelection(snapshot),
     currentSourceImageUrl: readText(snapshot.currentSourceImageUrl) ?? null,
     currentSourceImageId: readText(snapshot.currentSourceImageId) ?? null,
