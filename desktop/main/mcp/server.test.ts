@@ -191,6 +191,19 @@ describe('the editor', () => {
     expect(await call('export_icon_pack', args)).toMatchObject({ isError: true, structuredContent: { error } });
   });
 
+  test('writes nothing for a user who has left', async () => {
+    await call('material_select', { id: await importIcon() });
+    vi.spyOn(host.exportWorker, 'render').mockImplementation(async () => {
+      host.store?.setSignedInUser({ id: 'somebody', email: 'else@glimbra.example', name: 'Else' });
+      return { data: new Uint8Array(), mimeType: 'application/zip' };
+    });
+    const outputPath = join(folder, 'icons.zip');
+    expect(await call('export_icon_pack', { outputPath, selectedPresets: ['pwa'] })).toMatchObject({
+      structuredContent: { error: 'account_changed' },
+    });
+    expect(existsSync(outputPath)).toBe(false);
+  });
+
   test.each<[string, Record<string, unknown>, boolean]>([
     ['no size of the preset', { selectedSizes: { pwa: ['1024x1024'] } }, false],
     ['no scale', { processingOptions: { exportOptions: { scales: [] } } }, false],
