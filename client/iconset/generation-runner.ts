@@ -28,6 +28,8 @@ export interface IconSetRunRequest extends Omit<IconSetOrder, 'id'> {
 
 export interface IconSetRunnerState {
   readonly plan: IconSetGenerationPlan | null;
+  /** A plan that was begun elsewhere, and found later than the others. */
+  readonly recovered?: IconSetGenerationPlan | null;
   readonly running: boolean;
   readonly error: string | null;
   /** What `error` tells: screens may have words of their own for it. */
@@ -73,18 +75,19 @@ export class IconSetGenerationRunner {
     this.#active = controller;
     this.#update({ running: true, error: null, failure: null });
     // One that was abandoned may still be on its way out.
-    this.#last = this.#last.then(() => this.#run(request, controller));
+    const { plan } = this.#state;
+    this.#last = this.#last.then(() => this.#run(request, plan?.id, controller));
     await this.#last;
   };
 
-  async #run(request: IconSetRunRequest, controller: AbortController): Promise<void> {
+  async #run(request: IconSetRunRequest, knownId: string | undefined, controller: AbortController): Promise<void> {
     const { signal } = controller;
     let endTurn: (() => void) | null = null;
     try {
       signal.throwIfAborted();
       endTurn = await takeTurn(`glimbra-iconset-generation:${this.userId}`);
       if (!endTurn) throw new IconSetProblem('otherTab');
-      await this.#makeSheets(this.#readOwnPlan() ?? createPlan(request), request, signal);
+      await this.#makeSheets(this.#readOwnPlan(knownId) ?? createPlan(request), request, signal);
       await this.#store(null, signal);
     } catch (error) {
       if (!signal.aborted && !(error instanceof Refused)) this.fail(error);
@@ -128,15 +131,15 @@ export class IconSetGenerationRunner {
       console.warn('[IconSet] The copy of the plan could not be read:', error);
       return this.#state.plan;
     });
-    if (plan !== this.#state.plan && !this.#active) this.#update({ plan });
+    const isKnown = plan?.id === this.#state.plan?.id;
+    this.#update({ plan, ...(!isKnown && { recovered: plan }) });
   }
 
-  /** Tabs share one stored plan. Another one may have begun or finished a set since this one has looked. */
-  #readOwnPlan(): IconSetGenerationPlan | null {
-    const known = this.#state.plan;
+  /** Tabs share one stored plan. Another one may have begun or finished a set since somebody has looked here. */
+  #readOwnPlan(knownId: string | undefined): IconSetGenerationPlan | null {
     const plan = readPlan(this.userId);
-    if (plan?.id === known?.id) return plan;
-    this.#update({ plan });
+    if (plan?.id === knownId) return plan;
+    this.#update({ plan, recovered: plan });
     throw new IconSetProblem(plan ? 'pausedElsewhere' : 'finishedElsewhere');
   }
 

@@ -70,6 +70,7 @@ async function readLibrary(session: WorkspaceSession, load: LibraryLoad, checkCu
   await removeDeletedElsewhere(session, checked, page.answer.removedIds);
   const results = [...page.sheets, ...findChangedSheets(checked, page.sheets, page.answer.checkedMaterials)];
   const imported = await importIconSetResults(results, userId, signal);
+  const running = await listRunningJobs(session, page.answer);
   checkCurrent();
   const loaded = imported.filter(({ id }) => !removedIds.has(id));
   showLoaded(session, load, loaded, new Set(page.sheets.map(({ id }) => id)));
@@ -78,8 +79,6 @@ async function readLibrary(session: WorkspaceSession, load: LibraryLoad, checkCu
     session.nextCursor = page.nextCursor;
     store.setState({ hasMore: isRecord(page.pagination) && page.pagination.hasMore === true });
   }
-  const running = await listRunningJobs(session, page.answer);
-  checkCurrent();
   followJobs(session, loaded, running, page.answer.failedJobs);
 }
 
