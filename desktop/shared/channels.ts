@@ -35,6 +35,7 @@ import type {
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
+  MaterialChange,
 } from './materials';
 import { type AIQueuedEvent, failedToolCall, type McpToolCallMessage, type McpToolResult } from './mcp';
 import type { DesktopModelProgress, DesktopModelStatus } from './models';
@@ -132,6 +133,8 @@ export const BRIDGE_TABLE = {
       'displayName',
     ]),
     delete: call('desktop:materials:delete', of<(id: string) => { readonly deleted: boolean }>(), ['id']),
+    /** An agent has added, renamed or deleted one; only the last is named. */
+    onChanged: event('desktop:materials:changed', of<MaterialChange>()),
   },
   projects: {
     create: call('desktop:projects:create', of<(request: DesktopProjectSaveRequest) => DesktopProject>(), 'as-is'),
@@ -166,10 +169,14 @@ export const BRIDGE_TABLE = {
     getCurrentSnapshot: call('desktop:editor:get-current-snapshot', of<() => DesktopEditorSnapshot | null>()),
     /** What a new page begins with; null is an empty editor. */
     takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
+    /**
+     * `known` is what the page last heard from the host: what agents have changed since then stays. Without it, nothing
+     * does. Answers what is stored now.
+     */
     setCurrentSnapshot: call(
       'desktop:editor:set-current-snapshot',
-      of<(snapshot: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
-      'as-is',
+      of<(snapshot: DesktopEditorSnapshot, known?: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
+      ['...snapshot', 'known'],
     ),
     onSnapshotUpdated: event('desktop:editor:snapshot-updated', of<DesktopEditorSnapshot>()),
   },

@@ -22,7 +22,7 @@ export interface PaidOrder {
   readonly choice: Fields;
   /** What was shown, in hundredths of a credit. The service takes no more. */
   readonly price?: number;
-  /** The rest of the request. */
+  /** The rest of the request. Agents may name an id and a limit of their own there. */
   readonly body: Fields;
   /** The image that is worked on. By it the job is found again while it runs; without one it isn't remembered. */
   readonly source?: string;
@@ -103,7 +103,7 @@ export class PaidOrders {
     signal?.addEventListener('abort', release, { once: true });
     try {
       const { body, price: maxCredits } = order;
-      const request = { ...body, ...(maxCredits !== undefined && { maxCredits }), requestId };
+      const request = { requestId, ...(maxCredits !== undefined && { maxCredits }), ...body };
       const send = () => this.#send(order, request);
       const outcome = path === REPEATED_PATH ? await askTwice(send, requestId, signal) : await ask(send, requestId);
       if (!signal?.aborted) await this.#note(order, requestId, outcome);

@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/utils/records';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
-import { type HostTool, readPath, readText, type ToolContext, ToolFailure } from './context';
+import { type HostTool, holdAccount, readPath, readText, type ToolContext, ToolFailure } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
 import { fetchSourceImage, toDataUrl } from './source-image';
 import { readSelection } from './style';
@@ -26,9 +26,6 @@ function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext)
     processingOptions: isRecord(processingOptions)
       ? normalizeProcessingOptions(processingOptions)
       : createDefaultProcessingOptions(),
-    selectedPresets: [],
-    selectedSizes: {},
-    customSizes: {},
     ...readSelection(snapshot),
     currentSourceImageUrl: readText(snapshot.currentSourceImageUrl) ?? null,
     currentSourceImageId: readText(snapshot.currentSourceImageId) ?? null,
@@ -61,6 +58,7 @@ const renderPngTool =
   (kind: 'preview' | 'png', tool: string): HostTool =>
   async (args, context) => {
     const outputPath = readPath(args, 'outputPath');
+    const account = holdAccount(context);
     const snapshot = getSnapshotForTool(args, context);
     const sourceImageDataUrl = await resolveRenderSourceImage(snapshot, args, context);
     const { processingOptions } = snapshot;
@@ -70,6 +68,7 @@ const renderPngTool =
       size: readSize(args),
       processingOptions,
     });
+    account.check();
     if (typeof args.outputPath !== 'string') return imageToolResult(image, { output: null, source: SOURCE, tool });
     const output = await context.files.writeBinary({
       data: image.data,
@@ -83,6 +82,7 @@ const renderPngTool =
 const renderIconPackTool: HostTool = async (args, context) => {
   const outputPath = readPath(args, 'outputPath');
   const outputDirectory = readPath(args, 'outputDirectory');
+  const account = holdAccount(context);
   const snapshot = getSnapshotForTool(args, context);
   const chosen = readPresets(args, snapshot, context);
   assertHasIcons(chosen, snapshot, context);
@@ -103,6 +103,7 @@ const renderIconPackTool: HostTool = async (args, context) => {
     pathOptions: { ...(reactNativeIosAppName && { reactNativeIosAppName }) },
     filterContext,
   });
+  account.check();
   const suggestedName = sanitizeSuggestedName(readText(args.suggestedName) ?? 'glimbra-icons.zip', 'glimbra-icons.zip');
   if (isZip) {
     const filters = [{ name: 'ZIP Archive', extensions: ['zip'] }];
