@@ -3,6 +3,7 @@ import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
+import { readImage } from '@/lib/utils/image/read-image';
 import { createRandomToken } from '@/lib/utils/random-token';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { canSyncToCloud } from './cloud-access';
@@ -38,7 +39,7 @@ export async function importFileInPage(
   file: File,
   { account = captureAccount(), mustBeKept = false }: PageImportOptions = {},
 ): Promise<ImportedImage> {
-  const read = await readImage(file);
+  const read = await readFile(file);
   const image = await storeImage(read, account).catch((error): ImportedImage => {
     if (mustBeKept) throw error;
     console.warn('Failed to keep the image in this browser:', error);
@@ -48,8 +49,9 @@ export async function importFileInPage(
   return image;
 }
 
-async function readImage(file: File): Promise<ReadImage> {
+async function readFile(file: File): Promise<ReadImage> {
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
+  readImage(new Uint8Array(bytes), file.name);
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(url, `${file.name} is no picture`);
   return { file, url, fileHash: await sha256Hex(bytes), width, height };
 }
