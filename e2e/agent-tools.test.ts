@@ -38,6 +38,8 @@ test('from a bare project folder to its icons, without a window, and then beside
 }, async () => {
   mkdirSync(icons, { recursive: true });
   writeFileSync(join(project, 'src-tauri/tauri.conf.json'), '{}');
+  mkdirSync(join(project, 'Kite.xcodeproj'));
+  mkdirSync(join(project, 'Kite/Images.xcassets'), { recursive: true });
   const logo = join(project, 'logo.png');
   const pixels = sharp({ create: { width: 96, height: 96, channels: 4, background: '#f97316' } });
   writeFileSync(logo, await pixels.png().toBuffer());
@@ -48,12 +50,16 @@ test('from a bare project folder to its icons, without a window, and then beside
     material: { id: string };
   };
   await call('material_select', { id: material.id });
-  await call('style_update', { processingOptions: { iconScale: 64 }, selectedPresets: ['tauri'] });
+  await call('style_update', { processingOptions: { iconScale: 64 }, selectedPresets: ['tauri', 'ios'] });
   const preview = await call('preview_render', { size: 128 });
   const [image] = preview.content;
   expect(image?.type === 'image' && (await sharp(Buffer.from(image.data, 'base64')).metadata()).width).toBe(128);
   expect(await call('export_icon_pack', { outputDirectory: project })).toMatchObject({ isError: false });
-  expect(existsSync(join(icons, 'icon.ico'))).toBe(true);
+  const iconSet = join(project, 'Kite/Images.xcassets/AppIcon.appiconset');
+  expect([existsSync(join(icons, 'icon.ico')), existsSync(join(iconSet, 'Contents.json'))]).toEqual([true, true]);
+  // The repository's root isn't that of each project in it.
+  const strayed = await call('export_icon_pack', { outputDirectory: icons, selectedPresets: ['tauri', 'web'] });
+  expect(strayed.structuredContent).toMatchObject({ presetsWithoutProject: ['tauri'] });
 
   // A tool of the page: one is made for it that nobody sees.
   const svgPath = join(project, 'logo.svg');

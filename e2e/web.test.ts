@@ -84,3 +84,37 @@ test('what one brings in, makes and exports is there again, and only what a gues
   await openHistory();
   await dialog.getByText('No exports yet').waitFor();
 }, 180_000);
+
+test('without a connection, icons are still exported, and what can’t open leaves all else as it is', async () => {
+  const loaded = new Map<string, { status: number; headers: Record<string, string>; body: Buffer }>();
+  let isOnline = true;
+  let lastLoad = 0;
+  // A site's files may be kept for long, those of the development server may not: the test keeps them itself.
+  await site.browser.route(/^(?!.*\/api\/)/, async (route) => {
+    const url = route.request().url();
+    const kept = loaded.get(url);
+    if (!isOnline) return kept ? route.fulfill(kept) : route.abort('internetdisconnected');
+    const response = await route.fetch();
+    loaded.set(url, { status: response.status(), headers: response.headers(), body: await response.body() });
+    lastLoad = Date.now();
+    await route.fulfill({ response });
+  });
+  page = await site.open();
+  await bringIn(logo(256));
+  await button(/^iOS/).click();
+  const isAtHand = () => [...loaded.keys()].some((url) => url.includes('kernels.wasm')) && Date.now() - lastLoad > 3000;
+  await expect.poll(isAtHand, { timeout: 60_000 }).toBe(true);
+  isOnline = false;
+  await site.browser.setOffline(true);
+
+  expect(await exportIcons()).toContain('Assets.xcassets/AppIcon.appiconset/Contents.json');
+  await openHistory();
+  await page.getByText('No connection to Glimbra. Please check your network and try again.', { exact: true }).waitFor();
+  expect(await page.getByRole('button', { name: 'Reload' }).count()).toBe(0);
+  await preview().first().waitFor();
+
+  isOnline = true;
+  await site.browser.setOffline(false);
+  await openHistory();
+  await page.getByRole('dialog').getByText('logo-256').waitFor();
+}, 180_000);

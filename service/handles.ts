@@ -26,7 +26,7 @@ export interface PaymentEnd extends AccountChoice {
 }
 
 export interface ServiceHandles {
-  /** The next matching requests get this answer and have no other effect. */
+  /** The next matching requests get this answer. They have no other effect unless it says so. */
   answerNext(answer: PlannedAnswer): void;
   delay(delay: PlannedDelay): void;
   /** Completes the newest open sign-in of the application, or else the next one. */

@@ -11,6 +11,7 @@ import { setDisplayImageResolver } from '@/lib/generator/load-image';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { DesktopSentry } from './DesktopSentry';
+import { MissingCodeNotice } from './MissingCodeNotice';
 import { markSlowGraphics } from './slow-graphics';
 import { Toaster } from './Toaster';
 
@@ -37,6 +38,7 @@ export function RootLayout({ children }: { readonly children: ReactNode }) {
       </TooltipProvider>
       <DesktopRequiredUpdate />
       <RefusedImagesNotice />
+      <MissingCodeNotice />
       <Toaster />
     </LanguageProvider>
   );

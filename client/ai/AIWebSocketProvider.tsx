@@ -1,15 +1,18 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
+import { useSessionUserId } from '@/stores/session';
+import { captureAccount } from '../account/account-scope';
 import { AIJobConnection, type LogStep } from './job-connection';
 import { createJobLink } from './job-links';
 import type { PredictionRegistration } from './job-updates';
+import { followOpenJobs } from './order-job';
 
 export interface AIWebSocketValue {
   /** Its updates come until it is unregistered. A second registration of the same prediction is ignored. */
   readonly registerPrediction: (registration: PredictionRegistration) => void;
   readonly unregisterPrediction: (predictionId: string) => void;
   readonly isConnected: boolean;
-  /** Nothing will be heard for now: whoever waits for a job has to ask the service. */
+  /** Nothing is pushed for now: the connection asks the service for all who wait. */
   readonly useFallbackPolling: boolean;
   readonly reconnect: () => void;
   readonly predictionCount: number;
@@ -41,6 +44,10 @@ function useAIJobConnection(debug: boolean): AIWebSocketValue {
     connection.start();
     return () => connection.stop();
   }, [connection]);
+  const userId = useSessionUserId();
+  useEffect(() => {
+    if (userId) void followOpenJobs(connection, captureAccount());
+  }, [connection, userId]);
   return useMemo(
     () => ({
       registerPrediction: connection.registerPrediction,

@@ -37,8 +37,8 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
   if (takesReferences && chosen.length > maxReferenceImages) return setError(texts.tooManyReferences ?? null);
 
   const account = captureAccount();
-  // After one failed read, someone with credits would be sent to buy some.
-  if (useCreditsStore.getState().balance === null) await useCreditsStore.getState().fetchBalance();
+  // Credits may have been bought on another device, and one failed read says nothing.
+  if (!useCreditsStore.getState().balance) await useCreditsStore.getState().fetchBalance();
   if (!account.isCurrent()) return;
   const { balance, error } = useCreditsStore.getState();
   if (balance === null && error) return setError(describeQueueError(error, texts));
@@ -57,6 +57,7 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
       realtimeSearching,
     },
     texts,
+    onOpenCreditsDialog,
   );
 }
 

@@ -4,12 +4,16 @@ import type { AiJobClientMessage } from '@/desktop/shared/ai-jobs';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord } from '@/lib/utils/records';
 import type { JobLink, LinkPhase } from './job-links';
-import { type PredictionRegistration, parseJobUpdate } from './job-updates';
+import { type AiJobUpdate, type PredictionRegistration, parseJobUpdate } from './job-updates';
+import { PredictionPoller } from './prediction-poller';
+import { toJobUpdate } from './prediction-records';
 
 const INITIAL_RECONNECT_DELAY_MS = 1000;
 const MAX_RECONNECT_DELAY_MS = 30_000;
 /** The next job often follows soon. */
 const DISCONNECT_GRACE_MS = 30_000;
+/** Most connections are there by then, and nobody has to ask. */
+const POLL_DELAY_MS = 500;
 
 export interface AIJobConnectionState {
   readonly isConnected: boolean;
@@ -24,7 +28,13 @@ export class AIJobConnection {
   readonly #link: JobLink | null;
   readonly #log: LogStep;
   readonly #tabId = createUniqueId().slice(0, 10);
-  readonly #registry = new Map<string, PredictionRegistration>();
+  readonly #registry = new Map<string, PredictionRegistration & { readonly startTime: number }>();
+  /** While there is no connection, it asks for all who wait, whatever has become of their dialogs. */
+  readonly #poller = new PredictionPoller({
+    getPredictionIds: () => [...this.#registry.keys()],
+    onRecord: (record) => this.#tell(toJobUpdate(record)),
+  });
+  #pollTimer: number | undefined;
   /** Ended while nobody could be told. */
   readonly #endedIds = new Set<string>();
   #reconnectAttempts = 0;
@@ -33,7 +43,7 @@ export class AIJobConnection {
   /** Aborted when the page no longer needs it. */
   #life: AbortController | null = null;
 
-  /** Without a link, all that wait are told to poll. */
+  /** Without a link it always asks. */
   constructor(link: JobLink | null, log: LogStep = () => {}) {
     this.#link = link;
     this.#log = log;
@@ -62,6 +72,7 @@ export class AIJobConnection {
         if (!signal.aborted) this.#followCount();
       });
     if (this.#registry.size > 0) this.#link?.connect();
+    this.#followConnection();
   }
 
   stop(): void {
@@ -71,14 +82,16 @@ export class AIJobConnection {
     this.#clearGraceTimer();
     this.#link?.stop();
     this.state.setState({ isConnected: false });
+    this.#followConnection();
   }
 
   readonly registerPrediction = (registration: PredictionRegistration): void => {
     const { predictionId } = registration;
     if (this.#registry.has(predictionId)) return;
     this.#log('AIWebSocketProvider', `registered ${registration.source} ${predictionId}`);
-    this.#registry.set(predictionId, registration);
+    this.#registry.set(predictionId, { startTime: Date.now(), ...registration });
     this.state.setState({ predictionCount: this.#registry.size });
+    this.#stopPolling(); // the new one is asked for soon, too
     this.#send({ type: 'subscribe', predictionIds: [predictionId], tabId: this.#tabId });
     this.#followCount();
   };
@@ -100,6 +113,7 @@ export class AIJobConnection {
   };
 
   #followCount(): void {
+    this.#followConnection();
     if (!this.#life || !this.#link) return;
     if (this.#registry.size > 0) {
       this.#clearGraceTimer();
@@ -107,6 +121,21 @@ export class AIJobConnection {
     } else if (this.#link.phase === 'connected') {
       this.#graceTimer ??= window.setTimeout(() => this.#closeUnused(), DISCONNECT_GRACE_MS);
     }
+  }
+
+  #followConnection(): void {
+    const hasToAsk = this.#life && this.#registry.size > 0 && !this.state.getState().isConnected;
+    if (hasToAsk) {
+      this.#pollTimer ??= window.setTimeout(() => {
+        this.#poller.start(Math.min(...Array.from(this.#registry.values(), ({ startTime }) => startTime)));
+      }, POLL_DELAY_MS);
+    } else this.#stopPolling();
+  }
+
+  #stopPolling(): void {
+    window.clearTimeout(this.#pollTimer);
+    this.#pollTimer = undefined;
+    this.#poller.stop();
   }
 
   #closeUnused(): void {
@@ -128,6 +157,7 @@ export class AIJobConnection {
   #handlePhase(phase: LinkPhase, reason: string): void {
     this.#log('AIWebSocket', `${phase}: ${reason}`);
     this.state.setState({ isConnected: phase === 'connected' });
+    this.#followConnection();
     if (phase === 'closed') this.#scheduleReconnect();
     else this.#clearReconnectTimer();
     if (phase === 'connected') this.#handleConnected();
@@ -146,12 +176,15 @@ export class AIJobConnection {
 
   #handleMessage(message: unknown): void {
     const update = parseJobUpdate(message);
-    if (update) {
-      this.#log('AIWebSocket', `${update.type} ${update.predictionId}`);
-      this.#registry.get(update.predictionId)?.onUpdate(update);
-    } else if (isRecord(message) && message.type === 'error') {
+    if (update) this.#tell(update);
+    else if (isRecord(message) && message.type === 'error') {
       console.error('[AIWebSocket] Server error:', message.message);
     }
+  }
+
+  #tell(update: AiJobUpdate): void {
+    this.#log('AIWebSocket', `${update.type} ${update.predictionId}`);
+    this.#registry.get(update.predictionId)?.onUpdate(update);
   }
 
   #scheduleReconnect(): void {

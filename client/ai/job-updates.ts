@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/utils/records';
 export interface AiJobUpdate {
   readonly type: AiJobPredictionMessageType;
   readonly predictionId: string;
-  /** Final: "completed", "failed" and "censored". */
+  /** `getJobEnd` knows the final ones. */
   readonly status: string;
   readonly imageId?: string | null;
   readonly imageUrl?: string | null;
@@ -18,6 +18,8 @@ export interface PredictionRegistration {
   readonly predictionId: string;
   readonly jobId: string;
   readonly source: 'generator' | 'edit' | 'segment' | 'upscale';
+  /** Milliseconds since 1970; now when absent. */
+  readonly startTime?: number;
   readonly onUpdate: (update: AiJobUpdate) => void;
 }
 

@@ -3,6 +3,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
+import { getJobEnd } from '@/lib/operations/job-states';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import type { AiJobUpdate } from './job-updates';
@@ -10,13 +11,14 @@ import type { AiJobUpdate } from './job-updates';
 export interface AiPredictionRecord {
   readonly predictionId: string;
   readonly jobId: string;
-  /** "completed", "failed" and "censored" are final. */
+  /** `getJobEnd` knows the final ones. */
   readonly status: string;
   readonly image?: { readonly id: string; readonly url: string };
   readonly imageId?: string;
   readonly lastError?: string;
   /** The kind of job, such as "generation" or "upscale". */
   readonly type: string;
+  readonly model?: string;
   /** Milliseconds since 1970; null when it isn't said. */
   readonly createdAt: number | null;
   readonly generationMeta?: GenerationMeta;
@@ -30,6 +32,7 @@ export interface AiResultRecord {
   readonly editSetId?: string | null;
   /** 0 for the first image of an edit set. */
   readonly iterationIdx?: number | null;
+  readonly jobId?: string;
   readonly createdAt: number | null;
 }
 
@@ -37,6 +40,9 @@ export interface FailedAiJob {
   readonly jobId: string;
   readonly numImages: number;
 }
+
+/** Of one job. */
+const MOST_IMAGES = 10;
 
 export interface AiResultsPage {
   readonly results: readonly AiResultRecord[];
@@ -64,7 +70,7 @@ export function requestPredictions(
 /** A job as a whole, with what it has made so far. */
 export interface AiJobRecord {
   readonly jobId: string;
-  /** "completed", "failed", "cancelled" and "censored" are final. */
+  /** `getJobEnd` knows the final ones. */
   readonly status: string;
   readonly images: readonly { readonly id: string; readonly url: string }[];
   readonly isRefunded: boolean;
@@ -88,12 +94,6 @@ export async function requestAiJobs(
 export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
   parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
 
-const UPDATE_TYPES: ReadonlyMap<string, AiJobUpdate['type']> = new Map([
-  ['completed', 'prediction_completed'],
-  ['failed', 'prediction_failed'],
-  ['censored', 'prediction_censored'],
-]);
-
 /** What the socket would have told. */
 export const toJobUpdate = ({
   predictionId,
@@ -102,7 +102,7 @@ export const toJobUpdate = ({
   imageId,
   lastError,
 }: Pick<AiPredictionRecord, 'predictionId' | 'status' | 'image' | 'imageId' | 'lastError'>): AiJobUpdate => ({
-  type: UPDATE_TYPES.get(status) ?? 'prediction_processing',
+  type: `prediction_${getJobEnd(status) ?? 'processing'}`,
   predictionId,
   status,
   imageId: image?.id ?? imageId,
@@ -148,6 +148,7 @@ function parsePrediction(fields: Fields): AiPredictionRecord | null {
     jobId,
     status: readText(fields.status) ?? '',
     type: readText(fields.type) ?? '',
+    model: readText(fields.model),
     createdAt: normalizeTimestampMs(fields.createdAt),
     image: id && url ? { id, url } : undefined,
     imageId: readText(fields.imageId),
@@ -175,13 +176,14 @@ function parseResult(fields: Fields): AiResultRecord | null {
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
     editSetId: fields.editSetId === null ? null : readText(fields.editSetId),
     iterationIdx: fields.iterationIdx === null ? null : readNumber(fields.iterationIdx),
+    jobId: readText(fields.jobId),
     createdAt: normalizeTimestampMs(fields.createdAt),
   };
 }
 
 function parseFailedJob(fields: Fields): FailedAiJob | null {
   const jobId = readText(fields.jobId);
-  return jobId ? { jobId, numImages: readNumber(fields.numImages) ?? 0 } : null;
+  return jobId ? { jobId, numImages: Math.min(readNumber(fields.numImages) ?? 0, MOST_IMAGES) } : null;
 }
 
 const readText = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);

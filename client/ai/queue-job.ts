@@ -1,16 +1,35 @@
-// Queues paid AI jobs. All tools go this way; each has its own path and body.
+// Orders paid AI jobs. Every tool of a page goes this way; each has its own path and body.
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
+import { type OpenOrder, type PaidJobPath, PaidOrders, type ServiceAnswer } from '@/lib/operations/paid-orders';
 import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
+import { useCreditsStore } from '@/stores/credits';
+import type { AccountScope } from '../account/account-scope';
+import { readNote, writeNote } from '../page/notes';
+import { refreshModelCatalog } from './model-catalog';
 
-export type AiQueuePath =
-  | '/api/ai/queue'
-  | '/api/ai/edit-queue'
-  | '/api/ai/upscale-queue'
-  | '/api/ai/vectorize-queue'
-  | '/api/ai/segment-queue';
+export type AiQueuePath = PaidJobPath;
+type Fields = Readonly<Record<string, unknown>>;
+
+export interface AiOrder {
+  readonly path: AiQueuePath;
+  readonly account: AccountScope;
+  /**
+   * What the user has chosen, as plain data: no keys of uploads, no prices. When the answer to an order was lost, the
+   * same choice gets the same job.
+   */
+  readonly choice: Fields;
+  /** On the button, in hundredths of a credit. Nothing is taken when the service wants more. Agents see no price. */
+  readonly price?: number;
+  /** The rest of the request. What has to be uploaded for it is uploaded here. */
+  readonly createBody: () => Fields | Promise<Fields>;
+  /** The image that is worked on: by it the job is found again. */
+  readonly source?: string;
+  /** For whoever finds it. */
+  readonly details?: Fields;
+}
 
 export interface AiQueueResponse {
   readonly jobId: string;
@@ -29,13 +48,20 @@ export interface AiQueueResponse {
   readonly completed?: boolean;
 }
 
-/** The service has taken no job. Any other failure leaves that open: the answer may have been lost on its way. */
+export interface TakenAiOrder {
+  /** By it `paidOrders` knows the order. */
+  readonly requestId: string;
+  /** All that the service said: some orders need no job. */
+  readonly data: Fields;
+}
+
+/** The service has taken no job. */
 export class AiQueueRefusal extends Error {
   constructor(
     message: string,
     readonly status: number,
     /** What the service said. */
-    readonly data: Readonly<Record<string, unknown>>,
+    readonly data: Fields,
   ) {
     super(message);
   }
@@ -60,36 +86,81 @@ export class AiQueueRefusal extends Error {
   }
 }
 
-export async function queueAiJob(
-  path: AiQueuePath,
-  body: object,
-  expectedNamespace?: StorageNamespace,
-): Promise<AiQueueResponse> {
-  return parseAiQueueResponse(await requestAiJob(path, body, expectedNamespace));
+/** Nobody knows whether the service has the order. */
+export class AiAnswerLost extends Error {
+  constructor(
+    /** The service's own sentence, if there was one. */
+    readonly sentence: string | null,
+    readonly requestId: string,
+    cause: unknown,
+  ) {
+    const isExplained = isConnectionLoss(cause) || (cause instanceof Error && !cause.message.startsWith('HTTP'));
+    super(sentence ?? (isExplained ? describeError(cause) : UNCLEAR_ANSWER), { cause });
+  }
 }
 
-/** For tools whose answer may be something else than a job. */
-export async function requestAiJob(
-  path: AiQueuePath,
-  body: object,
-  expectedNamespace?: StorageNamespace,
-): Promise<Readonly<Record<string, unknown>>> {
+const UNCLEAR_ANSWER = 'Glimbra is having trouble right now. Please try again later.';
+
+// ------------------------------------------------------------------ the road
+
+const MEMORY = 'paid-orders';
+
+/** All orders of this page that aren't over. */
+export const paidOrders = new PaidOrders(
+  {
+    read: async (account) => readOrders(await readNote(account, MEMORY)),
+    write: (account, orders) => writeNote(account, MEMORY, orders.length > 0 ? JSON.stringify(orders) : null),
+  },
+  ({ path, account }, body) => sendOrder(path, body, account),
+);
+
+/** Written by this file. Anything else would be somebody's hand in the storage. */
+function readOrders(text: string | null): readonly OpenOrder[] {
+  const orders: unknown = JSON.parse(text ?? '[]');
+  const isOrder = (one: unknown): one is OpenOrder => isRecord(one) && typeof one.requestId === 'string';
+  return Array.isArray(orders) ? orders.filter(isOrder) : [];
+}
+
+/** Fails with `AiQueueRefusal` or `AiAnswerLost`. The balance and the prices on the buttons are up to date after it. */
+export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
+  const { account, createBody, ...rest } = order;
+  const body = await createBody();
+  const outcome = await paidOrders.place({ ...rest, body, account: account.expectedNamespace });
+  const { data } = outcome;
+  const credits = useCreditsStore.getState();
+  switch (outcome.kind) {
+    case 'taken':
+      if (!account.isCurrent()) break;
+      if (typeof data.creditsRemaining === 'number') credits.setBalance(data.creditsRemaining);
+      else void credits.fetchBalance();
+      break;
+    case 'refused': {
+      const refusal = new AiQueueRefusal(readSentence(data) ?? 'Failed to queue job', outcome.status, data);
+      if (account.isCurrent() && refusal.isBalanceTooLow) void credits.fetchBalance(); // the shown one is out of date
+      if (outcome.status === 400 || refusal.requiredCredits !== null) void refreshModelCatalog();
+      throw refusal;
+    }
+    case 'lost':
+      throw new AiAnswerLost(readSentence(data), outcome.requestId, outcome.cause);
+  }
+  return outcome;
+}
+
+async function sendOrder(path: AiQueuePath, body: object, owner?: StorageNamespace): Promise<ServiceAnswer> {
   const response = await universalFetch(path, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
-    expectedNamespace,
+    expectedNamespace: owner,
   });
-  const answer: unknown = await response.json();
-  const data = isRecord(answer) ? answer : {};
-  if (!response.ok) {
-    const message = [data.error, data.message].find((text) => typeof text === 'string' && text !== '');
-    throw new AiQueueRefusal(String(message ?? 'Failed to queue job'), response.status, data);
-  }
-  return data;
+  return { status: response.status, data: await response.json().catch(() => undefined) };
 }
 
-function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueResponse {
+const readSentence = ({ error, message }: Fields): string | null =>
+  [error, message].find((text): text is string => typeof text === 'string' && text !== '') ?? null;
+
+/** Fails when the answer names no job. */
+export function parseAiQueueResponse(data: Fields): AiQueueResponse {
   const { jobId, predictionId, creditsRemaining, creditsReserved, setId, completed } = data;
   const { editSetId, iterationIdx } = data;
   // The tools for a single image name one prediction instead of a list.
@@ -108,15 +179,43 @@ function parseAiQueueResponse(data: Readonly<Record<string, unknown>>): AiQueueR
   };
 }
 
-/** What the user reads. These texts come from the dictionary, all others from the service. */
-export function describeQueueError(error: unknown, { concurrentJobLimitMessage, network }: QueueErrorTexts): string {
-  const limit = error instanceof AiQueueRefusal ? error.maxConcurrentJobs : null;
-  if (limit !== null) return concurrentJobLimitMessage.replace('{max}', String(limit));
-  return isConnectionLoss(error) ? network : describeError(error);
-}
+// ------------------------------------------------------------------ failures in words
 
 export interface QueueErrorTexts {
   readonly concurrentJobLimitMessage: string;
   /** For requests that got no answer. */
   readonly network: string;
+  /** For answers without sense. */
+  readonly serverError?: string;
+}
+
+/** What the user reads. These texts come from the dictionary, all others from the service. */
+export function describeQueueError(error: unknown, texts: QueueErrorTexts): string {
+  const limit = error instanceof AiQueueRefusal ? error.maxConcurrentJobs : null;
+  if (limit !== null) return texts.concurrentJobLimitMessage.replace('{max}', String(limit));
+  if (isConnectionLoss(error)) return texts.network;
+  const message = describeError(error);
+  return message === UNCLEAR_ANSWER ? (texts.serverError ?? message) : message;
+}
+
+// ------------------------------------------------------------------ the former way
+
+export async function queueAiJob(
+  path: AiQueuePath,
+  body: object,
+  expectedNamespace?: StorageNamespace,
+): Promise<AiQueueResponse> {
+  return parseAiQueueResponse(await requestAiJob(path, body, expectedNamespace));
+}
+
+/** For tools whose answer may be something else than a job. */
+export async function requestAiJob(
+  path: AiQueuePath,
+  body: object,
+  expectedNamespace?: StorageNamespace,
+): Promise<Fields> {
+  const { status, data: answer } = await sendOrder(path, body, expectedNamespace);
+  const data = isRecord(answer) ? answer : {};
+  if (status < 300) return data;
+  throw new AiQueueRefusal(readSentence(data) ?? 'Failed to queue job', status, data);
 }

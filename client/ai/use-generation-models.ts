@@ -5,7 +5,7 @@ import { chooseCatalogModelId, getBuiltInAiModelCatalog } from '@/lib/ai/model-c
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { upgradeLegacyModelId } from '@/lib/ai/retired-models';
 import { useGeneratorStore } from '@/stores/generator';
-import { loadAiModelCatalog } from './model-catalog';
+import { followModelCatalog } from './model-catalog';
 
 interface ModelList {
   readonly models: readonly AiGenerationModel[];
@@ -27,15 +27,19 @@ export function useGenerationModels(): GenerationModels {
   const areSettingsLoaded = useGeneratorStore((state) => state.settingsLoaded);
 
   useEffect(() => {
-    if (!isDesktopRuntime()) return;
-    let isWanted = true;
-    loadList()
-      .then((loaded) => isWanted && setList(loaded))
-      .catch((error) => console.error('Failed to fetch AI models:', error))
-      .finally(() => isWanted && setIsLoading(false));
-    return () => {
-      isWanted = false;
+    const say = (error: unknown) => {
+      console.error('Failed to fetch AI models:', error);
+      setIsLoading(false);
     };
+    return followModelCatalog({
+      onCatalog: ({ generation: models, defaults }) => {
+        const defaultId = models && chooseCatalogModelId(defaults?.generation, models, null);
+        if (!defaultId) return say(new Error('Model catalog has no valid generation list'));
+        setList({ models, defaultId });
+        setIsLoading(false);
+      },
+      onFailure: say,
+    });
   }, []);
 
   useEffect(() => {
@@ -52,10 +56,3 @@ const getBuiltInList = (): ModelList => ({
   models: getBuiltInAiModelCatalog().generation,
   defaultId: getDefaultGenerationModelId(),
 });
-
-async function loadList(): Promise<ModelList> {
-  const { generation: models, defaults } = await loadAiModelCatalog();
-  const defaultId = models && chooseCatalogModelId(defaults?.generation, models, null);
-  if (!defaultId) throw new Error('Model catalog has no valid generation list');
-  return { models, defaultId };
-}

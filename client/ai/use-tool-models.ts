@@ -3,7 +3,7 @@ import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { DEFAULT_MODEL_IDS } from '@/lib/ai/default-models';
 import { chooseCatalogModelId, getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import type { AiModelEntry, AiModelKind } from '@/lib/ai/model-types';
-import { loadAiModelCatalog } from './model-catalog';
+import { followModelCatalog } from './model-catalog';
 
 export interface ToolModels<Kind extends AiModelKind> {
   readonly models: readonly AiModelEntry<Kind>[];
@@ -32,23 +32,21 @@ export function useToolModels<Kind extends AiModelKind>(
   const [isLoading, setIsLoading] = useState(isDesktopRuntime);
 
   useEffect(() => {
-    if (!isDesktopRuntime()) return;
-    let isWanted = true;
-    const load = async () => {
-      const catalog = await loadAiModelCatalog();
-      const lists: ModelLists = catalog;
-      const listed = lists[kind];
-      if (!listed) throw new Error(`Model catalog has no valid ${kind} list`);
-      if (!isWanted) return;
-      setModels(listed);
-      selectModel((current) => chooseCatalogModelId(current, listed, catalog.defaults?.[kind]) ?? current);
+    const say = (error: unknown) => {
+      console.warn(`[${dialogName}] Failed to load model catalog:`, error);
+      setIsLoading(false);
     };
-    load()
-      .catch((error) => console.warn(`[${dialogName}] Failed to load model catalog:`, error))
-      .finally(() => isWanted && setIsLoading(false));
-    return () => {
-      isWanted = false;
-    };
+    return followModelCatalog({
+      onCatalog: (catalog) => {
+        const lists: ModelLists = catalog;
+        const listed = lists[kind];
+        if (!listed) return say(new Error(`Model catalog has no valid ${kind} list`));
+        setModels(listed);
+        selectModel((current) => chooseCatalogModelId(current, listed, catalog.defaults?.[kind]) ?? current);
+        setIsLoading(false);
+      },
+      onFailure: say,
+    });
   }, [kind, dialogName]);
 
   return { models, model: models.find(({ id }) => id === selectedId) ?? models[0], selectModel, isLoading };

@@ -25,10 +25,15 @@ export function readIconSetGroups(key: string, names: readonly string[]): IconSe
     const record: unknown = JSON.parse(localStorage.getItem(key) ?? 'null');
     if (!isRecord(record) || record.version !== 1 || !Array.isArray(record.names)) return [];
     const savedNames: readonly unknown[] = record.names;
-    const indexes = new Map<unknown, number>(names.map((name, index) => [name, index]));
+    // Sheets that are missing leave places without a name.
+    const indexes = new Map<unknown, number>(names.flatMap((name, index) => (name ? [[name, index] as const] : [])));
+    const findIcon = (icon: number) => {
+      const name = savedNames[icon];
+      return name && names[icon] === name ? icon : indexes.get(name);
+    };
     const groups = normalizeIconSetGroups(record.groups, savedNames.length).map((group) => ({
       ...group,
-      icons: group.icons.map((icon) => indexes.get(savedNames[icon])),
+      icons: group.icons.map(findIcon),
     }));
     return normalizeIconSetGroups(groups, names.length);
   } catch {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { openTestService, PATIENTLY } from '@/service/testing/test-service';
@@ -180,6 +181,65 @@ describe('a set that is there', () => {
 
     expect(await run('delete', { materialId })).toMatchObject({ deleted: true });
     await expect.poll(list, PATIENTLY).toEqual([]);
+  });
+
+  test('has no two icons of one name, and one that got them before says which', async () => {
+    const materialId = await makeSet();
+    const edit = (index: number, change: object) => run('edit_item', { materialId, index, ...change });
+    // On the other sheet.
+    await expect(edit(0, { name: 'icon 20' })).rejects.toThrow('An icon with this name already exists in the set');
+    await edit(0, { name: 'ICON 1' });
+    await edit(1, { deleted: true });
+    await edit(2, { name: 'Icon 2' });
+    await expect(edit(1, { deleted: false })).rejects.toThrow('An icon with this name already exists in the set');
+
+    const revise = (operation: string, more: object = {}) => run('revise', { materialId, operation, ...more });
+    const again = { action: 'generate', maxCredits: 100_000, requestId: 'set_2' };
+    await revise('batch', again);
+    const icons = ['ICON 1', 'Icon 2 2', 'Icon 2', ...names(16).slice(3)];
+    expect(queued().at(-1)?.body).toMatchObject({ iconSet: { icons } });
+
+    const material = await window.glimbra?.sync.getMaterialByRemoteId(materialId);
+    const meta = material?.generationMeta;
+    if (!material || !meta?.iconSet) throw new Error('No sheet is here');
+    const edits = { 2: { name: 'Icon 5' }, 3: { name: 'Icon 5' } };
+    await window.glimbra?.materials.updateGenerationMeta(material.id, { ...meta, iconSet: { ...meta.iconSet, edits } });
+    await expect(revise('all')).rejects.toThrow('Several icons are called "Icon 5". Rename them first.');
+  });
+
+  test('keeps its groups when its first sheet is gone', async () => {
+    await makeSet();
+    const sheets = (await window.glimbra?.materials.list({ onlyIconSets: true })) ?? [];
+    const [first, second] = sheets.toSorted(
+      (a, b) => (a.generationMeta?.iconSet?.batch?.offset ?? 0) - (b.generationMeta?.iconSet?.batch?.offset ?? 0),
+    );
+    const materialId = second?.remoteId;
+    await run('groups', { materialId, groups: [{ id: 'a', name: 'A', icons: [0, 17] }] });
+    await window.glimbra?.materials.delete(first?.id ?? '');
+    expect(await run('inspect', { materialId })).toMatchObject({ groups: [{ id: 'a', icons: [17] }] });
+    const groups = (icons: number[]) => run('groups', { materialId, groups: [{ id: 'b', name: 'B', icons }] });
+    await expect(groups([3])).rejects.toThrow('Invalid or duplicate group indexes');
+    expect(await groups([19])).toMatchObject({ groups: [{ icons: [19] }] });
+  });
+
+  test('stays away when it is deleted while its last sheet is drawn, also after a restart', async () => {
+    service.holdJobs({ hold: true });
+    await run('generate', order());
+    await service.endJob({ status: 'completed' });
+    await idle();
+    const [set] = await list();
+    await run('delete', { materialId: set?.materialId });
+    expect(await list()).toEqual([]);
+    await service.endJob({ status: 'completed' });
+    openWorkspace();
+    expect(await list()).toEqual([]);
+    const listInCloud = async () => {
+      const response = await universalFetch('/api/ai/results?workspace=iconset&includeJobs=false');
+      const { results } = (await response.json()) as { readonly results: readonly unknown[] };
+      return results;
+    };
+    await expect.poll(listInCloud, PATIENTLY).toEqual([]);
+    expect(await window.glimbra?.materials.list({ onlyIconSets: true })).toEqual([]);
   });
 
   test('gets one icon drawn anew, in its place', async () => {

@@ -6,6 +6,7 @@ import { toDataKey } from '@/lib/utils/data-key';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
+import { dropLateSheets } from './deleted-sets';
 import {
   getIconSetCollectionId,
   type IconSetSheet,
@@ -13,6 +14,7 @@ import {
   selectCurrentSheets,
   toIconSetSheet,
 } from './sheets';
+import { syncInBackground } from './sync-in-background';
 
 const IMPORT_WORKERS = 2;
 
@@ -33,11 +35,12 @@ export async function importIconSetResults(
   signal: AbortSignal,
 ): Promise<IconSetSheet[]> {
   const bridge = getDesktopBridge();
-  if (!bridge) return [...sheets];
+  if (!bridge) return dropLateSheets(sheets, userId);
   const local = new Map((await listLocalIconSetSheets(userId, signal)).map((sheet) => [sheet.id, sheet]));
   const kept = new Map<string, IconSetSheet>();
   const isDeletedHere = (id: string) => bridge.sync.isRemoteDeleted('material-delete', id);
   const waiting = sheets.values();
+  let isAnyRefused = false;
   const work = async () => {
     for (const sheet of waiting) {
       signal.throwIfAborted();
@@ -49,12 +52,15 @@ export async function importIconSetResults(
       signal.throwIfAborted();
       if (imported === 'failed') {
         if (!(await isDeletedHere(sheet.id))) kept.set(sheet.id, sheet);
+        else isAnyRefused = true;
       } else if (imported) {
         kept.set(sheet.id, { ...imported, ...(sheet.jobId && { jobId: sheet.jobId }) });
       }
     }
   };
   await Promise.all(Array.from({ length: IMPORT_WORKERS }, work));
+  // The host has noted that they are to be deleted in the cloud.
+  if (isAnyRefused) syncInBackground();
   return sheets.flatMap(({ id }) => kept.get(id) ?? []);
 }
 

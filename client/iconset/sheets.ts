@@ -131,6 +131,17 @@ export function getCellName({ generationMeta: { iconSet } }: IconSetSheet, index
 export const isCellDeleted = ({ generationMeta: { iconSet } }: IconSetSheet, index: number): boolean =>
   iconSet.edits?.[index]?.deleted === true;
 
+/** The icons' own names at their places in the set. Where a sheet is missing, they are empty. */
+export function placeIconNames(sheets: readonly IconSetSheet[]): string[] {
+  const names: string[] = [];
+  for (const { generationMeta } of sheets.filter(isBaseSheet)) {
+    const { icons, batch } = generationMeta.iconSet;
+    const offset = batch?.offset ?? names.length;
+    for (const [index, name] of icons.entries()) names[offset + index] = name;
+  }
+  return Array.from(names, (name) => name ?? '');
+}
+
 /** How the icon is drawn that a cell shows: its own, or its newest replacement. */
 export function getIconSetCellMedia(
   sheets: readonly IconSetSheet[],

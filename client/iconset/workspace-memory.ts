@@ -1,5 +1,5 @@
 import type { IconSetCrop } from '@/lib/icon-set/crops';
-import type { IconSetExportFormat } from '@/lib/icon-set/export/options';
+import type { IconSetExportFormat } from '@/lib/icon-set/export/formats';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 
 /** How a set was last looked at. */

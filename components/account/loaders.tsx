@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { URL_PARAM_KEYS } from '@/client/account/url-params';
 import { useIsSessionLoading, useSessionUserId } from '@/stores/session';
 import { useSubscriptionStore } from '@/stores/subscription';
+import './credits/popup-payment'; // its messages may come before any dialog is opened
 import { CreditsSuccessDialog } from './on-demand';
 
 /** Follows the signed-in user's plan. */

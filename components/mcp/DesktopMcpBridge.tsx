@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useStableCallback } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { EditorFollower } from './follow-editor';
+import { followMaterials } from './follow-materials';
 import { runPageTool } from './tools/run-page-tool';
 
 export interface DesktopMcpBridgeProps {
@@ -19,7 +20,12 @@ export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: Deskto
     if (!bridge) return;
     const controller = new AbortController();
     const follower = syncEditorState ? new EditorFollower(bridge) : null;
-    const stopAnswering = bridge.mcp.onToolCall((call) => runPageTool(call, controller.signal));
+    const stopAnswering = bridge.mcp.onToolCall(async (call) => {
+      const result = await runPageTool(call, controller.signal);
+      await follower?.report(); // the agent's next tool may run in the host, which must have what this one has changed
+      return result;
+    });
+    const stopFollowingMaterials = followMaterials(bridge);
     const begin = async () => {
       await follower?.start();
       if (controller.signal.aborted) return;
@@ -32,6 +38,7 @@ export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: Deskto
       controller.abort();
       follower?.stop();
       stopAnswering();
+      stopFollowingMaterials();
     };
   }, [syncEditorState, tellTakenOver]);
   return null;

@@ -119,7 +119,7 @@ describe('requests of the host', () => {
     result: {
       isError: true,
       content: [{ type: 'text', text }],
-      structuredContent: { error: 'desktop_mcp_tool_failed' },
+      structuredContent: { error: 'desktop_mcp_tool_failed', message: text },
     },
   });
 

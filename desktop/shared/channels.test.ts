@@ -18,8 +18,8 @@ describe('the channel table', () => {
       message: count('message'),
       event: count('event'),
       request: count('request'),
-    }).toEqual({ call: 72, message: 1, event: 12, request: 3 });
-    expect(new Set(channels).size).toBe(91);
+    }).toEqual({ call: 75, message: 1, event: 13, request: 3 });
+    expect(new Set(channels).size).toBe(95);
   });
 
   test('names channels after their operation, where no older name stands', () => {

@@ -36,6 +36,7 @@ import type {
   DesktopRemoteMaterialMetadata,
   DesktopRemoteMaterialRequest,
   GenerationMeta,
+  MaterialChange,
 } from './materials';
 import { type AIQueuedEvent, failedToolCall, type McpToolCallMessage, type McpToolResult } from './mcp';
 import type { DesktopModelProgress, DesktopModelStatus } from './models';
@@ -136,6 +137,8 @@ export const BRIDGE_TABLE = {
       'displayName',
     ]),
     delete: call('desktop:materials:delete', of<(id: string) => { readonly deleted: boolean }>(), ['id']),
+    /** An agent has added, renamed or deleted one; only the last is named. */
+    onChanged: event('desktop:materials:changed', of<MaterialChange>()),
   },
   projects: {
     create: call('desktop:projects:create', of<(request: DesktopProjectSaveRequest) => DesktopProject>(), 'as-is'),
@@ -170,12 +173,26 @@ export const BRIDGE_TABLE = {
     getCurrentSnapshot: call('desktop:editor:get-current-snapshot', of<() => DesktopEditorSnapshot | null>()),
     /** What a new page begins with; null is an empty editor. */
     takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
+    /**
+     * `known` is what the page last heard from the host: what agents have changed since then stays. Without it, nothing
+     * does. Answers what is stored now.
+     */
     setCurrentSnapshot: call(
       'desktop:editor:set-current-snapshot',
-      of<(snapshot: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
-      'as-is',
+      of<(snapshot: DesktopEditorSnapshot, known?: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
+      ['...snapshot', 'known'],
     ),
     onSnapshotUpdated: event('desktop:editor:snapshot-updated', of<DesktopEditorSnapshot>()),
+  },
+  /** What a page has to find again, however it ends. Each account has its own. */
+  notes: {
+    read: call('desktop:notes:read', of<(owner: StorageNamespace, name: string) => string | null>(), ['owner', 'name']),
+    /** It is on the disk when this answers. Null takes the note away. */
+    write: call('desktop:notes:write', of<(owner: StorageNamespace, name: string, text: string | null) => void>(), [
+      'owner',
+      'name',
+      'text',
+    ]),
   },
   sync: {
     getState: call('desktop:sync:get-state', of<() => DesktopSyncProgress | null>()),

@@ -48,6 +48,10 @@ export interface DesktopMaterial {
   readonly details: MaterialDetails;
 }
 
+export interface MaterialChange {
+  readonly deleted?: DesktopMaterial;
+}
+
 /** Which materials a page needs. Without it, all: with a large library that holds up the page and the host. */
 export interface DesktopMaterialSelection {
   /** Only this one; the answer is empty when the user has none of that id. */

@@ -27,7 +27,7 @@ export interface McpToolResultMessage {
 
 export function failedToolCall(id: string, error: unknown): McpToolResultMessage {
   const text = errorMessage(error, 'Desktop MCP tool failed');
-  const structuredContent = { error: 'desktop_mcp_tool_failed' };
+  const structuredContent = { error: 'desktop_mcp_tool_failed', message: text };
   return { id, result: { isError: true, content: [{ type: 'text', text }], structuredContent } };
 }
 

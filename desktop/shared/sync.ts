@@ -19,6 +19,9 @@ export interface DesktopSyncJob {
   readonly updatedAt: number;
 }
 
+/** Kind of the mark that a deleted icon set leaves: its sheets that come later are refused, and deleted in the cloud. */
+export const DELETED_ICON_SET = 'iconset-delete';
+
 export interface DesktopSyncJobRequest {
   readonly kind: string;
   readonly remoteId?: string | null;

@@ -6,3 +6,6 @@ export function toDataKey(value: unknown): string {
     isRecord(part) ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1))) : part,
   );
 }
+
+export const isSameData = (one: unknown, other: unknown): boolean =>
+  one === other || toDataKey(one) === toDataKey(other);

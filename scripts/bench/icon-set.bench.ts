@@ -1,4 +1,4 @@
-// A set of 80 icons, as five sheets of one colour: loaded, traced and exported.
+// A set of 208 icons, as thirteen sheets of one colour: loaded, traced and exported.
 import type { IconSetCropSheet } from '@/lib/icon-set/crops';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { drawIconSheet } from '@/service/pictures/icon-sheet';
@@ -6,7 +6,7 @@ import type { PageTime } from './pack-time';
 import { openPage } from './page';
 
 const NAMES = 'home search user mail star heart camera calendar bell lock map sun moon cloud car book'.split(' ');
-const SHEETS = 5;
+const SHEETS = 13;
 const TRACED_IN_TURN = 10;
 
 export async function run(): Promise<void> {
@@ -19,7 +19,7 @@ export async function run(): Promise<void> {
   const inTurn = await page.run<PageTime>('traceInTurn', TRACED_IN_TURN);
   const gain = (inTurn.milliseconds * count) / TRACED_IN_TURN / all.milliseconds;
   console.log(`  traced                  ${describe(all)}, ${gain.toFixed(1)} times as fast as one after the other`);
-  for (const format of ['svg', 'font', 'png', 'sprite-png', 'avif']) {
+  for (const format of ['svg', 'font', 'png', 'sprite-png', 'sprite-svg', 'avif']) {
     console.log(`  exported as ${format.padEnd(12)}${describe(await page.run('exportSet', format))}`);
   }
   await page.close();

@@ -2,7 +2,7 @@
 import { readIconSetCrops } from '@/client/iconset/read-crops';
 import type { IconSetCrop, IconSetCropSheet } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
-import type { IconSetExportFormat } from '@/lib/icon-set/export/options';
+import type { IconSetExportFormat } from '@/lib/icon-set/export/formats';
 import { vectorizeIconSetCrops } from '@/lib/icon-set/export/vectorize-crops';
 import type { PageTime } from './pack-time';
 import { watchPage } from './watch.page';

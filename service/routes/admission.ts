@@ -1,10 +1,33 @@
-// What every paid AI request has to pass, in this order, before it may start.
+// What all paid AI requests have in common: one that comes again gets the first answer, others have to pass the checks.
+import { readFields, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { Refusal } from '../server/refusal';
-import type { Account } from '../state/accounts';
+import { paid, type Route } from '../server/routes';
+import type { Account, PaidAnswer } from '../state/accounts';
+import { getJobStatus } from '../state/jobs';
 import type { ServiceState } from '../state/service-state';
 
+type TakeOrder = (call: SignedInCall, sent: Fields) => PaidAnswer;
+
+/** A queue. By its `requestId` an order is known that comes again: it starts nothing and costs nothing. */
+export const queue = (path: string, takeOrder: TakeOrder): Route =>
+  paid(path, (call) => {
+    const { state, account } = call;
+    const sent = readFields(call);
+    const requestId = sent.optionalText('requestId');
+    const earlier = requestId === undefined ? undefined : account.answeredRequests.get(requestId);
+    if (earlier) {
+      const job = earlier.jobId === undefined ? undefined : state.jobs.job(account, earlier.jobId);
+      return { ...earlier, ...(job && getJobStatus(job) === 'completed' && { completed: true }) };
+    }
+    const answer = takeOrder(call, sent); // a refusal ends it here, and doesn't count as the first answer
+    if (requestId !== undefined) account.answeredRequests.set(requestId, answer);
+    return answer;
+  });
+
 const RUNNING_LIMIT = 20;
+
+/** In this order, before anything may start. */
 
 export function admit(state: ServiceState, account: Account, sent: Fields, price: number, count: number): void {
   const limit = sent.optionalNumber('maxCredits');

@@ -2,23 +2,22 @@
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { drawEdit, drawUpscale, drawVectorization } from '../pictures/tools';
-import { readFields, type SignedInCall } from '../server/call';
+import type { SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { badRequest, notFound } from '../server/refusal';
-import { paid, type Route, signedIn } from '../server/routes';
+import { type Route, signedIn } from '../server/routes';
 import { toTime } from '../state/clock';
 import { getImageUrl } from '../state/images';
 import type { Upscale } from '../state/upscales';
-import { admit, describeCharge } from './admission';
+import { admit, describeCharge, queue } from './admission';
 import { describeSource, findSource, readSource, type ToolSource } from './sources';
 import { describeToolJob, startToolJob } from './tool-job';
 
 export const imageToolRoutes: readonly Route[] = [
-  paid('/api/ai/edit-queue', (call) => orderEdit(call, readFields(call))),
+  queue('/api/ai/edit-queue', orderEdit),
   signedIn('GET', '/api/ai/edit-set', getEditSet),
-  paid('/api/ai/vectorize-queue', (call) => orderVectorization(call, readFields(call))),
-  paid('/api/ai/upscale-queue', (call) => {
-    const sent = readFields(call);
+  queue('/api/ai/vectorize-queue', orderVectorization),
+  queue('/api/ai/upscale-queue', (call, sent) => {
     const existingUpscale = findUpscale(call, sent);
     return existingUpscale ? { existingUpscale, ...describeCharge(call.account, 0) } : orderUpscale(call, sent);
   }),

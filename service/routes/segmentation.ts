@@ -1,20 +1,21 @@
 // Takes pictures apart into layers, and puts layers together again.
+import { getSegmentationPrice } from '@/lib/ai/prices';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { readPicture } from '../pictures/picture';
 import { drawLayers } from '../pictures/tools';
 import { OK, readFields, readForm, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { badRequest, notFound, Refusal } from '../server/refusal';
-import { paid, type Route, signedIn } from '../server/routes';
+import { type Route, signedIn } from '../server/routes';
 import { getImageUrl } from '../state/images';
 import { getJobStatus } from '../state/jobs';
 import type { SegmentLayer, SegmentSet } from '../state/segment-sets';
-import { admit, describeCharge } from './admission';
+import { admit, describeCharge, queue } from './admission';
 import { describeSource, getStorageKey, readSource } from './sources';
 import { describeToolJob } from './tool-job';
 
 export const segmentationRoutes: readonly Route[] = [
-  paid('/api/ai/segment-queue', (call) => orderSegmentation(call, readFields(call))),
+  queue('/api/ai/segment-queue', orderSegmentation),
   signedIn('GET', '/api/ai/segment-set', getSegmentSet),
   signedIn('PATCH', '/api/ai/segment-set', changeLayers),
   signedIn('POST', '/api/ai/segment-composite', addComposite),
@@ -24,7 +25,7 @@ export function orderSegmentation({ state, account }: SignedInCall, sent: Fields
   const model = state.catalog.choose('segmentation', sent.optionalText('model'));
   const source = readSource(account, sent);
   const numLayers = sent.clamped('numLayers', model.defaultLayers, model.minLayers, model.maxLayers);
-  const price = model.baseCost + numLayers * model.perLayerCost;
+  const price = getSegmentationPrice(model, numLayers);
   admit(state, account, sent, price, 1);
   const id = `seg_${createUniqueId()}`;
   const job = state.jobs.start({

@@ -48,11 +48,13 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     if (!isHandle) log.add(method, url, request.headers, body);
     await interference.wait(url.pathname);
     const planned = interference.answer(method, url.pathname);
-    if (planned === 'cut') {
+    const ask = () => handle(parts, request, response, { method, url, body });
+    if (planned?.afterEffect) await ask().catch(() => {}); // a refusal gets lost, too
+    if (planned?.reply === 'cut') {
       request.socket.destroy();
       return;
     }
-    reply = planned ?? (await handle(parts, request, response, { method, url, body }));
+    reply = planned?.reply ?? (await ask());
   } catch (error) {
     reply = toReply(error);
   }

@@ -11,12 +11,19 @@ export interface PlannedAnswer {
   readonly body?: unknown;
   readonly headers?: Readonly<Record<string, string>>;
   readonly times?: number;
+  /** The request is done as always, and only its answer gets lost on the way: this one comes instead. */
+  readonly afterEffect?: boolean;
 }
 
 export interface PlannedDelay {
   readonly path: string;
   readonly ms: number;
   readonly times?: number;
+}
+
+interface OtherAnswer {
+  readonly reply: Reply | 'cut';
+  readonly afterEffect: boolean;
 }
 
 interface Plan<Item> {
@@ -46,19 +53,18 @@ export class Interference {
     if (delay) await sleep(delay.ms);
   }
 
-  /** The answer that was planned for this request, or "cut". */
-  answer(method: string, path: string): Reply | 'cut' | null {
+  /** The answer that was planned for this request. */
+  answer(method: string, path: string): OtherAnswer | null {
     const planned = take(this.answers, (item) => item.path === path && (item.method ?? method) === method);
     if (!planned) return null;
-    if (planned.status === 0) return 'cut';
-    const { body = {}, headers = {}, status } = planned;
-    const isText = typeof body === 'string';
-    return new Reply(
-      isText ? body : JSON.stringify(body),
-      { 'Content-Type': isText ? 'text/plain; charset=utf-8' : 'application/json', ...headers },
-      status,
-    );
+    return { reply: planned.status === 0 ? 'cut' : toReply(planned), afterEffect: planned.afterEffect ?? false };
   }
+}
+
+function toReply({ body = {}, headers = {}, status }: PlannedAnswer): Reply {
+  const isText = typeof body === 'string';
+  const type = isText ? 'text/plain; charset=utf-8' : 'application/json';
+  return new Reply(isText ? body : JSON.stringify(body), { 'Content-Type': type, ...headers }, status);
 }
 
 function take<Item>(plans: Plan<Item>[], fits: (item: Item) => boolean): Item | null {

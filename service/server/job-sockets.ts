@@ -80,7 +80,7 @@ export class JobSockets {
       checkCaller(request);
       this.log.add('GET', url, request.headers, Buffer.alloc(0));
       await this.interference.wait(path);
-      const planned = this.interference.answer('GET', path);
+      const planned = this.interference.answer('GET', path)?.reply;
       if (planned === 'cut') socket.destroy();
       else if (planned) refuse(socket, planned);
       if (planned) return;

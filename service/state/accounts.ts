@@ -6,7 +6,6 @@ import { EditSets } from './edit-sets';
 import { HistoryBook } from './history';
 import { ImageLibrary } from './images';
 import { Invitations } from './invitations';
-import type { Job } from './jobs';
 import { SegmentSets } from './segment-sets';
 import type { Upscale } from './upscales';
 import { type Amounts, Wallet } from './wallet';
@@ -43,10 +42,16 @@ export interface Account {
   readonly segmentSets: SegmentSets;
   /** Oldest first. */
   readonly upscales: Upscale[];
-  /** By the id that the caller gave its request, so that a repeated one starts nothing new. */
-  readonly answeredRequests: Map<string, { readonly job: Job; readonly answer: object }>;
+  /** The answers to paid orders, by the id that the caller gave its request. */
+  readonly answeredRequests: Map<string, PaidAnswer>;
   /** Icon sets that a sheet was ever ordered for. */
   readonly knownSets: Set<string>;
+}
+
+/** It names the job, unless none was needed. */
+export interface PaidAnswer {
+  readonly creditsRemaining: number;
+  readonly jobId?: string;
 }
 
 export interface NewAccount {

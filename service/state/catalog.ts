@@ -1,7 +1,7 @@
 // The models on offer, with the prices of this run.
 
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
-import type { AiGenerationModel, AiModelCatalog, AiModelEntry, AiModelKind } from '@/lib/ai/model-types';
+import type { AiModelCatalog, AiModelEntry, AiModelKind } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { badRequest } from '../server/refusal';
 
@@ -36,12 +36,4 @@ export class Catalog {
       upscale: reprice(upscale, { costMultiplier }),
     };
   }
-}
-
-/** In hundredths, for one image. */
-export function getGenerationPrice(model: AiGenerationModel, referenceMegapixels: number): number {
-  const { costMultiplier, hasDynamicPricing, inputCostPerMegapixel = 0 } = model;
-  return costMultiplierToCreditUnits(
-    costMultiplier + (hasDynamicPricing ? Math.max(referenceMegapixels, 0) * inputCostPerMegapixel : 0),
-  );
 }

@@ -84,8 +84,8 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
   };
   const editItem = async ({ sourceId, sourceIndex }: IconSetCrop, edit: IconSetItemEdit) => {
     const sheet = sheets?.find(({ id }) => id === sourceId);
-    if (!sheet || sourceIndex === undefined) throw new Error(texts.failed);
-    sets.replaceSheet(await editIconSetCell(sheet, sourceIndex, edit, getSignal()));
+    if (!sheets || !sheet || sourceIndex === undefined) throw new Error(texts.failed);
+    sets.replaceSheet(await editIconSetCell(sheet, sourceIndex, edit, getSignal(), { sheets, userId }));
   };
   const askToRegenerate = async (icon: IconSetCrop) => {
     try {

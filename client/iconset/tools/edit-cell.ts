@@ -1,25 +1,21 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { type IconSetItemEdit, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
-import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
 import { readIconSetAnswer } from '../answers';
 import { type IconSetSheet, isBaseSheet } from '../sheets';
+import { syncInBackground } from '../sync-in-background';
+import { assertNameIsFree, type OwnSet } from './icon-names';
 
-/** Beside the work: what is changed here reaches the cloud when it can. */
-export function syncInBackground(): void {
-  desktopCloudSyncManager
-    .startFullSync()
-    .catch((error) => console.warn('[IconSet] The change waits for the next sync:', error));
-}
-
-/** Renames, deletes or restores one icon. The sheet's picture stays as it is. */
+/** Renames, deletes or restores one icon of a set. The sheet's picture stays as it is. */
 export async function editIconSetCell(
   sheet: IconSetSheet,
   index: number,
   patch: IconSetItemEdit,
   signal: AbortSignal,
+  set: OwnSet,
 ): Promise<IconSetSheet> {
   const { generationMeta } = sheet;
   const { iconSet } = generationMeta;
@@ -29,9 +25,12 @@ export async function editIconSetCell(
   const edits = { ...iconSet.edits, [index]: { ...iconSet.edits?.[index], ...patch } };
   const spec = parseIconSetSpec({ ...iconSet, edits });
   if (!spec) throw new Error('Invalid icon name or deletion flag');
+  let edited = { ...generationMeta, iconSet: spec };
+  if (patch.name !== undefined || patch.deleted === false) {
+    assertNameIsFree({ ...sheet, generationMeta: edited }, index, set);
+  }
   signal.throwIfAborted();
   const bridge = getDesktopBridge();
-  let edited = { ...generationMeta, iconSet: spec };
   if (bridge && sheet.localId) {
     const stored = await bridge.materials.updateGenerationMeta(sheet.localId, edited);
     if (stored?.generationMeta?.iconSet) {
@@ -43,6 +42,7 @@ export async function editIconSetCell(
       method: 'POST',
       body: { materialId: sheet.id, edits: { [index]: patch } },
       signal,
+      expectedNamespace: toUserNamespace(set.userId),
     });
     const { generationMeta: answered } = await readIconSetAnswer(response);
     const kept = isRecord(answered) ? parseIconSetSpec(answered.iconSet) : undefined;

@@ -2,12 +2,8 @@ import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
 import { applyIconSetEdits, type IconSetCrop } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
-import {
-  ICON_SET_EXPORT_FORMATS,
-  type IconSetExportFormat,
-  type IconSetExportOptions,
-  validateSetExportOptions,
-} from '@/lib/icon-set/export/options';
+import { ICON_SET_EXPORTS, isIconSetExportFormat } from '@/lib/icon-set/export/formats';
+import { type IconSetExportOptions, validateSetExportOptions } from '@/lib/icon-set/export/options';
 import { saveFile } from '../../materials/save-file';
 import { getIconSetGroupsKey, readIconSetGroups } from '../icon-set-groups';
 import { loadIconSetSheets } from '../load-sheets';
@@ -16,14 +12,11 @@ import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
 import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { buildIconSetSpecFromSheets } from './set-spec';
 
-const isFormat = (value: unknown): value is IconSetExportFormat =>
-  ICON_SET_EXPORT_FORMATS.some((format) => format === value);
-
 /** The set as an archive: saved by the user's choice, or handed to the caller. */
 export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: RunningTool): Promise<ToolResult> {
   const { userId, signal } = tool;
   const format = args.format ?? 'png';
-  if (!isFormat(format)) throw new Error('Invalid export format');
+  if (!isIconSetExportFormat(format)) throw new Error('Invalid export format');
   const sheets = await loadIconSetSheets(sheet, userId, signal);
   const spec = buildIconSetSpecFromSheets(sheet, sheets);
   const options: IconSetExportOptions = {
@@ -31,7 +24,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
     groups: readIconSetGroups(getIconSetGroupsKey(userId, getIconSetCollectionId(sheet)), spec.icons),
   };
   validateSetExportOptions(options);
-  if (format === 'font' && spec.appearance !== 'monochrome') {
+  if (ICON_SET_EXPORTS[format].monochrome && spec.appearance !== 'monochrome') {
     throw new Error('Color iconsets cannot be exported as an iconfont');
   }
   const all = applyIconSetEdits(await readIconSetCrops(sheets, signal, undefined, toUserNamespace(userId)), sheets);

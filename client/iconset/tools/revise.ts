@@ -10,9 +10,11 @@ import {
   type IconSetSheet,
   isBaseSheet,
   isCellDeleted,
+  placeIconNames,
 } from '../sheets';
 import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { checkIconSetReferenceImages, estimateIconSetCost, pickOutputFormat, requireIconSetBudget } from './estimate';
+import { findRepeatedNames, IconNameClash, makeNamesFree } from './icon-names';
 import { toSpecName } from './set-spec';
 
 type Kind = 'append' | 'batch' | 'all';
@@ -22,10 +24,20 @@ const isKind = (value: unknown): value is Kind => value === 'append' || value ==
 export const getDescription = ({ generationMeta }: IconSetSheet): string =>
   generationMeta.userDescription || 'Consistent icon design';
 
-function listNames(sheet: IconSetSheet, withDeleted = false): string[] {
-  return sheet.generationMeta.iconSet.icons.flatMap((_, index) =>
-    withDeleted || !isCellDeleted(sheet, index) ? [getCellName(sheet, index)] : [],
+const listNames = (sheet: IconSetSheet): string[] =>
+  sheet.generationMeta.iconSet.icons.flatMap((_, index) =>
+    isCellDeleted(sheet, index) ? [] : getCellName(sheet, index),
   );
+
+/** Deleted icons come back with their sheet. Meanwhile their names may have been given to others. */
+function listNamesWithDeleted(sheet: IconSetSheet, taken: readonly string[]): string[] {
+  const cells = sheet.generationMeta.iconSet.icons.map((_, index) => index);
+  const deleted = cells.filter((index) => isCellDeleted(sheet, index));
+  const names = makeNamesFree(
+    deleted.map((index) => getCellName(sheet, index)),
+    taken,
+  );
+  return cells.map((index) => names[deleted.indexOf(index)] ?? getCellName(sheet, index));
 }
 
 /** Makes a new version of a set; the old one stays as it is. */
@@ -39,7 +51,10 @@ export async function reviseIconSet(args: ToolArguments, sheet: IconSetSheet, to
   const { iconSet } = sheet.generationMeta;
   const end = Math.max(...bases.map((base) => getSheetOffset(base) + base.generationMeta.iconSet.icons.length));
   const current = bases.flatMap((base) => listNames(base));
-  const icons = { append: args.icons, batch: listNames(sheet, true), all: current }[operation];
+  const redrawn = { append: [], batch: listNamesWithDeleted(sheet, current), all: current }[operation];
+  const repeated = findRepeatedNames(redrawn);
+  if (repeated.length > 0) throw new IconNameClash(repeated, true);
+  const icons = operation === 'append' ? args.icons : redrawn;
   const offset = { append: end, batch: getSheetOffset(sheet), all: 0 }[operation];
   const count = Array.isArray(icons) ? icons.length : 0;
   const outputFormat = pickOutputFormat(model, args.outputFormat ?? iconSet.outputFormat);
@@ -62,10 +77,9 @@ export async function reviseIconSet(args: ToolArguments, sheet: IconSetSheet, to
     batch: { id: 'pending', offset, total: { append: end + count, batch: end, all: count }[operation] },
   });
   if (!spec) throw new Error('Provide unique icon names of at most 48 characters');
-  const taken = new Set(current.map((name) => name.toLowerCase()));
-  if (operation === 'append' && spec.icons.some((name) => taken.has(name.toLowerCase()))) {
-    throw new Error('An icon with this name already exists in the set');
-  }
+  const taken = new Set(operation === 'append' ? current.map((name) => name.toLowerCase()) : []);
+  const clashes = spec.icons.filter((name) => taken.has(name.toLowerCase()));
+  if (clashes.length > 0) throw new IconNameClash(clashes);
   const referenceImages = checkIconSetReferenceImages(args.referenceImages);
   if (isSvg && referenceImages?.length) throw new Error('SVG generation does not support references');
   const estimate = await estimateIconSetCost(model, spec, signal);
@@ -102,7 +116,7 @@ interface NewVersion {
 /** The new version begins with the old one's groups. */
 function copyGroups(from: string, to: string, version: NewVersion): void {
   const { operation, bases, offset, icons } = version;
-  const oldNames = bases.flatMap(({ generationMeta }) => generationMeta.iconSet.icons);
+  const oldNames = placeIconNames(bases);
   const groups = readIconSetGroups(from, oldNames);
   const names = {
     append: [...oldNames, ...icons],
@@ -114,9 +128,11 @@ function copyGroups(from: string, to: string, version: NewVersion): void {
 
 /** The icons that follow a deleted one move up. */
 function withoutDeletedIcons(groups: readonly IconSetGroup[], bases: readonly IconSetSheet[]): IconSetGroup[] {
-  let place = 0;
-  const places = bases.flatMap((base) =>
-    base.generationMeta.iconSet.icons.map((_, index) => (isCellDeleted(base, index) ? null : place++)),
+  const left = bases.flatMap((base) =>
+    base.generationMeta.iconSet.icons.flatMap((_, index) =>
+      isCellDeleted(base, index) ? [] : getSheetOffset(base) + index,
+    ),
   );
-  return groups.map((group) => ({ ...group, icons: group.icons.flatMap((icon) => places[icon] ?? []) }));
+  const places = new Map(left.map((icon, place) => [icon, place]));
+  return groups.map((group) => ({ ...group, icons: group.icons.flatMap((icon) => places.get(icon) ?? []) }));
 }

@@ -1,7 +1,7 @@
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { getIconSetAnimation, type IconSetSheet, isBaseSheet } from '../sheets';
+import { getIconSetAnimation, type IconSetSheet, isBaseSheet, placeIconNames } from '../sheets';
 
-/** Describes a whole set. Its icons are the names under which the set's groups are kept. */
+/** Describes a whole set. Its icons are the names under which the set's groups are kept, by their places in the set. */
 export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly IconSetSheet[]): IconSetSpec {
   const originals = sheets.filter(isBaseSheet);
   const [first] = originals;
@@ -11,7 +11,7 @@ export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly
   return {
     ...spec,
     name: sheet.displayName || spec.name,
-    icons: originals.flatMap(({ generationMeta }) => generationMeta.iconSet.icons),
+    icons: placeIconNames(originals),
     ...(animation && { animation }),
   };
 }

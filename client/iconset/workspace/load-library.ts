@@ -1,13 +1,15 @@
 /** Keeps the list of a user's icon sets up to date: with this device, the account, and what other devices change. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { toDataKey } from '@/lib/utils/data-key';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { dismissFailedJob } from '../../ai/failed-jobs';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
+import { isSetDeleted } from '../deleted-sets';
 import { importIconSetResults, listLocalIconSetSheets, readSheetPage } from '../load-sheets';
 import { type IconSetSheet, isBaseSheet, parseServiceSheet } from '../sheets';
-import { isSameSheet, showSheet, type WorkspaceSession } from './session';
+import { type IconSetJob, isSameSheet, showSheet, type WorkspaceSession } from './session';
 
 export interface LibraryLoad {
   /** Appends the next page. */
@@ -76,7 +78,9 @@ async function readLibrary(session: WorkspaceSession, load: LibraryLoad, checkCu
     session.nextCursor = page.nextCursor;
     store.setState({ hasMore: isRecord(page.pagination) && page.pagination.hasMore === true });
   }
-  followJobs(session, loaded, page.answer);
+  const activeJobs = await listWantedJobs(session, page.answer);
+  checkCurrent();
+  followJobs(session, loaded, activeJobs, page.answer.failedJobs);
 }
 
 const byNewest = (a: IconSetSheet, b: IconSetSheet) =>
@@ -173,11 +177,11 @@ function keepObjects(known: readonly IconSetSheet[], sheets: readonly IconSetShe
 function followJobs(
   session: WorkspaceSession,
   loaded: readonly IconSetSheet[],
-  answer: Readonly<Record<string, unknown>>,
+  activeJobs: readonly IconSetJob[],
+  failures: unknown,
 ): void {
   const { store } = session;
-  const activeJobs = readJobs(answer.activeJobs);
-  const failedJobs = readJobs(answer.failedJobs).filter(({ jobId }) => !session.dismissedJobs.has(jobId));
+  const failedJobs = readJobs(failures).filter(({ jobId }) => !session.dismissedJobs.has(jobId));
   const { replacementJobs } = store.getState();
   const isOver = (jobId: string) =>
     loaded.some((sheet) => sheet.jobId === jobId) || failedJobs.some((job) => job.jobId === jobId);
@@ -198,6 +202,21 @@ function followJobs(
   if (isAnyOver) void useCreditsStore.getState().fetchBalance(session.userId);
   // Panels that show materials look again; this one has just done so.
   if (arrived || leftJobs.length < replacementJobs.length) triggerRecentMaterialsUpdate();
+}
+
+/** What is still being drawn for a set that was deleted has no place, and its failure is no news. */
+async function listWantedJobs(
+  { userId, dismissedJobs }: WorkspaceSession,
+  { activeJobs, activePredictions }: Readonly<Record<string, unknown>>,
+): Promise<readonly IconSetJob[]> {
+  const predictions: readonly unknown[] = Array.isArray(activePredictions) ? activePredictions : [];
+  for (const prediction of predictions) {
+    const { jobId, generationMeta } = isRecord(prediction) ? prediction : {};
+    const spec = isRecord(generationMeta) ? parseIconSetSpec(generationMeta.iconSet) : undefined;
+    if (typeof jobId !== 'string' || !spec?.batch || !userId) continue;
+    if (await isSetDeleted(userId, spec.batch.id)) dismissedJobs.add(jobId);
+  }
+  return readJobs(activeJobs).filter(({ jobId }) => !dismissedJobs.has(jobId));
 }
 
 function readJobs(value: unknown): { readonly jobId: string; readonly errorMessage: string }[] {

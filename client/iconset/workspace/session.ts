@@ -62,7 +62,7 @@ export interface WorkspaceSession {
   readonly sets: Map<string, OpenIconSet>;
   /** Sheets that were deleted. They never come back, whatever an older answer says. */
   readonly removedIds: Set<string>;
-  /** Failures that the user has seen. */
+  /** Their failures aren't shown: the user has seen them, or has deleted the set. */
   readonly dismissedJobs: Set<string>;
   /** Of regenerations that may have reached the service, by cell. */
   readonly requestIds: Map<string, string>;

@@ -1,6 +1,16 @@
 import { Wallet } from 'lucide-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle, Notice, Spinner } from '@/components/ui';
+import { useEffect, useRef, useState } from 'react';
+import { onCreditsArrive } from '@/client/account/credit-arrival';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+  Notice,
+  Spinner,
+  useStableCallback,
+} from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { CreditPackage } from '@/lib/billing/credit-packages';
 import { SUBSCRIPTION_TIERS } from '@/lib/billing/plans';
@@ -32,14 +42,12 @@ export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackage
   const selected = packages.find(({ id }) => id === selectedId) ?? packages[0] ?? null;
   const panel = useRef<HTMLDivElement>(null);
 
-  const finish = useCallback(
-    async (balance: number) => {
-      await onSuccess?.(balance);
-      onOpenChange(false);
-    },
-    [onSuccess, onOpenChange],
-  );
-  const popup = usePopupCheckout(open, finish);
+  const popup = usePopupCheckout(open);
+  const finish = useStableCallback(async (balance: number) => {
+    await onSuccess?.(balance);
+    onOpenChange(false);
+  });
+  useEffect(() => (open ? onCreditsArrive((balance) => void finish(balance)) : undefined), [open, finish]);
 
   useEffect(() => {
     if (!open) return;

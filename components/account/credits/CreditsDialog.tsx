@@ -54,7 +54,8 @@ export function CreditsDialog({
     onTopupAutoOpenHandled?.();
   });
   useEffect(() => {
-    if (open && openTopupOnOpen) goOnToTopup();
+    if (!open) setTopupOpen(false);
+    else if (openTopupOnOpen) goOnToTopup();
   }, [open, openTopupOnOpen]);
 
   return (

@@ -4,6 +4,7 @@ import { openSupportPortal } from '@/client/account/support-portal';
 import { Button, Dialog, DialogContent, DialogTitle, Keylines, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
+import { useUiStore } from '@/stores/ui';
 import { celebrate } from './celebrate';
 import { type PurchaseStatus, usePurchaseCheck } from './use-purchase-check';
 
@@ -12,7 +13,12 @@ export function CreditsSuccessDialog() {
   const { verifying, success, failed } = useLanguage().t.credits.successDialog;
   const { isOpen, status, amount, close } = usePurchaseCheck();
 
-  useEffect(() => (isOpen && status === 'success' ? celebrate() : undefined), [isOpen, status]);
+  useEffect(() => {
+    if (!isOpen || status !== 'success') return;
+    // "Start Creating" leads back to the work, not to where the credits were bought.
+    useUiStore.getState().closeDialog('credits');
+    return celebrate();
+  }, [isOpen, status]);
 
   const thanks = amount ? success.description.replace('{credits}', String(amount / 100)) : success.descriptionNoAmount;
   const texts = {

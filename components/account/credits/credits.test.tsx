@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { CreditsSuccessDialogMount } from '@/components/account';
+import { FlagDialog } from '@/components/editor/screen/FlagDialog';
 import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
@@ -10,6 +11,7 @@ import { useCreditsStore } from '@/stores/credits';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
+import { useUiStore } from '@/stores/ui';
 import { CreditsDialog } from './CreditsDialog';
 
 const balance = { credits: 2450, freeCredits: 350, subscriptionCredits: 0, bonusCredits: 100, purchasedCredits: 2000 };
@@ -170,4 +172,30 @@ test('a purchase is followed until it is paid, and the balance with it', async (
   useCreditsStore.getState().setBalance(0);
   window.dispatchEvent(new Event('focus'));
   await expect.poll(() => useCreditsStore.getState().balance).toBe(2450);
+});
+
+test('a purchase ends where the work is: what sold the credits closes, and a cancelled payment says nothing', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const answers: unknown[] = [undefined, { verified: true, payment: { amount: 5000 } }, { verified: false }];
+  const host = installService({ '/api/credits/verify': () => answers.shift() });
+  const screen = await render(
+    <>
+      <FlagDialog name="credits">{(control) => <CreditsDialog {...control} />}</FlagDialog>
+      <CreditsSuccessDialogMount />
+    </>,
+    { wrapper: TestLanguage },
+  );
+  const buy = async () => {
+    useUiStore.getState().openDialog('credits');
+    await screen.getByRole('button', { name: 'Top up credits' }).click();
+    await screen.getByRole('button', { name: 'Continue to Checkout' }).click();
+  };
+  await buy();
+  await screen.getByRole('button', { name: 'Start Creating' }).click();
+  await expect.poll(() => screen.getByRole('dialog').elements()).toHaveLength(0);
+  await buy();
+  await expect.poll(() => host.calls('app.openExternal').length).toBe(2);
+  await expect.poll(() => answers.length).toBe(0);
+  await expect.element(screen.getByRole('button', { name: 'Continue to Checkout' })).toBeEnabled();
+  await expect.poll(() => screen.getByText('Payment Status').elements()).toHaveLength(0);
 });

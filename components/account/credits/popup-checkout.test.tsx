@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-async function buy(answers: object[]) {
+async function buy(answers: unknown[]) {
   const popup = { closed: false, focus: vi.fn() };
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(popup as unknown as Window);
   const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(answers.shift() ?? {}));
@@ -57,13 +57,39 @@ test('says that the window was closed before anything was paid', async () => {
   await expect.element(screen.getByRole('button', { name: 'Continue to Checkout' })).toBeEnabled();
 });
 
+test('a payment whose window was gone before it could say so has arrived all the same', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { popup, onSuccess, onOpenChange } = await buy([
+    'no sense', // counts as "not yet", as a lost answer does
+    { verified: false, retryAfter: 1 },
+    { verified: true, balance: 5000 },
+  ]);
+  popup.closed = true;
+  await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]]);
+  expect(onSuccess).toHaveBeenCalledExactlyOnceWith(5000);
+});
+
+test('the next user gets nothing of a payment that is under way', async () => {
+  const { screen, ask, checkoutId } = await buy([]);
+  useSessionStore.getState().setSession(sampleSession('bob'));
+  await expect.element(screen.getByRole('button', { name: 'Continue to Checkout' })).toBeEnabled();
+  expect(ask).not.toHaveBeenCalled();
+  expect(checkoutId).toBeTruthy();
+});
+
 test('a payment that arrives after the dialog was closed is in the balance', async () => {
   let answer = (_: Response) => {};
   const { screen, ask, onSuccess, onOpenChange, checkoutId } = await buy([]);
   ask.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   tell(checkoutId);
   await expect.poll(() => ask.mock.calls.length).toBe(1);
-  await screen.rerender(<CreditTopUpDialog open={false} onOpenChange={onOpenChange} onSuccess={onSuccess} />);
+  const show = (open: boolean) =>
+    screen.rerender(<CreditTopUpDialog {...{ open, onOpenChange, onSuccess }} creditPackages={packages} />);
+  await show(false);
+  // Until then, nobody can pay a second time
+  await show(true);
+  await expect.element(screen.getByRole('button', { name: 'Waiting for payment...' })).toBeDisabled();
+  await show(false);
   answer(Response.json({ verified: true, balance: 5000 }));
   await expect.poll(() => useCreditsStore.getState().balance).toBe(5000);
   expect(onSuccess).not.toHaveBeenCalled();

@@ -1,9 +1,6 @@
 // Buying in a page without the desktop application: the checkout opens in a window of its own, which tells when it is paid.
 import type { CheckoutFields } from '@/client/account/checkout';
-import { verifyPurchase } from '@/client/account/verify-purchase';
 import { isRecord } from '@/lib/utils/records';
-import { useCreditsStore } from '@/stores/credits';
-import { getSessionUserId } from '@/stores/session';
 
 const SUCCESS_MESSAGE = 'glimbra:credits-topup-success';
 const WIDTH = 520;
@@ -11,7 +8,6 @@ const HEIGHT = 760;
 const CLOSED_CHECK_MS = 500;
 /** The success message may still be on its way when the window is gone. */
 const CLOSED_GRACE_MS = 200;
-const MAX_RETRIES = 10;
 
 export type PopupOrder = Required<Omit<CheckoutFields, 'units' | 'discountCode'>>;
 
@@ -56,24 +52,4 @@ export function watchClosing(popup: Window, onClosed: () => void): () => void {
 export function readSuccessMessage({ origin, data }: MessageEvent): string | null {
   if (origin !== location.origin || !isRecord(data) || data.type !== SUCCESS_MESSAGE) return null;
   return typeof data.checkoutId === 'string' ? data.checkoutId : null;
-}
-
-/** Waits for the payment to arrive, and gives the new balance; null when it can't be confirmed yet. */
-export async function verifyTopUpPayment(checkoutId: string): Promise<number | null> {
-  const buyer = getSessionUserId();
-  for (let attempt = 0; ; attempt++) {
-    const { verified, balance, retryAfter } = await verifyPurchase(checkoutId);
-    if (getSessionUserId() !== buyer) return null;
-    if (verified) return takeBalance(balance);
-    if (!retryAfter || attempt >= MAX_RETRIES) return null;
-    await new Promise((resolve) => setTimeout(resolve, retryAfter));
-  }
-}
-
-async function takeBalance(balance: number | null): Promise<number> {
-  const store = useCreditsStore.getState();
-  store.invalidate();
-  if (balance === null) await store.fetchBalance();
-  else store.setBalance(balance);
-  return useCreditsStore.getState().balance ?? 0;
 }

@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { awaitPayment } from '@/client/account/await-payment';
+import { takeArrivedCredits } from '@/client/account/credit-arrival';
 import { removeUrlSearchParam, URL_PARAM_KEYS } from '@/client/account/url-params';
-import { verifyPurchase } from '@/client/account/verify-purchase';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { useCreditsStore } from '@/stores/credits';
+import { onSessionUserLeave } from '@/stores/session';
 
 export type PurchaseStatus = 'verifying' | 'success' | 'failed';
 
@@ -26,13 +28,36 @@ export function usePurchaseCheck(): PurchaseCheck {
   const check = useCallback(async (checkoutId: string | null) => {
     running.current?.abort();
     const controller = new AbortController();
+    const { signal } = controller;
     running.current = controller;
     setOpen(true);
     setResult({ status: 'verifying', amount: null });
-    const amount = checkoutId ? await followPayment(checkoutId, controller.signal) : null;
-    if (controller.signal.aborted) return;
-    setResult(amount === null ? { status: 'failed', amount } : { status: 'success', amount });
+    if (!checkoutId) return setResult({ status: 'failed', amount: null });
+    try {
+      const outcome = await awaitPayment(checkoutId, {
+        isPaid: ({ verified, amount }) => verified && amount !== null,
+        maxRetries: getRetryLimit(),
+        signal,
+      });
+      // Who has cancelled knows it, and nothing is on its way.
+      if (outcome.status === 'cancelled') return setOpen(false);
+      if (outcome.status === 'unconfirmed') return setResult({ status: 'failed', amount: null });
+      setResult({ status: 'success', amount: outcome.answer.amount });
+      // Also when the dialog was closed meanwhile: the balance is shown elsewhere, too.
+      await takeArrivedCredits(null);
+    } catch (error) {
+      if (!signal.aborted) throw error;
+    }
   }, []);
+  // The next user has bought nothing.
+  useEffect(
+    () =>
+      onSessionUserLeave(() => {
+        running.current?.abort();
+        setOpen(false);
+      }),
+    [],
+  );
 
   useEffect(() => {
     const readAddress = () => {
@@ -57,25 +82,4 @@ export function usePurchaseCheck(): PurchaseCheck {
   }, [result.status]);
 
   return { isOpen, ...result, close: useCallback(() => setOpen(false), []) };
-}
-
-/** The credited amount; null when the payment can't be confirmed. */
-async function followPayment(checkoutId: string, signal: AbortSignal): Promise<number | null> {
-  try {
-    for (let retries = 0; !signal.aborted; retries++) {
-      const { verified, amount, retryAfter } = await verifyPurchase(checkoutId);
-      if (signal.aborted) return null;
-      if (verified && amount !== null) {
-        // Also when the dialog was closed meanwhile: the balance is shown elsewhere, too.
-        useCreditsStore.getState().invalidate();
-        void useCreditsStore.getState().fetchBalance();
-        return amount;
-      }
-      if (!retryAfter || retries >= getRetryLimit()) return null;
-      await new Promise((resolve) => setTimeout(resolve, retryAfter));
-    }
-  } catch (error) {
-    console.error('Verification error:', error);
-  }
-  return null;
 }

@@ -10,7 +10,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
-import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
+import { showChosenImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 const MAX_FILES = 10;
 
@@ -43,25 +43,30 @@ async function importEntryInPage(file: File, account: AccountScope): Promise<Edi
   return { ...toAddressEntry(url, removeExtension(file.name)), id };
 }
 
-/** Lets the user choose files in the system's dialog. */
+let isChoosing = false;
+
+/** Lets the user choose files in the system's dialog. There is one at a time, however often they ask. */
 export async function importFromPicker(): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return importImageFiles(await chooseImageFiles());
-  useEditorStore.getState().setError(null);
-  const materials = await bridge.materials.importFiles();
-  openImported(
-    materials.map((material) =>
-      toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
-    ),
-  );
+  if (isChoosing) return;
+  isChoosing = true;
+  try {
+    useEditorStore.getState().setError(null);
+    const materials = await bridge.materials.importFiles();
+    openImported(
+      materials.map((material) =>
+        toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
+      ),
+    );
+  } finally {
+    isChoosing = false;
+  }
 }
 
 function openImported(entries: readonly EditorImageEntry[]): void {
   const [first] = entries;
   if (!first) return;
-  showImages(entries, { sourceId: first.id });
-  const editor = useEditorStore.getState();
-  editor.setError(null);
-  editor.setHasUnsavedChanges(false);
+  showChosenImages(entries, { sourceId: first.id });
   triggerRecentMaterialsUpdate();
 }

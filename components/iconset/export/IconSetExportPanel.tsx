@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { Button, Input, MultiSegments, PanelHeader, Row, Select, type SelectOption } from '@/components/ui';
-import type { IconSetExportFormat } from '@/lib/icon-set/export/options';
+import { ICON_SET_EXPORT_FORMATS, ICON_SET_EXPORTS, type IconSetExportFormat } from '@/lib/icon-set/export/formats';
 import { cn } from '@/lib/utils/cn';
 import { useIconSetOutputTexts, useIconSetTexts } from '../use-icon-set-texts';
 import {
@@ -154,16 +154,22 @@ function useFormats({ monochrome, count, animatedCount = 0 }: IconSetExportPanel
   const t = useIconSetTexts();
   const output = useIconSetOutputTexts();
   const hasAnimation = animatedCount > 0;
-  return [
-    { value: 'png', label: output.defaultFormat, isOffered: true },
-    { value: 'webp', label: 'WebP', isOffered: true },
-    { value: 'avif', label: 'AVIF', isOffered: true },
-    { value: 'apng', label: output.animatedOnly, isOffered: hasOnlyAnimations({ count, animatedCount }) },
-    { value: 'svg', label: t.svg, isOffered: true },
-    { value: 'sprite-png', label: t.spritePng, isOffered: true, disabled: hasAnimation },
-    { value: 'sprite-svg', label: t.spriteSvg, isOffered: true, disabled: hasAnimation },
-    { value: 'font', label: t.font, isOffered: monochrome && !hasAnimation },
-  ];
+  const texts = { ...t, ...output };
+  const options = ICON_SET_EXPORT_FORMATS.map((value): FormatOption => {
+    const { label, icons, monochrome: isForOneColour } = ICON_SET_EXPORTS[value];
+    const isRuledOut = icons === 'still' && hasAnimation;
+    return {
+      value,
+      label: 'name' in label ? label.name : texts[label.text],
+      isOffered:
+        (icons !== 'animated' || hasOnlyAnimations({ count, animatedCount })) &&
+        (!isForOneColour || (monochrome && !isRuledOut)),
+      ...(isRuledOut && { disabled: true }),
+    };
+  });
+  // What only some sets can be exported as comes last.
+  const isForSome = ({ value }: FormatOption) => Number(ICON_SET_EXPORTS[value].monochrome);
+  return options.sort((one, other) => isForSome(one) - isForSome(other));
 }
 
 interface VariantsProps {

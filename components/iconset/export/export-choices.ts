@@ -1,5 +1,5 @@
 /** What the export panel offers, and when its choices can be carried out. */
-import type { IconSetExportFormat } from '@/lib/icon-set/export/options';
+import { ICON_SET_EXPORTS, type IconSetExportFormat } from '@/lib/icon-set/export/formats';
 import { layoutSpriteGrid } from '@/lib/icon-set/export/sprite-layout';
 
 /** What the preview is doing. */
@@ -24,13 +24,10 @@ export const isSizeValid = (size: string): boolean =>
 export const hasOnlyAnimations = ({ count, animatedCount }: ExportedIcons): boolean =>
   count > 0 && animatedCount === count;
 
-const needsStillIcons = (format: IconSetExportFormat) =>
-  format === 'font' || format === 'sprite-png' || format === 'sprite-svg';
-
 export function isExportReady({ format, size, scales, count, animatedCount }: ExportChoices): boolean {
   if (!isSizeValid(size) || scales.length === 0) return false;
-  if (format === 'apng') return animatedCount === count;
-  return animatedCount === 0 || !needsStillIcons(format);
+  const { icons } = ICON_SET_EXPORTS[format];
+  return icons === 'all' || animatedCount === (icons === 'animated' ? count : 0);
 }
 
 export interface ExportVariant {

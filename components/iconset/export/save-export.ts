@@ -1,7 +1,8 @@
 import { saveFile } from '@/client/materials/save-file';
 import type { IconSetCrop } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
-import type { IconSetExportFormat, IconSetExportOptions } from '@/lib/icon-set/export/options';
+import type { IconSetExportFormat } from '@/lib/icon-set/export/formats';
+import type { IconSetExportOptions } from '@/lib/icon-set/export/options';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 
 export interface IconSetExport {

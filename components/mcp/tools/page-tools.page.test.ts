@@ -79,6 +79,14 @@ test.each<[string, ToolArguments, { size: [number, number]; at: number[]; colors
   if (alphas) expect(pixels.map(([, , , alpha]) => alpha)).toEqual(alphas);
 });
 
+test('edits a drawing, in as many pixels as an icon needs', async () => {
+  installFakeBridge({ 'app.getStatus': sampleStatus() });
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><path fill="red" d="M0 0h24v24H0z"/></svg>';
+  const answer = await call('image_edit_basic', { sourceImageUrl: `data:image/svg+xml,${encodeURIComponent(svg)}` });
+  expect(answer.structuredContent).toMatchObject({ width: 1024, height: 1024 });
+  expect(await readPixels(answer, 500)).toEqual([[255, 0, 0, 255]]);
+});
+
 test('traces the image with the sliders in the middle', async () => {
   installFakeBridge({ 'app.getStatus': sampleStatus() });
   useEditorStore.getState().resetEditor();

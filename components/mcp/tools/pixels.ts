@@ -1,13 +1,14 @@
 import { createContext } from '@/lib/image-tools/context';
+import { decodePicture } from '@/lib/image-tools/strip-canvas';
 
 export async function decodeImage(blob: Blob): Promise<ImageData> {
-  const bitmap = await createImageBitmap(blob);
+  const { source, width, height, release } = await decodePicture(blob);
   try {
-    const context = createContext(bitmap.width, bitmap.height);
-    context.drawImage(bitmap, 0, 0);
-    return context.getImageData(0, 0, bitmap.width, bitmap.height);
+    const context = createContext(width, height);
+    context.drawImage(source, 0, 0, width, height);
+    return context.getImageData(0, 0, width, height);
   } finally {
-    bitmap.close();
+    release();
   }
 }
 

@@ -1,4 +1,5 @@
-// Projects, the export history, and the editor's state.
+// Projects, the export history, the editor's state, and what pages note down.
+import { mergeEditorSnapshots } from '@/lib/generator/merge-editor-snapshots';
 import type { HostBridge } from '../bridge-handlers';
 import { assertRecord } from './assertions';
 import type { DesktopIpcOptions } from './options';
@@ -21,8 +22,14 @@ export function registerEditorRecordHandlers(
 
   bridge.handle('desktop:editor:get-current-snapshot', () => store.getCurrentEditorSnapshot());
   bridge.handle('desktop:editor:take-over-snapshot', () => takeOverEditorSnapshot());
-  bridge.handle('desktop:editor:set-current-snapshot', (snapshot) => {
-    assertRecord(snapshot);
-    return store.setCurrentEditorSnapshot(snapshot);
+  bridge.handle('desktop:editor:set-current-snapshot', (message) => {
+    assertRecord(message);
+    const { known, ...snapshot } = message;
+    assertRecord(snapshot.processingOptions);
+    const stored = known ? store.getCurrentEditorSnapshot() : null;
+    return store.setCurrentEditorSnapshot(known && stored ? mergeEditorSnapshots(known, snapshot, stored) : snapshot);
   });
+
+  bridge.handle('desktop:notes:read', ({ owner, name }) => store.readNote(owner, name));
+  bridge.handle('desktop:notes:write', ({ owner, name, text }) => store.writeNote(owner, name, text));
 }

@@ -74,6 +74,7 @@ export async function buildLocalMcpServer(
       host.hasEditorBegun = true;
       sendToMainWindow(host, 'desktop:editor:snapshot-updated', snapshot);
     },
+    notifyMaterialsChanged: (change) => sendToMainWindow(host, 'desktop:materials:changed', change),
     notifyAIQueued: (event) => sendToMainWindow(host, 'desktop:mcp:ai-queued', event),
     presets,
     onServerError: (error) => {

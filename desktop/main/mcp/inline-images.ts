@@ -1,5 +1,7 @@
-// Agents can't load the user's images: their addresses in an answer give way to the images themselves.
+// Agents can't load the service's images: their addresses in an answer give way to the images themselves. What only names
+// an image, such as a material of this device or the editor's state, keeps its address: no agent can read a whole library.
 import type { McpToolContent, McpToolResult } from '@/desktop/shared/mcp';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { isRecord } from '@/lib/utils/records';
 import { dataUrlToBuffer } from '../native-files/data-url';
 import { hasImageEnding, normalizeImageMimeType } from './image-types';
@@ -7,8 +9,7 @@ import { describeImage, type ToolBytes } from './results';
 
 export const MAX_INLINE_MCP_IMAGES = 20;
 
-/** `record` is what names the image: it may tell of a copy on this device. */
-export type FetchImage = (url: string, record: Readonly<Record<string, unknown>>) => Promise<ToolBytes>;
+export type FetchImage = (url: string) => Promise<ToolBytes>;
 
 interface Inlining {
   readonly fetchImage: FetchImage;
@@ -34,12 +35,18 @@ async function inlineInText(item: McpToolContent, inlining: Inlining): Promise<M
   } catch {
     return item;
   }
-  return { ...item, text: JSON.stringify(await inlineImagesInData(data, inlining), null, 2) };
+  const inlined = await inlineImagesInData(data, inlining);
+  return inlined === data ? item : { ...item, text: JSON.stringify(inlined, null, 2) };
 }
 
+/** Gives back the same value when it shows no image. */
 async function inlineImagesInData(value: unknown, inlining: Inlining): Promise<unknown> {
-  if (Array.isArray(value)) return Promise.all(value.map((item) => inlineImagesInData(item, inlining)));
+  if (Array.isArray(value)) {
+    const items = await Promise.all(value.map((item) => inlineImagesInData(item, inlining)));
+    return items.some((item, index) => item !== value[index]) ? items : value;
+  }
   if (!isRecord(value) || ![Object.prototype, null].includes(Object.getPrototypeOf(value))) return value;
+  if (typeof value.assetUrl === 'string' && getAddressedMaterialId(value.assetUrl)) return value;
   const names = new Set<string>();
   const members = Object.entries(value).map(async ([key, member]) => {
     if (typeof member !== 'string' || !shouldInlineImageUrlField(key, member)) {
@@ -48,15 +55,17 @@ async function inlineImagesInData(value: unknown, inlining: Inlining): Promise<u
     }
     const name = getInlineImageFieldName(key, value, names);
     names.add(name);
-    return [name, await inlineMcpImage(member, value, inlining)] as const;
+    return [name, await inlineMcpImage(member, inlining)] as const;
   });
-  return Object.fromEntries(await Promise.all(members));
+  const inlined = await Promise.all(members);
+  return inlined.some(([name, member]) => member !== value[name]) ? Object.fromEntries(inlined) : value;
 }
 
 export function shouldInlineImageUrlField(key: string, value: string): boolean {
   const name = key.toLowerCase();
   if (!value) return false;
   if (name === 'url') return isInlineableImageUrl(value);
+  if (name === 'currentsourceimageurl') return false;
   if (!name.endsWith('imageurl') && name !== 'thumbnailurl' && name !== 'remoteurl') return false;
   return isInlineableImageUrl(value) || /^https?:\/\//.test(value);
 }
@@ -84,10 +93,10 @@ function getInlineImageFieldName(key: string, input: Readonly<Record<string, unk
   }
 }
 
-function inlineMcpImage(url: string, record: Readonly<Record<string, unknown>>, inlining: Inlining): Promise<object> {
+function inlineMcpImage(url: string, inlining: Inlining): Promise<object> {
   const known = inlining.images.get(url);
   if (known) return known;
-  const image = loadImage(url, record, inlining).catch((error: unknown) => ({
+  const image = loadImage(url, inlining).catch((error: unknown) => ({
     unavailable: true,
     error: (error instanceof Error && error.message) || 'Failed to inline image data.',
   }));
@@ -95,7 +104,7 @@ function inlineMcpImage(url: string, record: Readonly<Record<string, unknown>>, 
   return image;
 }
 
-async function loadImage(url: string, record: Readonly<Record<string, unknown>>, inlining: Inlining) {
+async function loadImage(url: string, inlining: Inlining) {
   if (inlining.budget <= 0) {
     throw new Error(`Image was not inlined because the Desktop MCP response limit is ${MAX_INLINE_MCP_IMAGES} images.`);
   }
@@ -104,6 +113,6 @@ async function loadImage(url: string, record: Readonly<Record<string, unknown>>,
     const { buffer, mimeType } = dataUrlToBuffer(url);
     return describeImage({ data: buffer, mimeType: normalizeImageMimeType(mimeType, url) });
   }
-  const { data, mimeType } = await inlining.fetchImage(url, record);
+  const { data, mimeType } = await inlining.fetchImage(url);
   return describeImage({ data, mimeType: normalizeImageMimeType(mimeType, url) });
 }

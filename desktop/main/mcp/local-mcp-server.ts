@@ -1,5 +1,6 @@
 // What the host expects of the server through which agents on this machine use the application.
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { MaterialChange } from '@/desktop/shared/materials';
 import type { AIQueuedEvent, McpToolResult } from '@/desktop/shared/mcp';
 import type { PlatformPreset } from '@/lib/generator/presets/types';
 import type { DesktopExportWorker } from '../export-worker';
@@ -12,6 +13,7 @@ export interface LocalMcpServerOptions {
   /** Runs a tool in the editor's page. */
   readonly callRendererTool: (name: string, args: Readonly<Record<string, unknown>>) => Promise<McpToolResult>;
   readonly notifyEditorSnapshotUpdated: (snapshot: DesktopEditorSnapshot) => void;
+  readonly notifyMaterialsChanged: (change: MaterialChange) => void;
   readonly notifyAIQueued: (event: AIQueuedEvent) => void;
   readonly exportWorker: DesktopExportWorker;
   readonly files: NativeFileService;

@@ -14,6 +14,32 @@ export function textToolResult(data: unknown, isError = false): McpToolResult {
   return { content: [{ type: 'text', text }], ...(isRecord(data) && { structuredContent: data }), isError };
 }
 
+/** What an agent can still read at once. The text and the data of an answer both count. */
+const MAX_LIST_BYTES = 280_000;
+
+/** As many items as an agent can read, and how it gets to the others. `offset` of them have been left out before. */
+export function listToolResult(name: string, items: readonly object[], offset: number): McpToolResult {
+  let size = 0;
+  const measure = (item: object) => {
+    const text = JSON.stringify(item);
+    return Buffer.byteLength(text) + Buffer.byteLength(JSON.stringify(text));
+  };
+  const end = items.findIndex((item) => {
+    size += measure(item);
+    return size > MAX_LIST_BYTES;
+  });
+  const shown = end === -1 ? items : items.slice(0, Math.max(1, end));
+  const left = items.length - shown.length;
+  const data = {
+    [name]: shown,
+    ...(left > 0 && {
+      left,
+      message: `${left} more are left out. Call again with the argument "offset": ${offset + shown.length} for the next.`,
+    }),
+  };
+  return { content: [{ type: 'text', text: JSON.stringify(data) }], structuredContent: data, isError: false };
+}
+
 export const toolError = (error: string, message: string, more: object = {}): McpToolResult =>
   textToolResult({ error, message, ...more }, true);
 

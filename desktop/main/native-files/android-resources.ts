@@ -1,36 +1,54 @@
 // An Android build knows a resource by its folder and its name up to the first dot. Two files of one name, such as
-// `ic_launcher.png` and `ic_launcher.webp`, end it with "Duplicate resources".
-import { readdir, rm } from 'node:fs/promises';
+// `ic_launcher.png` and `ic_launcher.webp`, end it with "Duplicate resources". One name in several folders is fine: each
+// device chooses the folder that suits it best, and would go on to show an old icon from there.
+import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import type { PlacedFile } from './folder-files';
-
-/** Files in the way of the new ones, by the new file: paths relative to the same folder. */
-export type SameResources = ReadonlyMap<PlacedFile, readonly string[]>;
+import type { PlacedFile, ReplacedFiles } from './folder-files';
 
 const RESOURCE_FOLDER = /^(mipmap|drawable)/;
 
+/** Folders for any density, and those that some devices prefer to them. */
+const PREFERRED_FOLDERS: readonly (readonly [anyDensity: string, preferred: RegExp])[] = [
+  ['drawable-nodpi', /^drawable(-|$)/],
+  ['mipmap-anydpi-v26', /^mipmap-(.+-)?anydpi(-|$)/],
+];
+
 const resourceName = (path: string): string => basename(path).split('.', 1)[0] ?? '';
 
-export async function findSameResources(files: readonly PlacedFile[]): Promise<SameResources> {
+/** Files that a build or a device could take for the new ones. */
+export async function findSameResources(files: readonly PlacedFile[]): Promise<ReplacedFiles> {
   const resources = files.filter(({ path }) => RESOURCE_FOLDER.test(basename(dirname(path))));
   const exported = new Set(resources.map(({ path }) => path));
   const found = new Map<PlacedFile, readonly string[]>();
   for (const folder of new Set(resources.map(({ path }) => dirname(path)))) {
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []); // there is none yet
-    const others = entries.filter((entry) => !entry.isDirectory() && !exported.has(join(folder, entry.name)));
+    const rivals = await listRivals(folder);
     for (const file of resources.filter(({ path }) => dirname(path) === folder)) {
-      const same = others.filter(({ name }) => resourceName(name) === resourceName(file.path));
+      const same = rivals.filter(
+        (rival) => resourceName(rival) === resourceName(file.path) && !exported.has(join(folder, rival)),
+      );
       found.set(
         file,
-        same.map(({ name }) => join(dirname(file.relativePath), name)),
+        same.map((rival) => join(dirname(file.relativePath), rival)),
       );
     }
   }
   return found;
 }
 
-export async function removeSameResources(file: PlacedFile, sameResources: SameResources): Promise<void> {
-  for (const path of sameResources.get(file) ?? []) {
-    await rm(join(dirname(file.path), basename(path)), { force: true });
-  }
+/** The files of a resource folder and of those that rival it, relative to the first. */
+async function listRivals(folder: string): Promise<string[]> {
+  const name = basename(folder);
+  const preferred = PREFERRED_FOLDERS.find(([anyDensity]) => anyDensity === name)?.[1];
+  const beside = preferred ? await list(dirname(folder)) : [];
+  const others = beside.filter((entry) => entry.isDirectory() && entry.name !== name && preferred?.test(entry.name));
+  const listings = [name, ...others.map((entry) => entry.name)].map(async (sibling) => {
+    const entries = await list(join(dirname(folder), sibling));
+    return entries
+      .filter((entry) => !entry.isDirectory())
+      .map((entry) => (sibling === name ? entry.name : join('..', sibling, entry.name)));
+  });
+  return (await Promise.all(listings)).flat();
 }
+
+/** Empty when there is no such folder yet. */
+const list = (folder: string) => readdir(folder, { withFileTypes: true }).catch(() => []);

@@ -7,6 +7,7 @@ import type {
   DesktopDirectoryExportResult,
   DesktopExportDirectoryChoice,
   DesktopExportDirectoryRequest,
+  DesktopExportFile,
   DesktopOpenedFile,
   DesktopSaveBinaryRequest,
 } from '@/desktop/shared/files';
@@ -18,9 +19,10 @@ import { readWholeFile } from '../image-import/image-gate';
 import { createDesktopExportFilterContext } from '../project-detection';
 import type { DesktopStore } from '../store/desktop-store';
 import type { ExportLogKind } from '../store/export-log';
-import { findSameResources, removeSameResources, type SameResources } from './android-resources';
+import { findSameResources } from './android-resources';
+import { joinIconSets } from './app-icon-sets';
 import { sanitizeSuggestedName } from './file-names';
-import { countBytes, findExistingFiles, type PlacedFile, placeFiles, writeFiles } from './folder-files';
+import { countBytes, type FolderExport, findExistingFiles, placeFiles, writeFiles } from './folder-files';
 import { describeFileType } from './mime-types';
 import { RunningWrites } from './running-writes';
 import { writeFileWhole } from './write-file';
@@ -153,31 +155,30 @@ export class NativeFileService {
     const folder = request.outputDirectory || (await this.showExportDirectoryDialog(request.suggestedName));
     if (!folder) return { ...nothingWritten(request, null), canceled: true };
     const path = resolve(folder);
-    const placed = await placeFiles(path, files, this.#shell.app.platform);
+    const { files: placed, replaced } = await this.#fitIntoFolder(path, files);
     if (placed.length === 0) {
       if (files.length > 0 && !hasSkipped) throw new Error('No valid files to export');
       this.#recordExport(path, 0, 'desktop-directory');
       return nothingWritten(request, path);
     }
 
-    const [existing, sameResources] = await Promise.all([findExistingFiles(placed), findSameResources(placed)]);
-    const replaced = placed.flatMap((file) => [
-      ...(existing.has(file) ? [file.relativePath] : []),
-      ...(sameResources.get(file) ?? []),
-    ]);
-    if (replaced.length > 0 && !(await this.confirmOverwrite(replaced))) {
+    const existing = await findExistingFiles(placed);
+    // First those that are gone afterwards, as the question has no room for a long list.
+    const old = [...[...replaced.values()].flat(), ...Array.from(existing, ({ relativePath }) => relativePath)];
+    if (old.length > 0 && !(await this.confirmOverwrite(old))) {
       return { ...nothingWritten(request, path), canceled: true };
     }
-    const written = await this.#writeFiles(path, placed, sameResources, (file) => existing.has(file));
-    return { ...nothingWritten(request, path), ...written, overwrittenFiles: replaced.length };
+    const isReplaceable = existing.has.bind(existing);
+    const written = await this.#writeFiles(path, { files: placed, replaced, isReplaceable });
+    return { ...nothingWritten(request, path), ...written, overwrittenFiles: old.length };
   }
 
   /** Replaces files without asking. */
   async extractZip(request: ZipExtractRequest): Promise<DesktopDirectoryExportResult> {
     const name = sanitizeSuggestedName(request.suggestedName, FOLDER_NAME).replace(/\.zip$/i, '');
     const path = resolve(request.outputDirectory || this.#managedPath(name));
-    const files = await placeFiles(path, readZip(request.data), this.#shell.app.platform);
-    const written = await this.#writeFiles(path, files, await findSameResources(files), () => true);
+    const fitted = await this.#fitIntoFolder(path, readZip(request.data));
+    const written = await this.#writeFiles(path, { ...fitted, isReplaceable: () => true });
     const { overwrittenFiles: _, ...result } = nothingWritten(request, path);
     return { ...result, ...written };
   }
@@ -224,19 +225,17 @@ export class NativeFileService {
     return answer === 1;
   }
 
-  async #writeFiles(
-    folder: string,
-    files: readonly PlacedFile[],
-    sameResources: SameResources,
-    isReplaceable: (file: PlacedFile) => boolean,
-  ) {
+  /** Considers what the project in the folder has for the same icons. */
+  async #fitIntoFolder(folder: string, exported: readonly DesktopExportFile[]) {
+    const placed = await placeFiles(folder, exported, this.#shell.app.platform);
+    const [sameResources, { files, replaced }] = await Promise.all([findSameResources(placed), joinIconSets(placed)]);
+    return { files, replaced: new Map([...sameResources, ...replaced]) };
+  }
+
+  async #writeFiles(folder: string, written: FolderExport) {
+    const { files } = written;
     const folders = files.map(({ path }) => dirname(path));
-    await this.#writes.run(folders, (onFileDone) =>
-      writeFiles(folder, files, isReplaceable, async (file) => {
-        await removeSameResources(file, sameResources);
-        onFileDone();
-      }),
-    );
+    await this.#writes.run(folders, (onFileDone) => writeFiles(folder, written, onFileDone));
     const bytesWritten = countBytes(files);
     this.#recordExport(folder, bytesWritten, 'desktop-directory');
     return { filesWritten: files.length, bytesWritten };

@@ -129,6 +129,16 @@ test('follows no link out of the folder', async () => {
   expect(readFileSync(join(outside, 'secret'), 'utf8')).toBe('secret');
 });
 
+test('ends where the system makes no folder, and says so', async () => {
+  const refusal = "ENOENT: no such file or directory, mkdir '/proc/icons'";
+  await expect(files.extractZip({ data: zipSync({ 'a.png': bytes }), outputDirectory: '/proc/icons' })).rejects.toThrow(
+    refusal,
+  );
+  await expect(files.writeBinary({ data: bytes, outputPath: '/proc/icons/new/a.png' })).rejects.toThrow('ENOENT');
+  writeFileSync(join(folder, 'file'), '');
+  await expect(exportNames('file/icon.png')).rejects.toThrow('EEXIST');
+});
+
 test('asks before it replaces files, and names the first eight', async () => {
   const showMessage = vi.fn(async () => 0);
   shell.dialogs.showMessage = showMessage;
@@ -338,7 +348,8 @@ test('writes a file in place when its folder takes no other', async () => {
   // Nothing is closed to the super user.
   const setUp = 'if (process.getuid() === 0) process.setuid(65534)';
   for (const path of [dirname(folder), folder]) chmodSync(path, 0o755);
-  for (const name of ['open.glimbra', 'closed.glimbra']) writeFileSync(join(folder, name), 'old');
+  const longer = 'old'.repeat(500_000);
+  for (const name of ['open.glimbra', 'closed.glimbra']) writeFileSync(join(folder, name), longer);
   chmodSync(join(folder, 'open.glimbra'), 0o666);
   chmodSync(join(folder, 'closed.glimbra'), 0o444);
   chmodSync(folder, 0o555);

@@ -119,6 +119,16 @@ export class DesktopStore {
     this.#parts.sensitive.set(key, value);
   }
 
+  /** Of a page. What is being paid for has to be noted on a full disk, too. */
+  readNote(owner: StorageNamespace, name: string): string | null {
+    return this.getSetting(toNoteKey(owner, name));
+  }
+
+  writeNote(owner: StorageNamespace, name: string, text: string | null): void {
+    const key = toNoteKey(owner, name);
+    evenOnFullDisk(this.userDataPath, () => (text === null ? this.deleteSetting(key) : this.setSetting(key, text)));
+  }
+
   // ---------------------------------------------------------------- account
 
   getAuthState(): DesktopAuthState {
@@ -458,3 +468,5 @@ export class DesktopStore {
     this.#parts.ownerRecords.resetSyncState(namespace);
   }
 }
+
+const toNoteKey = (owner: StorageNamespace, name: string): string => `note:${name}:${owner}`;

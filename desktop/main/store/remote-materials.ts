@@ -7,6 +7,7 @@ import type {
   GenerationMeta,
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { DELETED_ICON_SET } from '@/desktop/shared/sync';
 import { isNamedByHand } from '@/lib/materials/image-name';
 import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { generateId, now } from '../storage-helpers';
@@ -96,7 +97,12 @@ export class RemoteMaterials {
 
   #assertWanted(request: DesktopRemoteMaterialMetadata, namespace: StorageNamespace): void {
     assertExpectedNamespace(request.expectedNamespace, namespace);
-    if (this.#jobs.has('material-delete', request.remoteId, namespace)) throw new Error('Desktop material was deleted');
+    const { remoteId, generationMeta } = request;
+    const setId = generationMeta?.iconSet?.batch?.id;
+    if (setId && this.#jobs.has(DELETED_ICON_SET, setId, namespace)) {
+      this.#jobs.record({ kind: 'material-delete', remoteId, payload: { remoteKind: 'ai' } }, namespace);
+    }
+    if (this.#jobs.has('material-delete', remoteId, namespace)) throw new Error('Desktop material was deleted');
   }
 
   /** An uploaded material gets its cloud id. A copy that a sync has downloaded meanwhile gives way to it. */

@@ -68,6 +68,7 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
+  '--enable-aggressive-domstorage-flushing', // what a page stores is on the disk seconds later, not a minute
 ];
 
 /** It takes half a second, and ten on a machine that has run out of memory. */

@@ -1,5 +1,6 @@
 /** The presets that write into a platform project, with the top-level folders they write to. */
 export const DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS = {
+  android: ['android'],
   ios: ['Assets.xcassets'],
   macos: ['Assets.xcassets', 'Resources'],
   flutter: ['android', 'ios', 'macos', 'linux', 'windows', 'snap'],

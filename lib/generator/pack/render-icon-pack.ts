@@ -21,13 +21,14 @@ export async function renderIconPack(request: IconPackRequest): Promise<Rendered
   if (!isSingleFolderName(request.pathOptions?.reactNativeIosAppName ?? '')) {
     throw new Error('reactNativeIosAppName cannot contain path separators.');
   }
-  const wrongName = Object.values(request.customSizes)
-    .flat()
+  const presets = getSelectedPresets(request);
+  const wrongName = presets
+    .flatMap(({ name }) => request.customSizes[name] ?? [])
     .find(({ name }) => !isOutputPath(name))?.name;
   if (wrongName !== undefined) {
     throw new Error(`The custom size ${JSON.stringify(wrongName)} needs a relative path without ".." as its name.`);
   }
-  const images = await Promise.all(getSelectedPresets(request).map((preset) => renderPreset(preset, request)));
+  const images = await Promise.all(presets.map((preset) => renderPreset(preset, request)));
   return { request, images: images.flat() };
 }
 

@@ -5,7 +5,8 @@ import type { IconSetCrop } from '../crops';
 import type { IconSetSpec } from '../icon-set-spec';
 import { makeAnimatedCrop, makeCrop } from '../testing/make-crop';
 import { exportIconSet } from './export-icon-set';
-import type { IconSetExportFormat, IconSetExportOptions } from './options';
+import type { IconSetExportFormat } from './formats';
+import type { IconSetExportOptions } from './options';
 
 const mono: IconSetSpec = { version: 1, name: 'Q & "A"', icons: ['Home', 'Find', 'User'], appearance: 'monochrome' };
 const color: IconSetSpec = { ...mono, appearance: 'color', style: 'flat' };

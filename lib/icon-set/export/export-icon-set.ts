@@ -8,8 +8,9 @@ import { iconWorkers } from '../worker';
 import type { ExportFile } from '../worker/write-zip';
 import { encodeIconSetImage, type IconSetFileFormat } from './encode-image';
 import { describeGroups, type ExportGroup, listExportGroups } from './export-groups';
+import { ICON_SET_EXPORTS, type IconSetExportFormat } from './formats';
 import { findGlyph, makeFontFiles } from './icon-font';
-import { type IconSetExportFormat, type IconSetExportOptions, validateSetExportOptions } from './options';
+import { type IconSetExportOptions, validateSetExportOptions } from './options';
 import { writePreviewPage } from './preview-page';
 import { exportIconSetSprite } from './sprite-sheets';
 import { buildIconSetSymbolSprite } from './symbol-sprite';
@@ -22,11 +23,53 @@ export interface IconSetExportFile {
   readonly format: IconSetFileFormat;
 }
 
+type ExportWriter<Format> = (
+  spec: IconSetSpec,
+  crops: readonly IconSetCrop[],
+  format: Format,
+  signal?: AbortSignal,
+  onProgress?: (done: number) => void,
+  options?: IconSetExportOptions,
+) => Promise<Blob>;
+
+const WRITERS: { readonly [Format in IconSetExportFormat]: ExportWriter<Format> } = {
+  png: exportSingleIcons,
+  webp: exportSingleIcons,
+  avif: exportSingleIcons,
+  apng: exportSingleIcons,
+  svg: exportSingleIcons,
+  font: exportSingleIcons,
+  'sprite-png': exportIconSetSprite,
+  'sprite-svg': exportIconSetSprite,
+};
+
 /**
  * The icons in an archive, with a manifest for programs and a page for people. `onProgress` gets the number of icons
  * done, twice for formats that trace them first.
  */
-export async function exportIconSet(
+export async function exportIconSet<Format extends IconSetExportFormat>(
+  spec: IconSetSpec,
+  crops: readonly IconSetCrop[],
+  format: Format,
+  signal?: AbortSignal,
+  onProgress?: (done: number) => void,
+  options?: IconSetExportOptions,
+): Promise<Blob> {
+  const { icons, monochrome } = ICON_SET_EXPORTS[format];
+  if (crops.length === 0) throw new Error('Select at least one icon');
+  if (icons === 'still' && crops.some(({ animation }) => animation)) {
+    throw new Error('Select only static icons for fonts and sprites');
+  }
+  if (icons === 'animated' && crops.some(({ animation }) => !animation)) {
+    throw new Error('APNG is available only for animated icons');
+  }
+  if (options) validateSetExportOptions(options);
+  signal?.throwIfAborted();
+  if (monochrome && spec.appearance !== 'monochrome') throw new Error('Icon fonts require monochrome artwork');
+  return WRITERS[format](spec, crops, format, signal, onProgress, options);
+}
+
+async function exportSingleIcons(
   spec: IconSetSpec,
   crops: readonly IconSetCrop[],
   format: IconSetExportFormat,
@@ -34,21 +77,6 @@ export async function exportIconSet(
   onProgress?: (done: number) => void,
   options?: IconSetExportOptions,
 ): Promise<Blob> {
-  const isSprite = format === 'sprite-png' || format === 'sprite-svg';
-  if (crops.length === 0) throw new Error('Select at least one icon');
-  if ((isSprite || format === 'font') && crops.some(({ animation }) => animation)) {
-    throw new Error('Select only static icons for fonts and sprites');
-  }
-  if (format === 'apng' && crops.some(({ animation }) => !animation)) {
-    throw new Error('APNG is available only for animated icons');
-  }
-  if (options) validateSetExportOptions(options);
-  if (isSprite) return exportIconSetSprite(spec, crops, format, signal, onProgress, options);
-  signal?.throwIfAborted();
-  if (format === 'font' && spec.appearance !== 'monochrome') {
-    throw new Error('Icon fonts require monochrome artwork');
-  }
-
   const hasVectors = format === 'svg' || format === 'font';
   const groups = listExportGroups(options?.groups, crops);
   const icons = hasVectors ? await traceIcons(crops, format, signal, onProgress) : crops;
@@ -61,7 +89,7 @@ export async function exportIconSet(
   const files = exported.flatMap((icon) => icon.contents);
   if (hasVectors) {
     const still = icons.filter(({ animation }) => !animation);
-    const sprite = buildIconSetSymbolSprite(still, spec.appearance === 'monochrome');
+    const sprite = await buildIconSetSymbolSprite(still, spec.appearance === 'monochrome', signal);
     files.push(['sprite.svg', new Blob([sprite], { type: 'image/svg+xml' })]);
   }
   if (format === 'font') files.push(...(await makeFontFiles(icons, signal)));
@@ -187,11 +215,14 @@ function describeIcon(
   };
 }
 
+const PREVIEW_SIDE = 48;
+
 function writePreview({ name }: IconSetSpec, icons: readonly ExportedIcon[], format: IconSetExportFormat): Blob {
   return writePreviewPage({
     title: name,
+    pictureSide: PREVIEW_SIDE,
     styleSheet: format === 'font' ? 'iconfont.css' : undefined,
-    style: 'img{width:48px;height:48px;object-fit:contain}.glimbra{font-size:48px}',
+    style: `img{width:${PREVIEW_SIDE}px;height:${PREVIEW_SIDE}px;object-fit:contain}.glimbra{font-size:${PREVIEW_SIDE}px}`,
     figures: icons.map(({ crop, files, svgPath }) => ({
       picture:
         format === 'font'

@@ -1,3 +1,4 @@
+import { makeRoomOften } from '@/lib/utils/make-room';
 import type { IconSetCrop } from '../crops';
 import { readSvg } from '../svg-document';
 import { iconWorkers } from '../worker';
@@ -43,10 +44,13 @@ export async function makeFontFiles(crops: readonly IconSetCrop[], signal?: Abor
 /** One font of the icons' outlines. */
 export async function buildIconSetFont(crops: readonly IconSetCrop[], signal?: AbortSignal): Promise<IconFont> {
   const glyphs: Glyph[] = [];
+  const makeRoom = makeRoomOften();
   for (const { svg, name, fileName, size, index } of crops) {
     if (!svg) throw new Error('Vectorize icons before creating a font');
     const codePoint = Number.parseInt(findGlyph(index).codePoint, 16);
     glyphs.push({ name, fileName, codePoint, size, outlines: listOutlines(readSvg(svg)) });
+    await makeRoom();
+    signal?.throwIfAborted();
   }
   return iconWorkers.run({ task: 'font', glyphs }, signal);
 }

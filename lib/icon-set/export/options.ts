@@ -1,17 +1,5 @@
 import type { IconSetGroup } from '../groups';
 
-export const ICON_SET_EXPORT_FORMATS = [
-  'png',
-  'webp',
-  'avif',
-  'apng',
-  'svg',
-  'font',
-  'sprite-png',
-  'sprite-svg',
-] as const;
-export type IconSetExportFormat = (typeof ICON_SET_EXPORT_FORMATS)[number];
-
 export interface IconSetExportOptions {
   /** The side of an icon at density 1. */
   readonly size: number;

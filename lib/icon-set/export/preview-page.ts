@@ -3,6 +3,8 @@ import { escapeMarkup } from '@/lib/utils/escape-markup';
 export interface PreviewPage {
   readonly title: string;
   readonly styleSheet?: string;
+  /** In pixels. Each picture has a column of its own, however large it is. */
+  readonly pictureSide: number;
   /** Rules besides those of the grid. */
   readonly style?: string;
   /** Stands before all that is seen. */
@@ -10,10 +12,16 @@ export interface PreviewPage {
   readonly figures: readonly { readonly picture: string; readonly caption: string }[];
 }
 
+const NARROWEST_COLUMN = 140;
+/** Padding and border on both sides of a picture. */
+const FRAME = 34;
+
 /** Shows the icons of an archive, wherever it was unpacked. Pictures and captions are markup. */
-export function writePreviewPage({ title, styleSheet, style = '', definitions = '', figures }: PreviewPage): Blob {
+export function writePreviewPage(preview: PreviewPage): Blob {
+  const { title, styleSheet, pictureSide, style = '', definitions = '', figures } = preview;
   const name = escapeMarkup(title);
   const link = styleSheet ? `<link rel="stylesheet" href="${styleSheet}">\n` : '';
+  const column = Math.max(NARROWEST_COLUMN, pictureSide + FRAME);
   const items = figures.map(({ picture, caption }) => `<figure>${picture}<figcaption>${caption}</figcaption></figure>`);
   const page = `<!doctype html>
 <html lang="en">
@@ -23,7 +31,7 @@ export function writePreviewPage({ title, styleSheet, style = '', definitions = 
 <title>${name}</title>
 ${link}<style>
 body{margin:32px;font:14px/1.5 system-ui,sans-serif;color:#1c1c1e;background:#fff}
-main{display:grid;grid-template-columns:repeat(auto-fill,minmax(140px,1fr));gap:16px}
+main{display:grid;grid-template-columns:repeat(auto-fill,minmax(${column}px,1fr));gap:16px}
 figure{margin:0;padding:16px;border:1px solid #d8d8dc;border-radius:8px;text-align:center;overflow-wrap:anywhere}
 figcaption{margin-top:12px}
 code{font-size:12px;color:#6b6b70}

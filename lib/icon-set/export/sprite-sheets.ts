@@ -61,7 +61,7 @@ export async function exportIconSetSprite(
   const archive: readonly ExportFile[] = [
     ...files,
     ['manifest.json', new Blob([JSON.stringify(manifest, null, 2)], { type: 'application/json' })],
-    ['preview.html', writePreviewPage({ title: spec.name, ...page, figures })],
+    ['preview.html', writePreviewPage({ title: spec.name, pictureSide: size, ...page, figures })],
   ];
   return iconWorkers.run({ task: 'zip', files: archive }, signal);
 }
@@ -92,7 +92,7 @@ interface Sprite {
 
 async function makeSymbols({ spec, crops, size, signal, onProgress }: SpriteRequest): Promise<Sprite> {
   const traced = await vectorizeIconSetCrops(crops, signal, onProgress);
-  const sprite = buildIconSetSymbolSprite(traced, spec.appearance === 'monochrome');
+  const sprite = await buildIconSetSymbolSprite(traced, spec.appearance === 'monochrome', signal);
   // Where it isn't displayed at all, its gradients wouldn't work.
   const hidden = '<svg style="position:absolute;width:0;height:0;overflow:hidden" aria-hidden="true" ';
   return {

@@ -1,28 +1,38 @@
+import { makeRoomOften } from '@/lib/utils/make-room';
 import type { IconSetCrop } from '../crops';
 import { readSvg, writeSvg } from '../svg-document';
 
 const SVG = 'http://www.w3.org/2000/svg';
+const XLINK = 'http://www.w3.org/1999/xlink';
 const OWN_ATTRIBUTES = ['id', 'viewBox', 'width', 'height', 'xmlns', 'xmlns:xlink'];
 
 /** All icons as symbols of one SVG, to be used by their file names. Those of one colour take that of the text. */
-export function buildIconSetSymbolSprite(crops: readonly IconSetCrop[], monochrome: boolean): string {
-  const sprite = readSvg(`<svg xmlns="${SVG}" xmlns:xlink="http://www.w3.org/1999/xlink">\n</svg>`);
+export async function buildIconSetSymbolSprite(
+  crops: readonly IconSetCrop[],
+  monochrome: boolean,
+  signal?: AbortSignal,
+): Promise<string> {
+  const makeRoom = makeRoomOften();
+  const owner = readSvg(`<svg xmlns="${SVG}"/>`).ownerDocument;
+  const symbols: string[] = [];
   for (const { svg = '', fileName, size, nativeSvg } of crops) {
     const icon = readSvg(svg);
     renameIds(icon, `${fileName}-`);
     if (monochrome && !nativeSvg) {
       for (const path of icon.querySelectorAll('path')) path.setAttribute('fill', 'currentColor');
     }
-    const symbol = sprite.ownerDocument.createElementNS(SVG, 'symbol');
+    const symbol = owner.createElementNS(SVG, 'symbol');
     symbol.setAttribute('id', fileName);
     symbol.setAttribute('viewBox', icon.getAttribute('viewBox') ?? `0 0 ${size} ${size}`);
     for (const { namespaceURI, name, value } of icon.attributes) {
       if (!OWN_ATTRIBUTES.includes(name)) symbol.setAttributeNS(namespaceURI, name, value);
     }
     symbol.append(...icon.childNodes);
-    sprite.append(symbol, '\n');
+    symbols.push(writeSvg(symbol).replace(` xmlns="${SVG}"`, ''));
+    await makeRoom();
+    signal?.throwIfAborted();
   }
-  return writeSvg(sprite);
+  return `<svg xmlns="${SVG}" xmlns:xlink="${XLINK}">\n${symbols.join('\n')}\n</svg>`;
 }
 
 /** Icons of one document would take each other's gradients. */

@@ -1,4 +1,5 @@
 import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
+import { makeRoomOften } from '@/lib/utils/make-room';
 import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetCrop } from '../crops';
@@ -23,11 +24,13 @@ export function vectorizeIconSetCrops(
   onProgress?: (done: number) => void,
 ): Promise<IconSetCrop[]> {
   let done = 0;
+  const makeRoom = makeRoomOften();
   return mapConcurrently(crops, MAX_WORKERS, async (crop) => {
     signal?.throwIfAborted();
     const isOwnDrawing = crop.nativeSvg && crop.svg;
     const traced = crop.animation || isOwnDrawing ? crop : { ...crop, svg: await trace(crop, signal) };
     onProgress?.(++done);
+    await makeRoom();
     return traced;
   });
 }

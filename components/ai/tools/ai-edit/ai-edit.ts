@@ -3,6 +3,7 @@ import { captureAccount } from '@/client/account/account-scope';
 import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import { dismissFailedJob, sayContentBlocked } from '@/client/ai/failed-jobs';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
+import { keepResult } from '@/client/ai/keep-result';
 import { requestAiJobs } from '@/client/ai/prediction-records';
 import { type AiQueueResponse, queueAiJob } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
@@ -15,7 +16,6 @@ import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
 import { canPay } from '../can-pay';
 import type { AIEditDialogProps } from '../dialog-props';
-import { keepResult } from '../keep-result';
 import { type EditRefusalTexts, explainRefusal } from './edit-refusal';
 import {
   type AiEditIteration,

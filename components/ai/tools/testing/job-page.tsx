@@ -34,7 +34,10 @@ const getRoute = ({ method, url }: RemoteApiRequest) => `${method} ${url.replace
 /** Ada is signed in and has 5 credits. Without `isConnected` the socket is away. */
 export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): JobPage {
   const phase = isConnected ? 'connected' : 'closed';
-  const routes = new Map<string, Answer>([['GET /api/credits/balance', sampleAnswer({ credits: 500 })]]);
+  const routes = new Map<string, Answer>([
+    ['GET /api/credits/balance', sampleAnswer({ credits: 500 })],
+    ['GET /api/user/preferences', sampleAnswer({ preferences: {} })],
+  ]);
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.list': [],

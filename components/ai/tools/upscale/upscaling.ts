@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
+import { keepResult } from '@/client/ai/keep-result';
 import { parsePredictions, requestPredictions } from '@/client/ai/prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
@@ -10,7 +11,6 @@ import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { useCreditsStore } from '@/stores/credits';
 import { canPay } from '../can-pay';
 import type { UpscaleDialogProps } from '../dialog-props';
-import { keepResult } from '../keep-result';
 import {
   findUpscale,
   loadUpscaleHistory,

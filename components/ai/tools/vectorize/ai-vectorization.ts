@@ -2,6 +2,7 @@ import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
+import { keepResult } from '@/client/ai/keep-result';
 import { requestAiJobs } from '@/client/ai/prediction-records';
 import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
@@ -13,7 +14,6 @@ import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { canPay } from '../can-pay';
-import { keepResult } from '../keep-result';
 
 /** More isn't needed to draw an icon anew. */
 const SIZE = 224;

@@ -80,12 +80,13 @@ export const selectedSizesSchema: ToolSchema = {
   type: 'object',
   additionalProperties: list(text()),
   description:
-    'Size names by preset name, for example {"windows": ["icon-256.png"]}. A preset that is missing here exports all of its sizes.',
+    'Size names by preset name, for example {"windows": ["icon-256.png"]}. A preset without names exports all of its sizes; one that is left out here keeps its choice.',
 };
 
 export const customSizesSchema: ToolSchema = {
   type: 'object',
-  description: 'Custom sizes by preset name: {"web": [{"name": "logo.png", "width": 96, "height": 96}]}.',
+  description:
+    'Custom sizes by preset name: {"web": [{"name": "logo.png", "width": 96, "height": 96}]}. A preset that is left out keeps its own.',
 };
 
 export const editQueueProperties = {

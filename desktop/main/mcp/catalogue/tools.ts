@@ -201,10 +201,12 @@ const DESKTOP_TOOLS: readonly DesktopTool[] = [
     'export_icon_pack',
     'Export Icon Pack',
     changes,
-    'Export the selected presets. With outputDirectory, the root of an app project, the icons of ios, macos, flutter, react-native, ionic, kotlin-compose and tauri projects land where the project expects them and replace what was there; other presets get a folder of their own. With outputPath one ZIP file is written; otherwise files go into the default export folder. Without a selected material the open image is exported.',
+    'Export the selected presets. With outputDirectory, the root of an app project, the icons of android, ios, macos, flutter, react-native, ionic, kotlin-compose and tauri projects land where the project expects them and replace what was there; other presets get a folder of their own. A repository can hold several projects, such as ios/App.xcodeproj beside src-tauri: make one call for the root of each, with its presets. The answer lists presetsWithoutProject when there was none. With outputPath one ZIP file is written; otherwise files go into the default export folder. Without a selected material the open image is exported.',
     {
       outputPath: text('Absolute path of a ZIP file.'),
-      outputDirectory: text('Absolute path of a folder, for example the root of an app project.'),
+      outputDirectory: text(
+        'Absolute path of a folder, for example the root of an app project (where its .xcodeproj lies).',
+      ),
       sourceImageUrl: text(),
       selectedPresets,
       suggestedName: text(),

@@ -6,11 +6,15 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import type { PaidOrders } from '@/lib/operations/paid-orders';
 import type { LocalMcpServerOptions } from '../local-mcp-server';
 import { type ToolArguments, toolError } from '../results';
 
 export interface ToolContext extends LocalMcpServerOptions {
   readonly getEndpoint: () => string | null;
+  readonly orders: PaidOrders;
+  /** Ends when the agent no longer waits for this call. */
+  readonly signal?: AbortSignal;
 }
 
 export type HostTool = (args: ToolArguments, context: ToolContext) => McpToolResult | Promise<McpToolResult>;
@@ -27,6 +31,10 @@ export class ToolFailure extends Error {
 
 export const readText = (value: unknown): string | undefined =>
   typeof value === 'string' && value !== '' ? value : undefined;
+
+/** Where a list goes on that was too long for one answer. */
+export const readOffset = ({ offset }: ToolArguments): number =>
+  typeof offset === 'number' && offset > 0 ? Math.floor(offset) : 0;
 
 export function requireText(args: ToolArguments, names: readonly string[], message: string): readonly string[] {
   const texts = names.map((name) => readText(args[name]));

@@ -1,16 +1,22 @@
-import { textToolResult } from '../results';
-import { type HostTool, persistSnapshot, requireText, ToolFailure } from './context';
+import { listToolResult, textToolResult } from '../results';
+import { type HostTool, persistSnapshot, readOffset, requireText, ToolFailure } from './context';
 
 const restoreHistory: HostTool = (args, context) => {
   const [id = ''] = requireText(args, ['id'], 'id is required');
   const entry = context.store.getHistorySnapshot(id);
   if (!entry) throw new ToolFailure('not_found', 'History entry not found');
-  return textToolResult({ restored: entry, editor: persistSnapshot(context, entry.snapshot) });
+  const { previewImage: _, ...restored } = entry;
+  return textToolResult({ restored, editor: persistSnapshot(context, entry.snapshot) });
 };
 
 export const historyTools: Readonly<Record<string, HostTool>> = {
-  glimbra_history_list: ({ limit }, { store }) =>
-    textToolResult({ history: store.listHistory(typeof limit === 'number' ? limit : 100) }),
+  glimbra_history_list: (args, { store }) => {
+    const offset = readOffset(args);
+    const entries = store.listHistory(typeof args.limit === 'number' ? args.limit : 100, undefined, offset);
+    // Their previews are whole pictures.
+    const history = entries.map(({ previewImage: _, ...entry }) => entry);
+    return listToolResult('history', history, offset);
+  },
   glimbra_history_restore: restoreHistory,
   glimbra_history_delete: (args, { store }) => {
     const [id = ''] = requireText(args, ['id'], 'id is required');

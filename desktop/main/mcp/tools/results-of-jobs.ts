@@ -150,6 +150,7 @@ const remoteEditSelectIterationTool: HostTool = async (args, context) => {
         namespace,
       )
     : await store.importMaterialBytes(bytes, { fileName: displayName ?? 'repaint-iteration.png', mimeType, namespace });
+  context.notifyMaterialsChanged({});
   check();
   const isSelected = args.selectInEditor !== false;
   return textToolResult({

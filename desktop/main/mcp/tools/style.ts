@@ -1,4 +1,4 @@
-import type { CustomSize, DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { CustomSize, DesktopEditorSnapshot, ExportSelection } from '@/desktop/shared/editor-records';
 import {
   addBackgroundLayer,
   deleteBackgroundLayer,
@@ -7,35 +7,45 @@ import {
   updateBackgroundLayer,
 } from '@/lib/generator/change-style';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
+import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
 import { isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
 import { type HostTool, persistSnapshot, readText, requireCurrentSnapshot, requireText, ToolFailure } from './context';
 
-/** Keeps the items that fit, and drops members that are no lists. */
-function readLists<Item>(value: Readonly<Record<string, unknown>>, isItem: (item: unknown) => item is Item) {
-  return Object.fromEntries(
-    Object.entries(value).flatMap(([name, items]) => (Array.isArray(items) ? [[name, items.filter(isItem)]] : [])),
-  );
-}
-
 const isText = (value: unknown): value is string => typeof value === 'string';
-const isCustomSize = (value: unknown): value is CustomSize =>
-  isRecord(value) && isText(value.name) && typeof value.width === 'number' && typeof value.height === 'number';
 
 /** Presets and sizes come from agents: what doesn't fit is left out. */
-export const readSelection = ({ selectedPresets, selectedSizes, customSizes }: ToolArguments) => ({
-  ...(Array.isArray(selectedPresets) && { selectedPresets: selectedPresets.filter(isText) }),
-  ...(isRecord(selectedSizes) && { selectedSizes: readLists(selectedSizes, isText) }),
-  ...(isRecord(customSizes) && { customSizes: readLists(customSizes, isCustomSize) }),
-});
+export function readSelection(given: ToolArguments): ExportSelection {
+  const { selectedPresets, selectedSizes, customSizes } = normalizeExportSelection(given);
+  const drawable = Object.entries(customSizes).map(([preset, sizes]) => [preset, sizes.filter(canBeDrawn)]);
+  return { selectedPresets, selectedSizes, customSizes: Object.fromEntries(drawable) };
+}
 
-/** The part of the editor's state that a patch changes. */
-const patchSnapshot = (snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot => ({
-  ...snapshot,
-  processingOptions: mergeProcessingOptions(snapshot.processingOptions, patch.processingOptions),
-  ...readSelection(patch),
-});
+const canBeDrawn = ({ width, height }: CustomSize): boolean =>
+  [width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= 4096);
+
+/** The part of the editor's state that a patch changes. Sizes of presets that it doesn't name stay. */
+function patchSnapshot(snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot {
+  const { selectedPresets, selectedSizes, customSizes } = readSelection(patch);
+  return {
+    ...snapshot,
+    processingOptions: mergeProcessingOptions(snapshot.processingOptions, patch.processingOptions),
+    selectedPresets: Array.isArray(patch.selectedPresets) ? selectedPresets : snapshot.selectedPresets,
+    selectedSizes: { ...snapshot.selectedSizes, ...selectedSizes },
+    customSizes: { ...snapshot.customSizes, ...customSizes },
+  };
+}
+
+/** What was left out is said: the agent would count on it. */
+function describeRefusedSizes({ customSizes }: ToolArguments) {
+  const given = Object.values(isRecord(customSizes) ? customSizes : {}).flat();
+  const kept: readonly unknown[] = Object.values(readSelection({ customSizes }).customSizes).flat();
+  const refusedSizes = given.filter((size) => !kept.includes(size));
+  const message =
+    'Some custom sizes were left out. Each needs a relative path without ".." as its name, and a width and a height of 1 to 4096 pixels.';
+  return refusedSizes.length > 0 ? { refusedSizes, message } : {};
+}
 
 type StyleChange = (current: ProcessingOptions, args: ToolArguments) => ProcessingOptions;
 
@@ -53,8 +63,10 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
       editor: store.getCurrentEditorSnapshot(),
       editingCapabilities: desktopMcpEditingCapabilities,
     }),
-  glimbra_style_update: (args, context) =>
-    textToolResult({ editor: persistSnapshot(context, patchSnapshot(requireCurrentSnapshot(context), args)) }),
+  glimbra_style_update: (args, context) => {
+    const editor = persistSnapshot(context, patchSnapshot(requireCurrentSnapshot(context), args));
+    return textToolResult({ editor, ...describeRefusedSizes(args) });
+  },
   glimbra_style_reset: changeStyle(createDefaultProcessingOptions),
   glimbra_style_layer_add: changeStyle((current, { layer }) => {
     if (!isRecord(layer)) throw new ToolFailure('invalid_request', 'layer is required');

@@ -1,7 +1,7 @@
-import type { AccountScope } from '@/client/account/account-scope';
-import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
-import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { AccountScope } from '../account/account-scope';
+import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
+import { triggerRecentMaterialsUpdate } from '../materials/material-events';
 
 export interface ToolResult {
   /** The service's. */

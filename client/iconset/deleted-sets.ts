@@ -1,0 +1,63 @@
+/**
+ * Sets that were deleted whole, for each account. A sheet that was being drawn meanwhile is finished later: without a
+ * mark it would bring its set back. The host keeps the marks, and refuses such sheets itself.
+ */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { toUserNamespace } from '@/desktop/shared/status';
+import { DELETED_ICON_SET } from '@/desktop/shared/sync';
+import { getIconSetCollectionId, type IconSetSheet } from './sheets';
+
+const KEY_PREFIX = 'glimbra:iconset-deleted:v1:';
+/** Jobs last minutes: only the latest marks are of use. */
+const MOST_MARKS = 100;
+
+export async function rememberDeletedSet(userId: string, collectionId: string): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (!bridge) {
+    const marks = [collectionId, ...readMarks(userId)].slice(0, MOST_MARKS);
+    localStorage.setItem(KEY_PREFIX + userId, JSON.stringify(marks));
+    return;
+  }
+  await bridge.sync.recordJob({
+    kind: DELETED_ICON_SET,
+    remoteId: collectionId,
+    status: 'completed',
+    payload: {},
+    expectedNamespace: toUserNamespace(userId),
+  });
+}
+
+export async function isSetDeleted(userId: string, collectionId: string): Promise<boolean> {
+  const sync = getDesktopBridge()?.sync;
+  return sync ? sync.isRemoteDeleted(DELETED_ICON_SET, collectionId) : readMarks(userId).includes(collectionId);
+}
+
+function readMarks(userId: string): readonly unknown[] {
+  try {
+    const marks: unknown = JSON.parse(localStorage.getItem(KEY_PREFIX + userId) ?? '[]');
+    return Array.isArray(marks) ? marks : [];
+  } catch {
+    return [];
+  }
+}
+
+/** For pages without a host: late sheets go from the account, too. Whoever asks next tries again what fails. */
+export async function dropLateSheets(sheets: readonly IconSetSheet[], userId: string): Promise<IconSetSheet[]> {
+  const marks = readMarks(userId);
+  const isLate = (sheet: IconSetSheet) => marks.includes(getIconSetCollectionId(sheet));
+  for (const { id } of sheets.filter(isLate)) {
+    await deleteSheetInCloud(id, userId).catch((error) => console.warn('[IconSet] A late sheet stays:', error));
+  }
+  return sheets.filter((sheet) => !isLate(sheet));
+}
+
+export async function deleteSheetInCloud(id: string, userId: string | null, signal?: AbortSignal): Promise<void> {
+  const { ok, status } = await fetchJsonWithChecksum(`/api/ai/generate?id=${encodeURIComponent(id)}`, {
+    method: 'DELETE',
+    signal,
+    expectedNamespace: toUserNamespace(userId),
+  });
+  // Somebody else may have been faster.
+  if (!ok && status !== 404) throw new Error(`HTTP ${status}`);
+}

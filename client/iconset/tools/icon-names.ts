@@ -1,0 +1,63 @@
+/** Icons of a set are told apart by their names, whatever their case. */
+import { readPlan } from '../generation-plan';
+import { getCellName, getIconSetCollectionId, type IconSetSheet, isBaseSheet, isCellDeleted } from '../sheets';
+
+/** A name stands for two icons, or would. Screens say so in the user's language. */
+export class IconNameClash extends Error {
+  readonly names: readonly string[];
+  /** They are already in the set; else one was to be given. */
+  readonly isInSet: boolean;
+
+  constructor(names: readonly string[], isInSet = false) {
+    super(
+      isInSet
+        ? `Several icons are called ${names.map((name) => `"${name}"`).join(', ')}. Rename them first.`
+        : 'An icon with this name already exists in the set',
+    );
+    this.names = names;
+    this.isInSet = isInSet;
+  }
+}
+
+const toKey = (name: string) => name.trim().toLowerCase();
+
+/** Each name that comes more than once, as it is written at its second place. */
+export function findRepeatedNames(names: readonly string[]): readonly string[] {
+  const counts = new Map<string, number>();
+  return names.filter((name) => {
+    const count = (counts.get(toKey(name)) ?? 0) + 1;
+    counts.set(toKey(name), count);
+    return count === 2;
+  });
+}
+
+/** Gives those of `names` that the others in it and in `taken` leave free; what is taken gets a number. */
+export function makeNamesFree(names: readonly string[], taken: readonly string[]): string[] {
+  const known = new Set(taken.map(toKey));
+  return names.map((name) => {
+    let free = name;
+    for (let number = 2; known.has(toKey(free)); number++) free = `${name.slice(0, 40)} ${number}`;
+    known.add(toKey(free));
+    return free;
+  });
+}
+
+/** The set to which a cell belongs. */
+export interface OwnSet {
+  readonly sheets: readonly IconSetSheet[];
+  readonly userId: string | null;
+}
+
+/** For the name that a cell has in `sheet`. Icons that are still to be made count, too. */
+export function assertNameIsFree(sheet: IconSetSheet, index: number, { sheets, userId }: OwnSet): void {
+  const name = getCellName(sheet, index);
+  const others = sheets.filter(isBaseSheet).flatMap((base) =>
+    base.generationMeta.iconSet.icons.flatMap((_, place) => {
+      const isItself = base.id === sheet.id && place === index;
+      return isItself || isCellDeleted(base, place) ? [] : getCellName(base, place);
+    }),
+  );
+  const plan = userId ? readPlan(userId) : null;
+  const coming = plan?.id === getIconSetCollectionId(sheet) ? plan.spec.icons.slice(plan.offset) : [];
+  if ([...others, ...coming].some((other) => toKey(other) === toKey(name))) throw new IconNameClash([name]);
+}

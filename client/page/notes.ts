@@ -1,0 +1,18 @@
+// What a page has to find again, however it ends: a browser's own storage may reach the disk a minute later.
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+
+const toKey = (owner: StorageNamespace, name: string) => `glimbra:${name}:${owner}`;
+
+export async function readNote(owner: StorageNamespace, name: string): Promise<string | null> {
+  const bridge = getDesktopBridge();
+  return bridge ? bridge.notes.read(owner, name) : localStorage.getItem(toKey(owner, name));
+}
+
+/** It is kept when this resolves. Null takes the note away. */
+export async function writeNote(owner: StorageNamespace, name: string, text: string | null): Promise<void> {
+  const bridge = getDesktopBridge();
+  if (bridge) await bridge.notes.write(owner, name, text);
+  else if (text === null) localStorage.removeItem(toKey(owner, name));
+  else localStorage.setItem(toKey(owner, name), text);
+}

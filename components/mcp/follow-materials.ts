@@ -1,0 +1,17 @@
+import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
+import type { DesktopBridge } from '@/desktop/shared/bridge';
+
+/** Panels hear of what agents do to the library as if a panel had done it, and so does the cloud. */
+export const followMaterials = ({ materials }: DesktopBridge) =>
+  materials.onChanged(({ deleted }) => {
+    if (deleted) {
+      const { id, remoteId, kind, remoteKind } = deleted;
+      const type = kind === 'ai' || remoteKind === 'ai' ? 'ai' : 'uploaded';
+      dispatchMaterialDeleted(id, type, remoteId ? { remoteId } : {});
+    }
+    triggerRecentMaterialsUpdate();
+    desktopCloudSyncManager
+      .startFullSync()
+      .catch((error) => console.warn("[DesktopSync] Failed to sync an agent's change:", error));
+  });

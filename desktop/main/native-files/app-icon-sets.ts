@@ -1,0 +1,71 @@
+// An Xcode icon set can hold an app's icons for several systems, and its `Contents.json` lists them all. An export for one
+// system replaces the icons of that system; the others stay in the list.
+import { readFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { formatContentsJson } from '@/lib/generator/preset-support/resources';
+import { isRecord } from '@/lib/utils/records';
+import type { PlacedFile, ReplacedFiles } from './folder-files';
+import { fileExists } from './paths';
+
+type ListedImage = Readonly<Record<string, unknown>>;
+
+export interface JoinedIconSets {
+  /** The whole export, with the lists completed. */
+  readonly files: readonly PlacedFile[];
+  /** Images that are listed no more, by the list. */
+  readonly replaced: ReplacedFiles;
+}
+
+export async function joinIconSets(exported: readonly PlacedFile[]): Promise<JoinedIconSets> {
+  const newPaths = new Set(exported.map(({ path }) => path));
+  const replaced = new Map<PlacedFile, readonly string[]>();
+  const joinList = async (file: PlacedFile) => {
+    if (!/\.appiconset[\\/]Contents\.json$/.test(file.path)) return file;
+    const { list, dropped } = await joinWithPresent(file, newPaths);
+    replaced.set(list, dropped);
+    return list;
+  };
+  return { files: await Promise.all(exported.map(joinList)), replaced };
+}
+
+async function joinWithPresent(file: PlacedFile, newPaths: ReadonlySet<string>) {
+  const folder = dirname(file.path);
+  const isNew = (name: string) => newPaths.has(join(folder, name));
+  const images = readImages(new TextDecoder().decode(file.data));
+  const systems = new Set(images.map(getSystem));
+  const kept: ListedImage[] = [];
+  const dropped = new Set<string>();
+  for (const image of readImages(await readFile(file.path, 'utf8').catch(() => ''))) {
+    const name = getFileName(image);
+    if (name === null || !(isNew(name) || (await fileExists(join(folder, name))))) continue;
+    if (!systems.has(getSystem(image))) kept.push(image);
+    else if (!isNew(name)) dropped.add(name);
+  }
+  for (const image of kept) dropped.delete(String(image.filename)); // one file can serve two systems
+  return {
+    list: kept.length > 0 ? { ...file, data: Buffer.from(formatContentsJson([...images, ...kept])) } : file,
+    dropped: Array.from(dropped, (name) => join(dirname(file.relativePath), name)),
+  };
+}
+
+/** None when the list is damaged, as it is about to be replaced. */
+function readImages(contents: string): ListedImage[] {
+  try {
+    const { images }: { readonly images?: unknown } = JSON.parse(contents);
+    return Array.isArray(images) ? images.filter(isRecord) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** "universal" stands for phones and tablets, unless the image names another system. */
+function getSystem({ idiom, platform }: ListedImage): 'mac' | 'watch' | 'phone' {
+  const names = [platform, idiom].join(' ');
+  if (/\bwatch/.test(names)) return 'watch';
+  return /\bmac/.test(names) ? 'mac' : 'phone';
+}
+
+/** Null for places that are still empty, and for names that lead out of the set. */
+function getFileName({ filename }: ListedImage): string | null {
+  return typeof filename === 'string' && filename !== '' && filename === basename(filename) ? filename : null;
+}

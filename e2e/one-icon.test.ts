@@ -1,0 +1,120 @@
+// A person and an agent change one icon at the same time.
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { unzipSync } from 'fflate';
+import sharp from 'sharp';
+import { afterEach, expect, test } from 'vitest';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import { PATIENTLY } from '@/service/testing/test-service';
+import { type App, endApps, eventually, startApp } from './app';
+import { dropFile, enterAsGuest } from './user';
+
+const folder = mkdtempSync(join(tmpdir(), 'glimbra-one-icon-'));
+const LASTS_MS = 5000;
+afterEach(async () => {
+  await endApps();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function connectAgent(app: App) {
+  const { endpoint, token } = await eventually('the tools are there', () =>
+    JSON.parse(readFileSync(join(app.folder, 'local-mcp-state.json'), 'utf8')),
+  );
+  const client = new Client({ name: 'agent', version: '1' });
+  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
+  await client.connect(new StreamableHTTPClientTransport(new URL(endpoint), { requestInit }));
+  return async (name: string, args: Record<string, unknown> = {}) => {
+    const result = (await client.callTool({ name: `glimbra_${name}`, arguments: args })) as unknown as McpToolResult;
+    expect([name, result.isError ? result.content : 'done']).toEqual([name, 'done']);
+    return result.structuredContent as { readonly editor: DesktopEditorSnapshot; readonly presets: readonly string[] };
+  };
+}
+
+const upTo = (limit: number) => Math.floor(Math.random() * limit);
+
+const PLATFORMS = { ios: 'iOS', android: 'Android', web: 'Web' } as const;
+
+test('nothing of either is lost, and window, host and export agree', { timeout: 180_000 }, async () => {
+  const logo = join(folder, 'Kite.png');
+  await sharp({ create: { width: 96, height: 96, channels: 4, background: '#f97316' } }).toFile(logo);
+  const app = startApp();
+  const page = await app.page();
+  await enterAsGuest(page);
+  await dropFile(page, logo);
+  const slider = (name: string) => page.getByRole('slider', { name }).first();
+  const platform = (label: string) => page.getByRole('button', { name: new RegExp(`^${label} \\d+ sizes`) });
+  await slider('Scale').waitFor();
+  const call = await connectAgent(app);
+  await expect.poll(async () => (await call('style_get_state')).editor?.currentSourceImageId, PATIENTLY).toBeTruthy();
+
+  const end = Date.now() + LASTS_MS;
+  const chosen = new Set<string>();
+  let brightness = 100;
+  const person = async () => {
+    while (Date.now() < end) {
+      const [name, label] = Object.entries(PLATFORMS)[upTo(3)] ?? ['ios', 'iOS'];
+      await platform(label).click();
+      if (!chosen.delete(name)) chosen.add(name);
+      await slider('Brightness').press('ArrowLeft');
+      brightness--;
+      await slider('Scale').press('ArrowLeft'); // the agent changes it, too
+      await wait(upTo(250));
+    }
+  };
+  const layers = ['default'];
+  const sizes: Record<string, number> = {};
+  let rotation = 0;
+  const agent = async () => {
+    while (Date.now() < end) {
+      rotation = upTo(360);
+      await call('style_update', { processingOptions: { iconRotation: rotation, iconScale: upTo(100) } });
+      const id = `layer-of-agent-${layers.length}`;
+      await call('style_layer_add', { layer: { id, color: '#11223380' } });
+      layers.push(id);
+      const name = `logo-${layers.length}.png`;
+      sizes[name] = 16 + upTo(100);
+      await call('style_update', {
+        customSizes: { web: Object.entries(sizes).map(([one, side]) => ({ name: one, width: side, height: side })) },
+      });
+      await wait(upTo(250));
+    }
+  };
+  await Promise.all([person(), agent()]);
+  await wait(1000);
+
+  const { editor } = await call('style_get_state');
+  const { iconScale, iconRotation, iconAdjustments, backgroundLayers } = editor.processingOptions;
+  expect({
+    iconRotation,
+    brightness: iconAdjustments.brightness,
+    layers: backgroundLayers.map(({ id }) => id),
+  }).toEqual({
+    iconRotation: rotation,
+    brightness,
+    layers,
+  });
+  expect(editor.customSizes.web?.map(({ name }) => name)).toEqual(Object.keys(sizes));
+  expect([...editor.selectedPresets].sort()).toEqual([...chosen].sort());
+
+  const readNumber = async (name: string) => Number(await slider(name).getAttribute('aria-valuenow'));
+  expect([await readNumber('Scale'), await readNumber('Brightness'), await readNumber('Rotation')]).toEqual([
+    iconScale,
+    brightness,
+    rotation,
+  ]);
+  for (const [name, label] of Object.entries(PLATFORMS)) {
+    expect([label, await platform(label).getAttribute('aria-pressed')]).toEqual([label, String(chosen.has(name))]);
+  }
+  if (!chosen.has('web')) await platform('Web').click();
+  await wait(500);
+  const outputPath = join(folder, 'icons.zip');
+  const { presets } = await call('export_icon_pack', { outputPath });
+  expect([...presets].sort()).toEqual([...chosen.add('web')].sort());
+  const files = Object.keys(unzipSync(readFileSync(outputPath)));
+  expect(files.filter((path) => path.includes('logo-'))).toHaveLength(Object.keys(sizes).length);
+});

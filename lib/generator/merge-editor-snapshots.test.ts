@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { mergeEditorSnapshots } from './merge-editor-snapshots';
+import { createDefaultBackgroundLayer, createDefaultProcessingOptions } from './processing-options';
+
+interface Work extends Partial<Omit<DesktopEditorSnapshot, 'processingOptions'>> {
+  readonly style?: Partial<DesktopEditorSnapshot['processingOptions']>;
+  readonly layers?: readonly string[];
+}
+
+const snapshot = ({ style, layers = ['a', 'b'], ...fields }: Work): DesktopEditorSnapshot => ({
+  processingOptions: {
+    ...createDefaultProcessingOptions(),
+    backgroundLayers: layers.map(createDefaultBackgroundLayer),
+    ...style,
+  },
+  selectedPresets: ['ios'],
+  selectedSizes: {},
+  customSizes: {},
+  currentSourceImageUrl: 'a.png',
+  currentSourceImageId: 'a',
+  currentAiImageId: null,
+  ...fields,
+});
+const size = (name: string, width = 16) => ({ name, width, height: width });
+const shadow = (fields: object) => ({ shadow: { ...createDefaultProcessingOptions().shadow, ...fields } });
+const isWeb = { selectedPresets: ['ios', 'web'] };
+const isMac = { selectedPresets: ['ios', 'macos'] };
+const imageB = { currentSourceImageUrl: 'b.png', currentSourceImageId: 'b' };
+const imageC = { currentSourceImageUrl: 'c.png', currentSourceImageId: null, currentAiImageId: 'c' };
+
+test.each<[string, { base?: Work; person: Work; agent: Work; both: Work }]>([
+  [
+    'two fields of one part',
+    {
+      person: { style: shadow({ enabled: true }) },
+      agent: { style: shadow({ blur: 3 }) },
+      both: { style: shadow({ enabled: true, blur: 3 }) },
+    },
+  ],
+  [
+    'one field',
+    { person: { style: { iconScale: 50 } }, agent: { style: { iconScale: 60 } }, both: { style: { iconScale: 60 } } },
+  ],
+  ['platforms', { person: isWeb, agent: isMac, both: { selectedPresets: ['ios', 'macos', 'web'] } }],
+  [
+    'a platform less and one more',
+    { person: { selectedPresets: [] }, agent: isMac, both: { selectedPresets: ['macos'] } },
+  ],
+  [
+    'layers moved, and one added on top',
+    { person: { layers: ['b', 'a'] }, agent: { layers: ['a', 'b', 'c'] }, both: { layers: ['b', 'a', 'c'] } },
+  ],
+  [
+    'a layer added and one deleted',
+    { person: { layers: ['a', 'x', 'b'] }, agent: { layers: ['b'] }, both: { layers: ['x', 'b'] } },
+  ],
+  [
+    'custom sizes of one platform, where there were none',
+    {
+      person: { customSizes: { web: [size('1')] } },
+      agent: { customSizes: { web: [size('2')], ios: [size('3')] } },
+      both: { customSizes: { web: [size('2'), size('1')], ios: [size('3')] } },
+    },
+  ],
+  [
+    'chosen sizes that add up to none, which would mean all',
+    {
+      base: { selectedSizes: { ios: ['1', '2'] } },
+      person: { selectedSizes: { ios: ['1'] } },
+      agent: { selectedSizes: { ios: ['2'] } },
+      both: { selectedSizes: { ios: ['2'] } },
+    },
+  ],
+  ['the open image', { person: imageB, agent: imageC, both: imageC }],
+])('a person and an agent change %s', (_, { base = {}, person, agent, both }) => {
+  expect(mergeEditorSnapshots(snapshot(base), snapshot(person), snapshot(agent))).toEqual(snapshot(both));
+});

@@ -1,0 +1,194 @@
+// The one road of orders that cost credits. Whoever orders pays once, whatever happens to the answer on its way: each
+// wish has an id by which the service knows an order that comes again.
+import { toDataKey } from '../utils/data-key';
+import { hashText } from '../utils/hash-text';
+import { createUniqueId } from '../utils/random-token';
+import { isRecord } from '../utils/records';
+
+export type PaidJobPath =
+  | '/api/ai/queue'
+  | '/api/ai/edit-queue'
+  | '/api/ai/upscale-queue'
+  | '/api/ai/vectorize-queue'
+  | '/api/ai/segment-queue';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export interface PaidOrder {
+  readonly path: PaidJobPath;
+  /** The owner's namespace. */
+  readonly account: string;
+  /** What the customer chose, as plain data. By it the next click is known for the same wish. */
+  readonly choice: Fields;
+  /** What was shown, in hundredths of a credit. The service takes no more. */
+  readonly price?: number;
+  /** The rest of the request. Agents may name an id and a limit of their own there. */
+  readonly body: Fields;
+  /** The image that is worked on. By it the job is found again while it runs; without one it isn't remembered. */
+  readonly source?: string;
+  /** What whoever finds the order again has to know, as plain data. */
+  readonly details?: Fields;
+}
+
+/** An order that isn't over: nobody knows whether the service has it, or its job runs. */
+export interface OpenOrder {
+  /** By this the service knows an order that comes twice. */
+  readonly requestId: string;
+  readonly path: PaidJobPath;
+  /** Stands for the customer's choice. */
+  readonly wish: string;
+  readonly source?: string;
+  readonly details?: Fields;
+  /** Milliseconds since 1970. */
+  readonly orderedAt: number;
+  /** The service's, once it has come. */
+  readonly answer: Fields | null;
+}
+
+export interface RunningOrder extends OpenOrder {
+  readonly answer: Fields;
+}
+
+/** Where the open orders of each account are kept. */
+export interface OrderMemory {
+  read(account: string): Promise<readonly OpenOrder[]>;
+  write(account: string, orders: readonly OpenOrder[]): Promise<void>;
+}
+
+export interface ServiceAnswer {
+  readonly status: number;
+  /** Undefined unless it was whole and JSON. */
+  readonly data: unknown;
+}
+
+/** Rejects when no answer came. */
+export type SendOrder = (order: PaidOrder, body: Fields) => Promise<ServiceAnswer>;
+
+export type OrderOutcome =
+  /** The service has the order. */
+  | { readonly kind: 'taken'; readonly requestId: string; readonly data: Fields }
+  /** The service doesn't have it, and nothing was paid. */
+  | { readonly kind: 'refused'; readonly status: number; readonly data: Fields }
+  /** Nobody knows. The same choice will ask for the same job. */
+  | { readonly kind: 'lost'; readonly requestId: string; readonly data: Fields; readonly cause: unknown };
+
+/** Services that don't know the id everywhere yet know it here: elsewhere, an order sent again might be a second one. */
+const REPEATED_PATH: PaidJobPath = '/api/ai/queue';
+/** A network that has just gone is often back by then. */
+const REPEAT_DELAY_MS = 1000;
+/** The service has looked at the order and said no: the next one is another wish. */
+const FINAL_REFUSALS: readonly number[] = [400, 402, 409, 429];
+const OLDEST_MS = 7 * 24 * 60 * 60 * 1000;
+const MOST_ORDERS = 50;
+
+export class PaidOrders {
+  readonly #memory: OrderMemory;
+  readonly #send: SendOrder;
+  /** On their way from here. The same choice meanwhile is a second wish. */
+  readonly #sentIds = new Set<string>();
+  /** Changes of the memory take turns. */
+  #lastChange: Promise<unknown> = Promise.resolve();
+
+  constructor(memory: OrderMemory, send: SendOrder) {
+    this.#memory = memory;
+    this.#send = send;
+  }
+
+  /** Never rejects. An aborted order counts as lost, also when its answer comes later: nobody has heard of it. */
+  async place(order: PaidOrder, signal?: AbortSignal): Promise<OrderOutcome> {
+    const { path, choice, source } = order;
+    const wish = await hashText(toDataKey([path, source, choice]));
+    const requestId = await this.#open(order, wish);
+    const release = () => this.#sentIds.delete(requestId);
+    signal?.addEventListener('abort', release, { once: true });
+    try {
+      let outcome = await this.#ask(order, requestId);
+      if (outcome.kind === 'lost' && path === REPEATED_PATH && !signal?.aborted) {
+        await new Promise((resolve) => setTimeout(resolve, REPEAT_DELAY_MS));
+        outcome = await this.#ask(order, requestId);
+      }
+      if (!signal?.aborted) await this.#note(order, requestId, outcome);
+      return outcome;
+    } finally {
+      release();
+      signal?.removeEventListener('abort', release);
+    }
+  }
+
+  /** Orders whose answer never came. */
+  async findUnanswered(account: string): Promise<readonly OpenOrder[]> {
+    const orders = await this.#read(account);
+    return orders.filter(({ answer, requestId }) => !answer && !this.#sentIds.has(requestId));
+  }
+
+  /** Jobs that nobody has seen end yet, the newest first. */
+  async findRunning(account: string): Promise<readonly RunningOrder[]> {
+    const orders = await this.#read(account);
+    return orders.filter((order): order is RunningOrder => order.answer !== null).toReversed();
+  }
+
+  /** The job is over, or on the screen: the same choice is a new wish from now on. */
+  async end(account: string, requestId: string): Promise<void> {
+    await this.#change(account, (orders) => orders.filter((order) => order.requestId !== requestId));
+  }
+
+  /** Gives the id of the same wish whose answer was lost, else a new one. */
+  async #open({ account, path, source, details }: PaidOrder, wish: string): Promise<string> {
+    let requestId = createUniqueId();
+    await this.#change(account, (orders) => {
+      const former = orders.find((order) => {
+        return order.wish === wish && !order.answer && !this.#sentIds.has(order.requestId);
+      });
+      requestId = former?.requestId ?? requestId;
+      this.#sentIds.add(requestId);
+      if (former) return orders;
+      return [...orders, { requestId, path, wish, source, details, orderedAt: Date.now(), answer: null }];
+    });
+    return requestId;
+  }
+
+  async #ask(order: PaidOrder, requestId: string): Promise<OrderOutcome> {
+    const { body, price: maxCredits } = order;
+    const request = { requestId, ...(maxCredits !== undefined && { maxCredits }), ...body };
+    try {
+      const { status, data: read } = await this.#send(order, request);
+      const data = isRecord(read) ? read : {};
+      if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
+      const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
+      if (isTaken) return { kind: 'taken', requestId, data };
+      return { kind: 'lost', requestId, data, cause: new Error(`HTTP ${status}`) };
+    } catch (cause) {
+      return { kind: 'lost', requestId, data: {}, cause };
+    }
+  }
+
+  async #note({ account, source, details }: PaidOrder, requestId: string, outcome: OrderOutcome): Promise<void> {
+    if (outcome.kind === 'lost') return;
+    if (outcome.kind === 'refused' && !FINAL_REFUSALS.includes(outcome.status)) return;
+    const { data: answer } = outcome;
+    const isRunning = outcome.kind === 'taken' && isFilledText(answer.jobId);
+    if (!isRunning || source === undefined) return this.end(account, requestId);
+    await this.#change(account, (orders) =>
+      orders.map((order) => (order.requestId === requestId ? { ...order, answer, details } : order)),
+    );
+  }
+
+  async #read(account: string): Promise<readonly OpenOrder[]> {
+    await this.#lastChange;
+    const orders = await this.#memory.read(account);
+    return orders.filter(({ orderedAt }) => Date.now() - orderedAt < OLDEST_MS);
+  }
+
+  /** A memory that fails stops no order: then only its id isn't known again. */
+  async #change(account: string, change: (orders: readonly OpenOrder[]) => readonly OpenOrder[]): Promise<void> {
+    const done = this.#lastChange.then(async () => {
+      const orders = await this.#memory.read(account).catch(() => []);
+      const changed = change(orders.filter(({ orderedAt }) => Date.now() - orderedAt < OLDEST_MS));
+      if (changed !== orders) await this.#memory.write(account, changed.slice(-MOST_ORDERS));
+    });
+    this.#lastChange = done.catch((error) => console.warn('Open orders could not be stored:', error));
+    await this.#lastChange;
+  }
+}
+
+const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
