@@ -55,6 +55,7 @@ test('asks for no more images than the user may have', async () => {
   expect(queueGeneration).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ description: 'A fox', style: 'flat', numImages: 4 }),
     texts,
+    onOpenCreditsDialog,
   );
 });
 
@@ -66,7 +67,11 @@ test('only who is known to have no credits is sent to buy some', async () => {
   await generate();
   expect([store().error, queueGeneration.mock.calls.length]).toEqual([null, 1]);
 
-  useCreditsStore.getState().setBalance(0);
+  useCreditsStore.getState().setBalance(0); // bought some on another device meanwhile
   await generate();
-  expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([1, 1]);
+  expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([0, 2]);
+  service.setCredits({ credits: 0 });
+  await useCreditsStore.getState().fetchBalance();
+  await generate();
+  expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([1, 2]);
 });

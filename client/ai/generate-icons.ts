@@ -22,8 +22,8 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
   if (!selectedStyle) return setError(texts.selectStyle);
 
   const account = captureAccount();
-  // After one failed read, someone with credits would be sent to buy some.
-  if (useCreditsStore.getState().balance === null) await useCreditsStore.getState().fetchBalance();
+  // Credits may have been bought on another device, and one failed read says nothing.
+  if (!useCreditsStore.getState().balance) await useCreditsStore.getState().fetchBalance();
   if (!account.isCurrent()) return;
   const { balance, error } = useCreditsStore.getState();
   if (balance === null && error) return setError(describeQueueError(error, texts));
@@ -42,6 +42,7 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
       realtimeSearching,
     },
     texts,
+    onOpenCreditsDialog,
   );
 }
 

@@ -16,6 +16,9 @@ export async function fetchDirectly(url: string, signal?: AbortSignal): Promise<
   return url.startsWith('data:') ? new Response(await fetchFile(url)) : fetch(toPageAddress(url), { signal });
 }
 
+/** The service has deleted the image. */
+export class ImageGoneError extends Error {}
+
 export function isServiceUrl(url: string): boolean {
   const path = URL.parse(url, location.href)?.pathname;
   return path === '/api' || path?.startsWith('/api/') === true;

@@ -1,7 +1,7 @@
 // Materials on their way into the host's store and the cloud account.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { ofNewUser, sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
 import {
@@ -36,10 +36,13 @@ afterEach(() => {
 });
 
 /** Links what was uploaded, as the host does. */
-function installHost(answers: FakeAnswers = {}, userId: string | undefined = 'ada') {
+function installHost(
+  { 'api.request': service = accepted(), ...answers }: FakeAnswers = {},
+  userId: string | undefined = 'ada',
+) {
   return installFakeBridge({
     'app.getStatus': sampleStatus({ userId }),
-    'api.request': accepted(),
+    'api.request': ofNewUser(service),
     'materials.list': [ofAda],
     'materials.importBytes': ofAda,
     'sync.importRemoteMaterial': ({ remoteId, remoteKind, remoteUrl }) => ({
@@ -55,7 +58,7 @@ function installHost(answers: FakeAnswers = {}, userId: string | undefined = 'ad
 const countUploads = (host: FakeHost) => host.calls('api.request').filter(([{ method }]) => method === 'POST').length;
 
 function readForm(host: FakeHost) {
-  const [[request] = []] = host.calls('api.request');
+  const request = host.calls('api.request').find(([{ method }]) => method === 'POST')?.[0];
   const fields = request?.body.kind === 'formData' ? request.body.fields : [];
   return Object.fromEntries(fields.map((field) => [field.name, field.kind === 'text' ? field.value : field.fileName]));
 }

@@ -12,11 +12,11 @@ import {
 } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { getReferenceCost } from '@/lib/ai/prices';
 import { describeError } from '@/lib/utils/describe-error';
 import { useGeneratorStore } from '@/stores/generator';
 import { toast } from '@/stores/toast';
 import type { ReferenceSelectCallback } from '@/stores/ui';
-import { getReferenceCost } from './generation-cost';
 import { ReferenceDropZone } from './ReferenceDropZone';
 
 export interface ReferenceInputsProps {

@@ -6,11 +6,15 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import type { PaidOrders } from '@/lib/operations/paid-orders';
 import type { LocalMcpServerOptions } from '../local-mcp-server';
 import { type ToolArguments, toolError } from '../results';
 
 export interface ToolContext extends LocalMcpServerOptions {
   readonly getEndpoint: () => string | null;
+  readonly orders: PaidOrders;
+  /** Ends when the agent no longer waits for this call. */
+  readonly signal?: AbortSignal;
 }
 
 export type HostTool = (args: ToolArguments, context: ToolContext) => McpToolResult | Promise<McpToolResult>;
