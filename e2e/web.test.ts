@@ -84,3 +84,37 @@ test('what one brings in, makes and exports is there again, and only what a gues
   await openHistory();
   await dialog.getByText('No exports yet').waitFor();
 }, 180_000);
+
+test('without a connection, icons are still exported, and what can’t open leaves all else as it is', async () => {
+  const loaded = new Set<string>();
+  let isOnline = true;
+  let lastLoad = 0;
+  // The browser keeps a site's code and images for long, but not those of a development server: they come as if it did.
+  await site.browser.route(/^(?!.*\/api\/(?!static))/, async (route) => {
+    const url = route.request().url();
+    if (!isOnline) {
+      return loaded.has(url) ? route.fulfill({ response: await route.fetch() }) : route.abort('internetdisconnected');
+    }
+    loaded.add(url);
+    lastLoad = Date.now();
+    await route.continue();
+  });
+  page = await site.open();
+  await bringIn(logo(256));
+  await button(/^iOS/).click();
+  const isAtHand = () => [...loaded].some((url) => url.includes('kernels.wasm')) && Date.now() - lastLoad > 3000;
+  await expect.poll(isAtHand, { timeout: 60_000 }).toBe(true);
+  isOnline = false;
+  await site.browser.setOffline(true);
+
+  expect(await exportIcons()).toContain('Assets.xcassets/AppIcon.appiconset/Contents.json');
+  await openHistory();
+  await page.getByText('No connection to Glimbra. Please check your network and try again.', { exact: true }).waitFor();
+  expect(await page.getByRole('button', { name: 'Reload' }).count()).toBe(0);
+  await preview().first().waitFor();
+
+  isOnline = true;
+  await site.browser.setOffline(false);
+  await openHistory();
+  await page.getByRole('dialog').getByText('logo-256').waitFor();
+}, 180_000);

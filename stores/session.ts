@@ -33,6 +33,8 @@ interface SessionState {
   readonly isPending: boolean;
   readonly hasInitialized: boolean;
   readonly isHydratedFromSSR: boolean;
+  /** The session has run out, and `session` tells whose it was: what is open waits for the next one to come. */
+  readonly hasEnded: boolean;
   readonly error: unknown;
 }
 
@@ -41,6 +43,7 @@ interface SessionActions {
   setSession: (session: PageSession | null) => void;
   /** For pages that a server has drawn with the session in them. */
   hydrateFromSSR: (session: PageSession | null) => void;
+  endSession: () => void;
   setPending: (isPending: boolean) => void;
   setInitialized: () => void;
   setError: (error: unknown) => void;
@@ -53,6 +56,7 @@ const START: SessionState = {
   isPending: true,
   hasInitialized: false,
   isHydratedFromSSR: false,
+  hasEnded: false,
   error: null,
 };
 
@@ -60,16 +64,18 @@ export const useSessionStore = create<SessionState & SessionActions>()(
   subscribeWithSelector((set, get) => ({
     ...START,
     setSession: (session) => {
-      if (!isSameUser(get().session, session)) set({ session, error: null });
+      if (!isSameUser(get().session, session)) set({ session, hasEnded: false, error: null });
+      else if (get().hasEnded) set({ hasEnded: false });
     },
     hydrateFromSSR: (session) => {
       if (get().hasInitialized && isSameUser(get().session, session)) return;
       set({ session, isPending: false, hasInitialized: true, isHydratedFromSSR: true, error: null });
     },
+    endSession: () => set({ hasEnded: true }),
     setPending: (isPending) => set({ isPending }),
     setInitialized: () => set({ hasInitialized: true, isPending: false }),
     setError: (error) => set({ error }),
-    clearSession: () => set({ session: null, error: null, isHydratedFromSSR: false }),
+    clearSession: () => set({ session: null, hasEnded: false, error: null, isHydratedFromSSR: false }),
     reset: () => set(START),
   })),
 );
@@ -86,8 +92,22 @@ export function getSessionUserId(): string | null {
   return useSessionStore.getState().session?.user.id ?? null;
 }
 
+/** Nobody can ask for the user whose work is still open. */
+export const hasSessionEnded = () => useSessionStore.getState().hasEnded;
+
 /** It isn't known yet who is signed in. */
 export const isSessionLoading = () => isLoading(useSessionStore.getState());
+
+export function untilSessionIsKnown(): Promise<void> {
+  if (!isSessionLoading()) return Promise.resolve();
+  return new Promise((resolve) => {
+    const stop = useSessionStore.subscribe(isLoading, (isStillLoading) => {
+      if (isStillLoading) return;
+      stop();
+      resolve();
+    });
+  });
+}
 
 /** Calls the listener when somebody else is signed in, or nobody any more. Gives what ends it. */
 export function onSessionUserChange(listener: (userId: string | null) => void): () => void {

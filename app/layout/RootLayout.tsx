@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
+import { RefusedImagesNotice } from '@/components/materials';
 import { TitleTooltips, TooltipProvider } from '@/components/ui';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
@@ -10,6 +11,7 @@ import { setDisplayImageResolver } from '@/lib/generator/load-image';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { DesktopSentry } from './DesktopSentry';
+import { MissingCodeNotice } from './MissingCodeNotice';
 import { markSlowGraphics } from './slow-graphics';
 import { Toaster } from './Toaster';
 
@@ -35,6 +37,8 @@ export function RootLayout({ children }: { readonly children: ReactNode }) {
         <TitleTooltips />
       </TooltipProvider>
       <DesktopRequiredUpdate />
+      <RefusedImagesNotice />
+      <MissingCodeNotice />
       <Toaster />
     </LanguageProvider>
   );

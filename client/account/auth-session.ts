@@ -1,7 +1,13 @@
 /** The signed-in user, as the service tells it. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { isRecord } from '@/lib/utils/records';
-import { type PageSession, useIsSessionLoading, useSessionStore } from '@/stores/session';
+import {
+  getSessionUserId,
+  hasSessionEnded,
+  type PageSession,
+  useIsSessionLoading,
+  useSessionStore,
+} from '@/stores/session';
 import { requestAuth } from './auth-request';
 
 /** Of several, only the answer to the last one counts. */
@@ -17,11 +23,11 @@ export async function refetchSession(): Promise<void> {
   const question = Symbol('session');
   lastQuestion = question;
   const isLast = () => lastQuestion === question;
-  const { setSession, setError, setInitialized } = useSessionStore.getState();
+  const { setError, setInitialized } = useSessionStore.getState();
   try {
     const { data, error } = await requestAuth('session');
     if (!isLast()) return;
-    if (!error) setSession(readSession(data));
+    if (!error) takeSession(readSession(data));
     setError(error);
   } catch (error) {
     if (isLast()) setError(error);
@@ -31,9 +37,17 @@ export async function refetchSession(): Promise<void> {
   }
 }
 
-/** Nobody is signed in here until it is known again who is. */
+/** Nobody has signed out here: who worked in this page may come back to it. */
+function takeSession(session: PageSession | null): void {
+  const { setSession, endSession } = useSessionStore.getState();
+  if (session || !getSessionUserId()) setSession(session);
+  else endSession();
+}
+
+/** Nobody is signed in here until it is known again who is. What waits behind an ended session goes on waiting. */
 export function forgetSession(): void {
   lastQuestion = null;
+  if (hasSessionEnded()) return;
   const { setPending, clearSession } = useSessionStore.getState();
   setPending(true);
   clearSession();

@@ -13,6 +13,10 @@ export const THIS_PAGE = String(Math.random());
 /** A tab that hangs doesn't keep the others from signing in. */
 const PATIENCE_MS = 2000;
 
+/** Where the browser keeps no site data, tabs share no session either. */
+export const isLockDenied = (error: unknown): boolean =>
+  error instanceof DOMException && error.name === 'SecurityError';
+
 /** Runs what changes who is signed in, once no other tab counts on the old session. */
 export async function changeSharedSession<Result>(change: () => Promise<Result>): Promise<Result> {
   if (isDesktopRuntime()) return change();
@@ -30,7 +34,10 @@ export async function changeSharedSession<Result>(change: () => Promise<Result>)
   channel.close();
   // How the change itself ends is told by its own promise, also when another tab loses patience with it.
   granted
-    .catch(() => (hasBegun ? undefined : navigator.locks.request(SESSION_LOCK, { steal: true }, run)))
+    .catch((error) => {
+      if (hasBegun) return;
+      return isLockDenied(error) ? run() : navigator.locks.request(SESSION_LOCK, { steal: true }, run);
+    })
     .catch(() => undefined);
   return promise;
 }

@@ -1,12 +1,12 @@
 /** Keeps a page in an ordinary browser with the account that is signed in there, whichever tab has changed it. */
 import { guardPageRequests } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
-import { onSessionUserLeave } from '@/stores/session';
+import { getSessionUserId, hasSessionEnded, onSessionUserLeave } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
 import { forgetSession, refetchSession } from './auth-session';
-import { SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { isLockDenied, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
 import { dispatchUserSignOut } from './sign-out-event';
 
 /** Learns who is signed in, now and after each change. Gives what ends it. */
@@ -20,11 +20,15 @@ export function followSharedSession(): () => void {
   };
   const learn = async () => {
     if (!release) return; // while the session changes
-    try {
-      await refetchSession();
-    } catch (error) {
-      console.warn('Failed to load the session:', error);
-    }
+    await refetchSession().catch(warn);
+  };
+  let isLearning = false;
+  /** One of many requests may have been refused for a reason of its own. */
+  const learnOfEnd = async () => {
+    if (isLearning || !getSessionUserId() || hasSessionEnded()) return;
+    isLearning = true;
+    await learn();
+    isLearning = false;
   };
   const hold = async () => {
     const { promise, resolve } = Promise.withResolvers<void>();
@@ -40,6 +44,7 @@ export function followSharedSession(): () => void {
         await navigator.locks.request(SESSION_LOCK, { mode: 'shared', signal }, hold);
       } catch (error) {
         if (signal.aborted) return;
+        if (isLockDenied(error)) return void refetchSession().catch(warn);
         if (!(error instanceof DOMException) || error.name !== 'AbortError') throw error;
         // This page hung, and another one went ahead without it.
         console.warn('The session was changed meanwhile:', error);
@@ -58,7 +63,11 @@ export function followSharedSession(): () => void {
   window.addEventListener('focus', learn, { signal });
   window.addEventListener('online', learn, { signal });
   const stopWatchingUser = onSessionUserLeave(dropAccount);
-  guardPageRequests(() => captureAccount().expectedNamespace);
+  guardPageRequests({
+    getNamespace: () => captureAccount().expectedNamespace,
+    hasEnded: hasSessionEnded,
+    onUnauthorized: learnOfEnd,
+  });
   void work();
   return () => {
     end.abort();
@@ -68,6 +77,8 @@ export function followSharedSession(): () => void {
     letGo();
   };
 }
+
+const warn = (error: unknown) => console.warn('Failed to load the session:', error);
 
 async function isChangeWaiting(): Promise<boolean> {
   const { pending = [] } = await navigator.locks.query();

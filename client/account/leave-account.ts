@@ -1,6 +1,6 @@
 /** The ways out of an account. */
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { useSessionStore } from '@/stores/session';
+import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
+import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { readText, requestAccount } from './account-request';
 import { authClient } from './auth-client';
@@ -27,7 +27,12 @@ const DELETION_FAILURE = 'An error occurred while deleting your account.';
 
 /** For good, with all that the service keeps. This device is still signed in afterwards. */
 export async function deleteAccount(): Promise<void> {
+  const userId = getSessionUserId();
   const answer = await requestAccount('/api/user/delete', { method: 'DELETE', failure: DELETION_FAILURE });
   if (!answer || answer.error) throw new Error(readText(answer?.error) || DELETION_FAILURE);
   await changeSharedSession(async () => undefined); // The service has ended it.
+  if (isDesktopRuntime()) return; // whose host clears up
+  useSessionStore.getState().setSession(null);
+  const { forgetAccountData } = await import('../page-db/forget-account');
+  await forgetAccountData(userId).catch((error) => console.warn('Failed to clear the account:', error));
 }

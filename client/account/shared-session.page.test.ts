@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
-import { getSessionUserId, isSessionLoading, useSessionStore } from '@/stores/session';
+import { getSessionUserId, hasSessionEnded, isSessionLoading, useSessionStore } from '@/stores/session';
 import { authClient } from './auth-client';
 import { followSharedSession } from './follow-shared-session';
 import { signOutHere } from './leave-account';
@@ -87,11 +87,51 @@ test('signing in and out goes on in the page that does it', async () => {
   expect(warn).not.toHaveBeenCalled(); // Nobody lost patience with this page.
 });
 
-test('a session that has run out is noticed when the user comes back', async () => {
+/** Whose work is open, and whether it waits for them behind the cover. */
+const seeWork = () => [getSessionUserId(), hasSessionEnded(), useEditorStore.getState().currentAiImageId];
+
+test.each([
+  ['when the user comes back', () => window.dispatchEvent(new Event('focus'))],
+  ['by a refused request', () => universalFetch('/api/credits/balance')],
+])('a session that has run out is noticed %s, and the work waits for the same user', async (_, notice) => {
+  const changeElsewhere = await openOtherTab();
   await followAs('ada');
+  useEditorStore.getState().setCurrentAiImageId('hers');
+  cookie = null;
+  ask.mockImplementation(async (path) =>
+    path.endsWith('/session')
+      ? Response.json(cookie && { user: { id: cookie }, session: { id: 's' } })
+      : Response.json({}, { status: cookie ? 200 : 401 }),
+  );
+  await notice();
+  await expect.poll(seeWork).toEqual(['ada', true, 'hers']);
+
+  // Nothing goes out meanwhile, under whichever account.
+  ask.mockClear();
+  expect((await universalFetch('/api/upload', { method: 'POST', expectedNamespace: 'user:ada' })).status).toBe(401);
+  expect(ask).not.toHaveBeenCalled();
+  await changeElsewhere(async () => {
+    cookie = 'ada';
+  });
+  await expect.poll(seeWork).toEqual(['ada', false, 'hers']);
+
   cookie = null;
   window.dispatchEvent(new Event('focus'));
-  await expect.poll(seeUser).toBeNull();
+  await expect.poll(seeWork).toEqual(['ada', true, 'hers']);
+  await changeElsewhere(async () => {
+    cookie = 'grace';
+  });
+  await expect.poll(seeWork).toEqual(['grace', false, null]);
+});
+
+test('a browser that keeps no site data has a guest, and can be asked to sign in', async () => {
+  const denied = new DOMException('Access to the Locks API is denied in this context.', 'SecurityError');
+  vi.spyOn(navigator.locks, 'request').mockRejectedValue(denied);
+  vi.spyOn(navigator.locks, 'query').mockRejectedValue(denied);
+  await followAs(null);
+  expect(await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'x' })).toMatchObject({
+    error: null,
+  });
 });
 
 test('a tab that hangs keeps nobody from signing in', async () => {

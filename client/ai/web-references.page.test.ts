@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useGeneratorStore } from '@/stores/generator';
+import { useSessionStore } from '@/stores/session';
 import { getUploadedImages } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { uploadReferenceFiles } from './add-references';
@@ -13,6 +14,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   await clearPageDatabases();
   useGeneratorStore.getState().resetAll();
+  useSessionStore.getState().setInitialized(); // a guest
 });
 afterEach(() => vi.restoreAllMocks());
 

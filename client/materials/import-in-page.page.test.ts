@@ -19,6 +19,7 @@ function answer(upload: () => Response, find = () => Response.json({ found: fals
   requests = [];
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const [path] = String(input).split('?');
+    if (path === '/api/user/preferences') return Response.json({ preferences: {} });
     requests.push(`${options?.method ?? 'GET'} ${path}`);
     return path === '/api/upload/by-hash' ? find() : upload();
   });
@@ -30,6 +31,7 @@ beforeEach(async () => {
   await clearPageDatabases();
   localStorage.clear();
   useSessionStore.getState().reset();
+  useSessionStore.getState().setInitialized();
   file = new File([await (await fetch(PICTURE)).blob()], 'moon.png', { type: 'image/png' });
   answer(() => Response.json({ cloudSynced: true, image }));
 });
@@ -58,6 +60,17 @@ test('that of a user goes into the account, or is there already', async () => {
   );
   expect(await importFileInPage(file)).toEqual(expected);
   expect(await getUploadedImages(100, 'ada')).toEqual([]);
+});
+
+test('what comes before it is known who is there is shown at once, and stored for whoever that is', async () => {
+  useSessionStore.getState().reset();
+  const imported = await importFileInPage(file);
+  expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
+  expect(await getUploadedImages()).toEqual([]);
+  signInAs('ada');
+  useSessionStore.getState().setInitialized();
+  await expect.poll(() => requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
+  expect(await getUploadedImages()).toEqual([]);
 });
 
 test.each([

@@ -1,11 +1,14 @@
 /** Imports of pages without a host: into the account, or into the page's own database. */
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { createRandomToken } from '@/lib/utils/random-token';
+import { readImage } from '@/lib/utils/image/read-image';
+import { untilSessionIsKnown } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { canSyncToCloud } from './cloud-access';
+import { triggerRecentMaterialsUpdate } from './material-events';
 import { touchMaterialLastUsed } from './touch-material';
 import { findUploadByHash, uploadMaterialBlob } from './upload-material';
 
@@ -23,6 +26,8 @@ export interface PageImportOptions {
 }
 
 interface ReadImage {
+  /** For the page's own database. */
+  readonly id: string;
   readonly file: File;
   readonly url: string;
   readonly fileHash: string;
@@ -31,27 +36,39 @@ interface ReadImage {
 }
 
 /**
- * An image that can be stored nowhere is still there as long as the page. Fails for what is no picture, and when
+ * An image that can be stored nowhere is still there as long as the page; one that came before it was known who is signed
+ * in is stored when it is, for whoever that turns out to be. Fails for what is no picture, and when
  * somebody else is signed in at the end.
  */
 export async function importFileInPage(
   file: File,
   { account = captureAccount(), mustBeKept = false }: PageImportOptions = {},
 ): Promise<ImportedImage> {
-  const read = await readImage(file);
+  const read = await readFile(file);
+  const { id, url } = read;
+  if (!account.isKnown) {
+    const stored = untilSessionIsKnown().then(() => storeImage(read, captureAccount()));
+    if (mustBeKept) return stored;
+    stored.then(triggerRecentMaterialsUpdate, warn);
+    return { id, url };
+  }
   const image = await storeImage(read, account).catch((error): ImportedImage => {
     if (mustBeKept) throw error;
-    console.warn('Failed to keep the image in this browser:', error);
-    return { id: `local-${createRandomToken()}`, url: read.url };
+    warn(error);
+    return { id, url };
   });
   if (!account.isCurrent()) throw new Error('The account has changed during the import');
   return image;
 }
 
-async function readImage(file: File): Promise<ReadImage> {
+const warn = (error: unknown) => console.warn('Failed to keep the image in this browser:', error);
+
+async function readFile(file: File): Promise<ReadImage> {
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
+  readImage(new Uint8Array(bytes), file.name);
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(url, `${file.name} is no picture`);
-  return { file, url, fileHash: await sha256Hex(bytes), width, height };
+  const { createLocalImageId } = await import('../page-db/materials-db');
+  return { id: createLocalImageId(), file, url, fileHash: await sha256Hex(bytes), width, height };
 }
 
 /**
@@ -61,12 +78,14 @@ async function readImage(file: File): Promise<ReadImage> {
 async function storeImage(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
   if (!account.isCurrent() || !canSyncToCloud()) return keepInPage(image, account);
   try {
-    const known = await findUploadByHash(image.fileHash, account.expectedNamespace);
-    if (known) {
-      touchMaterialLastUsed(known.id, 'uploaded');
-      return known;
+    if (await mayCopyToCloud(account.expectedNamespace)) {
+      const known = await findUploadByHash(image.fileHash, account.expectedNamespace);
+      if (known) {
+        touchMaterialLastUsed(known.id, 'uploaded');
+        return known;
+      }
+      if (account.isCurrent()) return await uploadToAccount(image, account);
     }
-    if (account.isCurrent()) return await uploadToAccount(image, account);
   } catch (error) {
     console.warn('Failed to upload, will try again later:', error);
     const { addPendingUpload } = await import('../page-db/materials-db');
@@ -83,13 +102,13 @@ async function uploadToAccount({ file }: ReadImage, { expectedNamespace }: Accou
 
 /** Fails where there is no storage, or none left. */
 async function keepInPage(
-  { file, url, fileHash, width, height }: ReadImage,
+  { id, file, url, fileHash, width, height }: ReadImage,
   { userId }: AccountScope,
 ): Promise<ImportedImage> {
-  const { addUploadedImage, createLocalImageId } = await import('../page-db/materials-db');
+  const { addUploadedImage } = await import('../page-db/materials-db');
   const now = new Date();
   const image = {
-    id: createLocalImageId(),
+    id,
     imageUrl: url,
     filename: file.name,
     fileSize: file.size,

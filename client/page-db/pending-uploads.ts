@@ -1,6 +1,7 @@
 /** Sends the images again that couldn't be uploaded, for pages without a host. */
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -110,6 +111,7 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
 /** The service's last word. Null when the upload was no longer wanted. */
 async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<Response | null> {
   const expectedNamespace = toUserNamespace(upload.storageUserId);
+  if (!(await mayCopyToCloud(expectedNamespace)) || !isWanted()) return null;
   // Of the earlier attempt, only the answer may have been lost.
   const search = await lowPriorityFetch(`/api/upload/by-hash?hash=${upload.fileHash}`, { expectedNamespace });
   if (!isWanted()) return null;

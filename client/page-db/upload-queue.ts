@@ -1,6 +1,7 @@
 /** Uploads that failed, as long as they wait for another try. */
 import { sha256Hex } from '@/lib/utils/hash-text';
-import { decodeDataUrl, readAsDataUrl } from '@/lib/utils/image/data-url';
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
 import { createRandomToken } from '@/lib/utils/random-token';
 import { dateTime } from './date-time';
 import { updateRecord } from './indexed-db-store';
@@ -67,6 +68,14 @@ export async function updatePendingUploadRetry(id: string, error: string): Promi
 }
 
 export const removePendingUpload = (id: string): Promise<void> => materialsStore.delete(STORE, id);
+
+export async function clearAllPendingUploads(userId?: UserId): Promise<void> {
+  await materialsStore.transaction(STORE, 'readwrite', async (tx) => {
+    const uploads = tx.objectStore(STORE);
+    const own = await uploads.index('storageUserId').getAllKeys(toStorageUserId(userId));
+    await Promise.all(own.map((id) => uploads.delete(id)));
+  });
+}
 
 export const pendingUploadToFile = ({ imageDataUrl, filename, mimeType }: PendingUploadRecord): File =>
   new File([decodeDataUrl(imageDataUrl)], filename, { type: mimeType });

@@ -1,24 +1,30 @@
 /** What is loaded when it is first shown. */
-import { onDemand } from '@/components/ui';
+import { dialogOnDemand } from '@/components/ui';
 
-export const SignOutConfirmDialog = onDemand(async () => (await import('./SignOutConfirmDialog')).SignOutConfirmDialog);
+export const SignOutConfirmDialog = dialogOnDemand(
+  async () => (await import('./SignOutConfirmDialog')).SignOutConfirmDialog,
+);
 
-export const InvitationDialog = onDemand(async () => (await import('./invitation/InvitationDialog')).InvitationDialog);
+export const InvitationDialog = dialogOnDemand(
+  async () => (await import('./invitation/InvitationDialog')).InvitationDialog,
+);
 
-export const UserSettingsDialog = onDemand(
+export const UserSettingsDialog = dialogOnDemand(
   async () => (await import('./settings/UserSettingsDialog')).UserSettingsDialog,
 );
 
-export const CreditsDialog = onDemand(async () => (await import('./credits/CreditsDialog')).CreditsDialog);
+export const CreditsDialog = dialogOnDemand(async () => (await import('./credits/CreditsDialog')).CreditsDialog);
 
-export const CreditTopUpDialog = onDemand(async () => (await import('./credits/CreditTopUpDialog')).CreditTopUpDialog);
+export const CreditTopUpDialog = dialogOnDemand(
+  async () => (await import('./credits/CreditTopUpDialog')).CreditTopUpDialog,
+);
 
-export const CreditsSuccessDialog = onDemand(
+export const CreditsSuccessDialog = dialogOnDemand(
   async () => (await import('./credits/CreditsSuccessDialog')).CreditsSuccessDialog,
 );
 
-export const AuthDialog = onDemand(async () => (await import('./web-sign-in/AuthDialog')).AuthDialog);
+export const AuthDialog = dialogOnDemand(async () => (await import('./web-sign-in/AuthDialog')).AuthDialog);
 
-export const AuthenticatedSiteNoticeCenter = onDemand(
+export const AuthenticatedSiteNoticeCenter = dialogOnDemand(
   async () => (await import('./notices/AuthenticatedSiteNoticeCenter')).AuthenticatedSiteNoticeCenter,
 );

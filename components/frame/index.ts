@@ -5,7 +5,7 @@ export { DesktopLogo } from './DesktopLogo';
 export { DesktopMistBackground } from './DesktopMistBackground';
 export { DesktopRepairNotice } from './DesktopRepairNotice';
 export { DesktopWindowControls } from './DesktopWindowControls';
-export { UnsavedWorkDialog } from './on-demand';
+export { loadUnsavedWorkDialog, UnsavedWorkDialog } from './on-demand';
 export { openPublicPage } from './open-public-page';
 export { DesktopRequiredUpdate } from './updates/DesktopRequiredUpdate';
 export { DesktopUpdatesPanel } from './updates/DesktopUpdatesPanel';

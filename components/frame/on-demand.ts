@@ -1,4 +1,7 @@
 /** Dialogs whose code is loaded when they are first shown. */
-import { onDemand } from '@/components/ui';
+import { dialogOnDemand } from '@/components/ui';
 
-export const UnsavedWorkDialog = onDemand(async () => (await import('./UnsavedWorkDialog')).UnsavedWorkDialog);
+/** Also for those who want it at hand before: nobody should have to leave without the question. */
+export const loadUnsavedWorkDialog = async () => (await import('./UnsavedWorkDialog')).UnsavedWorkDialog;
+
+export const UnsavedWorkDialog = dialogOnDemand(loadUnsavedWorkDialog);

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { onDemand } from '@/components/ui';
+import { dialogOnDemand } from '@/components/ui';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { findModelContext } from './web/model-context';
 
 /** Loaded where it is first shown: never by the editor of the desktop application. */
-export const WebMcpBridge = onDemand(async () => (await import('./WebMcpBridge')).WebMcpBridge);
+export const WebMcpBridge = dialogOnDemand(async () => (await import('./WebMcpBridge')).WebMcpBridge);
 
 const IDLE_TIMEOUT_MS = 2500;
 /** For page engines that don't tell when they are idle. */

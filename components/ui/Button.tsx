@@ -3,6 +3,7 @@ import { Slot } from 'radix-ui';
 import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Spinner } from './Spinner';
+import { useHeldFocus } from './use-held-focus';
 
 export type ButtonVariant = 'primary' | 'tonal' | 'secondary' | 'ghost' | 'destructive';
 export type ButtonSize = 'sm' | 'md' | 'lg' | 'action';
@@ -13,7 +14,7 @@ export interface ButtonProps extends ComponentProps<'button'> {
   /** 24, 28 or 32 px (headings, panels, dialogs); `action` is the one 44 px button at the foot of a column. */
   size?: ButtonSize;
   icon?: ReactNode;
-  /** Waiting: keeps size and focus, turns a spinner in the icon's place and ignores clicks. */
+  /** Waiting: keeps size and focus, turns a spinner in the icon's place and ignores clicks, also while `disabled`. */
   busy?: boolean;
   /** In credits. It stands after the text, at the right end of an `action`, and isn't part of the button's name. */
   price?: string;
@@ -42,6 +43,7 @@ export function Button({
   icon,
   price,
   busy = false,
+  disabled = false,
   asChild = false,
   type = 'button',
   className,
@@ -50,18 +52,23 @@ export function Button({
   ...props
 }: ButtonProps) {
   const Element = asChild ? Slot.Root : 'button';
-  const ignoreWhileBusy = (event: MouseEvent<HTMLButtonElement>) => {
-    if (busy) event.preventDefault();
+  const { isHeld, notePress } = useHeldFocus(disabled && !busy);
+  const isIdle = busy || isHeld;
+  const press = (event: MouseEvent<HTMLButtonElement>) => {
+    notePress(event);
+    if (isIdle) event.preventDefault();
     else onClick?.(event);
   };
   return (
     <Element
       type={asChild ? undefined : type}
       aria-busy={busy || undefined}
-      aria-disabled={busy || undefined}
-      onClick={ignoreWhileBusy}
+      aria-disabled={isIdle || undefined}
+      disabled={(disabled && !isIdle) || undefined}
+      onClick={press}
       className={cn(
         'relative inline-flex shrink-0 select-none items-center justify-center gap-1.5 whitespace-nowrap font-medium text-ui transition-colors disabled:pointer-events-none disabled:opacity-50 aria-busy:cursor-default',
+        isHeld && 'pointer-events-none opacity-50',
         looks[variant],
         sizes[size],
         className,

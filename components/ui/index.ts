@@ -43,6 +43,7 @@ export * from './ToggleGroup';
 export * from './Tooltip';
 export * from './use-client-size';
 export * from './use-file-drop';
+export * from './use-held-focus';
 export * from './use-is-compact-height';
 export * from './use-kept-place';
 export * from './use-pointer-drag';

@@ -11,12 +11,19 @@ export interface UniversalFetchOptions extends RequestInit {
   readonly expectedNamespace?: StorageNamespace;
 }
 
-/** Who is signed in, as a page without a host knows it. */
-let getPageNamespace: (() => StorageNamespace) | null = null;
+/** What a page without a host knows of its session. */
+export interface PageSessionGuard {
+  readonly getNamespace: () => StorageNamespace;
+  /** From then on, only requests for another one leave the page. */
+  readonly hasEnded: () => boolean;
+  readonly onUnauthorized: () => void;
+}
+
+let pageSession: PageSessionGuard | null = null;
 
 /** Has requests of a page without a host refused once their account is gone, as the host does it. */
-export function guardPageRequests(getNamespace: typeof getPageNamespace): void {
-  getPageNamespace = getNamespace;
+export function guardPageRequests(guard: PageSessionGuard | null): void {
+  pageSession = guard;
 }
 
 export async function universalFetch(input: RequestInfo | URL, options: UniversalFetchOptions = {}): Promise<Response> {
@@ -25,13 +32,7 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
   signal?.throwIfAborted();
 
   const bridge = getDesktopBridge();
-  if (!bridge) {
-    const { expectedNamespace } = options;
-    if (expectedNamespace && getPageNamespace && getPageNamespace() !== expectedNamespace) {
-      throw new Error('Desktop account changed during sync');
-    }
-    return fetch(input, options);
-  }
+  if (!bridge) return fetchInPage(input, options);
 
   const { auth } = await bridge.app.getStatus();
   const url = new URL(request ? request.url : String(input), location.href);
@@ -50,6 +51,24 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
   const answer = await bridge.api.request(remoteRequest);
   signal?.throwIfAborted();
   return toResponse(answer, answer.data);
+}
+
+async function fetchInPage(
+  input: RequestInfo | URL,
+  { expectedNamespace, ...options }: UniversalFetchOptions,
+): Promise<Response> {
+  if (!pageSession) return fetch(input, options);
+  if (expectedNamespace && pageSession.getNamespace() !== expectedNamespace) {
+    throw new Error('Desktop account changed during sync');
+  }
+  const { pathname } = new URL(input instanceof Request ? input.url : input, location.href);
+  // Another tab may have let somebody else in: nothing goes out under that account.
+  if (pageSession.hasEnded() && !pathname.startsWith('/api/auth/')) {
+    return Response.json({ error: 'Unauthorized', message: 'Please sign in.' }, { status: 401 });
+  }
+  const response = await fetch(input, options);
+  if (response.status === 401) pageSession?.onUnauthorized();
+  return response;
 }
 
 /** Names in lower case; where both give a header, the options win. */

@@ -56,6 +56,8 @@ export interface ShellApp {
   registerLinkScheme(scheme: string, launch?: { readonly executable: string; readonly args: readonly string[] }): void;
   /** False: another instance holds the lock and has got our command line. */
   requestSingleInstanceLock(): Promise<boolean>;
+  /** For another process that takes our place. */
+  releaseSingleInstanceLock(): void;
   /** For a host that has begun to end: who starts the application now waits for that, and then opens. */
   letNextInstanceWait(): void;
   on<Name extends keyof AppEvents>(event: Name, listener: AppEvents[Name]): Unsubscribe;

@@ -1,10 +1,13 @@
 import { createContext } from './context';
 import { STRIP_ROWS, type StripImage } from './strip-image';
+import { sampleStrip } from './strip-sample';
 
 /** Sides grow in steps of as many pixels, so that a window that is being resized doesn't redraw it with each frame. */
 const STEP = 64;
-/** Of a much larger image, at least as many pixels on each side make one of the overview. */
+/** Of a much larger image, about as many pixels on each side make at least one of the overview. */
 const SAMPLES = 2;
+/** More pixels on a side than that can't be scaled within a moment. */
+const MAX_SAMPLE_SIDE = 3000;
 
 /** An image about as large as it is shown: small enough to change with every frame. */
 export class Overview {
@@ -23,7 +26,9 @@ export class Overview {
     if (this.pixels && this.image === image) return this.pixels;
 
     // A power of two, at most a strip's rows: so strips stay whole.
-    const step = Math.min(STRIP_ROWS, 2 ** Math.max(0, Math.floor(Math.log2(1 / scale / SAMPLES))));
+    const fine = Math.floor(Math.log2(1 / scale / SAMPLES));
+    const quick = Math.ceil(Math.log2(Math.max(image.width, image.height) / MAX_SAMPLE_SIDE));
+    const step = Math.min(STRIP_ROWS, 2 ** Math.max(0, fine, quick));
     this.takeSample(image, step);
     if (!this.pixels) this.drawn = createContext(width, height);
     this.drawn.imageSmoothingQuality = 'high';
@@ -42,21 +47,8 @@ export class Overview {
     }
     for (const [index, strip] of image.strips.entries()) {
       if (strip === this.image?.strips[index]) continue;
-      this.sample.putImageData(thinOut(strip, image.width, step), 0, (index * STRIP_ROWS) / step);
+      this.sample.putImageData(sampleStrip(strip, image.width, step), 0, (index * STRIP_ROWS) / step);
     }
     this.image = image;
   }
-}
-
-/** Every so many pixels of a strip, in both directions. */
-function thinOut(strip: Uint8ClampedArray<ArrayBuffer>, width: number, step: number): ImageData {
-  if (step === 1) return new ImageData(strip, width);
-  const pixels = new Uint32Array(strip.buffer, strip.byteOffset, strip.length / 4);
-  const columns = Math.ceil(width / step);
-  const kept = new Uint32Array(columns * Math.ceil(pixels.length / width / step));
-  let at = 0;
-  for (let row = 0; row < pixels.length; row += step * width) {
-    for (let x = 0; x < width; x += step) kept[at++] = pixels[row + x] ?? 0;
-  }
-  return new ImageData(new Uint8ClampedArray(kept.buffer), columns);
 }

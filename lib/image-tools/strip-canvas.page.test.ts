@@ -25,7 +25,7 @@ test('a picture comes out as it went in, in other colours if asked', async () =>
   expect(bright.at(5, 99)).toEqual([32, 64, 96, 255]);
 });
 
-test('a small vector drawing gets the pixels that an icon needs', async () => {
+test('a vector drawing gets the pixels that an icon needs, and not many more', async () => {
   const draw = (size: string) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H12V24H0z"/></svg>`)}`;
   const image = await load(draw('width="24" height="12"'));
@@ -33,6 +33,8 @@ test('a small vector drawing gets the pixels that an icon needs', async () => {
   const { data } = await joinStrips(image, 4, 5);
   expect([511, 512].map((x) => data[4 * x + 3])).toEqual([255, 0]);
   expect((await load(draw('width="2000" height="1000"'))).width).toBe(2000);
+  const huge = await load(draw('width="20000" height="2"'));
+  expect([huge.width, huge.height]).toEqual([4096, 1]);
 });
 
 /** Every pixel has a colour of its own, and half of them are see-through. */

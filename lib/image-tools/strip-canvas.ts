@@ -6,8 +6,10 @@ import { createContext } from './context';
 import type { PngAnswer, PngRequest } from './png.worker';
 import { createStripImage, STRIP_ROWS, type StripImage } from './strip-image';
 
-/** Vector drawings have no pixels of their own. Their longer side gets at least as many as an icon needs. */
+/** Vector drawings have no pixels of their own. Their longer side gets as many as an icon needs, or as it asks for. */
 const VECTOR_SIDE = 1024;
+/** What they ask for may be any number, and each pixel is drawn from all that they hold. */
+const MAX_VECTOR_SIDE = 4096;
 
 interface DecodedPicture {
   readonly source: ImageBitmap | HTMLImageElement;
@@ -59,7 +61,9 @@ export async function decodePicture(file: Blob): Promise<DecodedPicture> {
   }
   const url = URL.createObjectURL(file);
   const source = await loadPicture(url, 'Failed to load image').finally(() => URL.revokeObjectURL(url));
-  const scale = Math.max(1, VECTOR_SIDE / Math.max(source.naturalWidth, source.naturalHeight));
-  const [width, height] = [source.naturalWidth, source.naturalHeight].map((side) => Math.round(side * scale));
+  const { naturalWidth, naturalHeight } = source;
+  const asked = Math.max(naturalWidth, naturalHeight);
+  const scale = Math.min(Math.max(asked, VECTOR_SIDE), MAX_VECTOR_SIDE) / asked;
+  const [width, height] = [naturalWidth, naturalHeight].map((side) => Math.max(1, Math.round(side * scale)));
   return { source, width: width || VECTOR_SIDE, height: height || VECTOR_SIDE, release: () => {} };
 }

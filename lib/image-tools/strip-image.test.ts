@@ -35,7 +35,7 @@ test('versions share what is equal', async () => {
 
 test('a square may reach past the image on all sides', async () => {
   const image = await create(100, 90);
-  const inside = await joinStrips(cutSquare(image, { x: 10.9, y: 20.9, size: 66.9 }));
+  const inside = await joinStrips(await cutSquare(image, { x: 10.9, y: 20.9, size: 66.9 }));
   expect([inside.width, inside.height, pixelAt(inside, 0, 0), pixelAt(inside, 65, 65)]).toEqual([
     66,
     66,
@@ -43,7 +43,7 @@ test('a square may reach past the image on all sides', async () => {
     [75, 85, 7, 255],
   ]);
   const small = await create(3, 2);
-  const outside = await joinStrips(cutSquare(small, { x: -1, y: -1, size: 5 }));
+  const outside = await joinStrips(await cutSquare(small, { x: -1, y: -1, size: 5 }));
   expect([pixelAt(outside, 0, 0), pixelAt(outside, 1, 1), pixelAt(outside, 3, 2), pixelAt(outside, 4, 2)]).toEqual([
     [0, 0, 0, 0],
     [0, 0, 7, 255],

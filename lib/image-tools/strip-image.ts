@@ -5,6 +5,7 @@
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
 import { makeRoom } from '@/lib/utils/make-room';
 import { bytesDiffer } from './magic-eraser';
+import { keepSample } from './strip-sample';
 
 type Strip = Uint8ClampedArray<ArrayBuffer>;
 
@@ -28,7 +29,9 @@ export async function createStripImage(
 ): Promise<StripImage> {
   const strips: Strip[] = [];
   for (let row = 0; row < height; row += STRIP_ROWS) {
-    strips.push(await readRows(row, Math.min(height, row + STRIP_ROWS)));
+    const strip = await readRows(row, Math.min(height, row + STRIP_ROWS));
+    keepSample(strip, width);
+    strips.push(strip);
   }
   return { width, height, strips };
 }
@@ -54,28 +57,30 @@ export async function replaceStrips(image: StripImage, first: number, { data }: 
     if (index < first || start >= data.length) continue;
     await makeRoom();
     const pixels = data.subarray(start, start + old.length);
-    if (bytesDiffer(old, pixels)) strips[index] = pixels.slice();
+    if (bytesDiffer(old, pixels)) {
+      const strip = pixels.slice();
+      keepSample(strip, image.width);
+      strips[index] = strip;
+    }
     start += old.length;
   }
   return { ...image, strips };
 }
 
 /** Positions count down to whole pixels. What lies outside the image is clear. */
-export function cutSquare(image: StripImage, { x, y, size }: Square): StripImage {
+export function cutSquare(image: StripImage, { x, y, size }: Square): Promise<StripImage> {
   const [left, top, side] = [Math.trunc(x), Math.trunc(y), Math.trunc(size)];
   const from = Math.max(0, left);
   const to = Math.min(image.width, left + side);
-  const strips: Strip[] = [];
-  for (let first = 0; first < side; first += STRIP_ROWS) {
-    const rows = Math.min(STRIP_ROWS, side - first);
-    const strip = new Uint8ClampedArray(4 * side * rows);
-    for (let row = 0; row < rows && from < to; row++) {
-      const pixels = findRow(image, top + first + row)?.subarray(4 * from, 4 * to);
-      if (pixels) strip.set(pixels, 4 * (row * side + from - left));
+  return createStripImage({ width: side, height: side }, async (first, end) => {
+    await makeRoom();
+    const strip = new Uint8ClampedArray(4 * side * (end - first));
+    for (let row = first; row < end && from < to; row++) {
+      const pixels = findRow(image, top + row)?.subarray(4 * from, 4 * to);
+      if (pixels) strip.set(pixels, 4 * ((row - first) * side + from - left));
     }
-    strips.push(strip);
-  }
-  return { width: side, height: side, strips };
+    return strip;
+  });
 }
 
 function findRow({ width, height, strips }: StripImage, row: number): Uint8ClampedArray | undefined {

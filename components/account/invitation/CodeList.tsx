@@ -47,7 +47,7 @@ interface CodeRowProps {
 function CodeRow({ code, isRevoking, onRevoke }: CodeRowProps) {
   const { codes: texts, revoke } = useLanguage().t.invitation;
   const isActive = code.status === 'active';
-  const look = !isActive ? 'opacity-60' : code.isReusable ? 'bg-control' : 'bg-well';
+  const look = isActive && (code.isReusable ? 'bg-control' : 'bg-well');
   return (
     <article
       aria-label={code.code}
@@ -55,7 +55,9 @@ function CodeRow({ code, isRevoking, onRevoke }: CodeRowProps) {
     >
       <div className="min-w-0 flex-1">
         <p className="flex items-center gap-2">
-          <span className="select-text font-mono text-body text-fg">{code.code}</span>
+          <span className={cn('select-text font-mono text-body', isActive ? 'text-fg' : 'text-fg-muted')}>
+            {code.code}
+          </span>
           <InvitationStatusBadge code={code} />
         </p>
         <p className="text-fg-muted text-ui">{`${texts.createdAt}: ${formatCreationDate(code.createdAt)}`}</p>

@@ -105,7 +105,7 @@ function EmailForm({ isOpen, onSent, onClose }: EmailFormProps) {
           autoComplete="email"
           placeholder="name@example.com"
           required
-          disabled={isSubmitting}
+          readOnly={isSubmitting}
           value={email}
           onChange={(event) => {
             setEmail(event.target.value);
@@ -121,7 +121,7 @@ function EmailForm({ isOpen, onSent, onClose }: EmailFormProps) {
           autoComplete="current-password"
           placeholder={auth.passwordPlaceholder}
           required
-          disabled={isSubmitting}
+          readOnly={isSubmitting}
           value={password}
           onChange={(event) => {
             setPassword(event.target.value);

@@ -76,7 +76,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
           type="password"
           autoComplete="current-password"
           required
-          disabled={isSubmitting}
+          readOnly={isSubmitting}
           value={current}
           onChange={(event) => setCurrent(event.target.value)}
         />
@@ -86,7 +86,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
           type="password"
           autoComplete="new-password"
           required
-          disabled={isSubmitting}
+          readOnly={isSubmitting}
           value={next}
           onFocus={() => setStrengthShown(true)}
           onChange={(event) => {
@@ -101,7 +101,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
           type="password"
           autoComplete="new-password"
           required
-          disabled={isSubmitting}
+          readOnly={isSubmitting}
           value={repeated}
           onChange={(event) => setRepeated(event.target.value)}
         />

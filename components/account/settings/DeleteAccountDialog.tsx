@@ -52,7 +52,7 @@ export function DeleteAccountDialog({ open, onOpenChange, exit }: DeleteAccountD
             value={confirmation}
             onChange={(event) => setConfirmation(event.target.value)}
             placeholder={userName}
-            disabled={isDeleting}
+            readOnly={isDeleting}
             autoComplete="off"
             spellCheck={false}
             inputClassName="font-mono"

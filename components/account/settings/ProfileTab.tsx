@@ -40,7 +40,7 @@ export function ProfileTab({ name }: { readonly name: DisplayName }) {
           placeholder={texts.displayNamePlaceholder}
           maxLength={MAX_NAME_LENGTH}
           autoComplete="nickname"
-          disabled={isSaving}
+          readOnly={isSaving}
           invalid={error !== null}
         />
         <p className="mt-2 text-fg-muted text-ui">{texts.displayNameHint}</p>

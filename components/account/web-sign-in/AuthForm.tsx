@@ -53,7 +53,7 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
             isPasskeyBusy={passkey.isWaiting}
           />
         )}
-        <Credentials form={form} isDisabled={attempt.isLoading} />
+        <Credentials form={form} isReadOnly={attempt.isLoading} />
         {/* Room for all that may come: the buttons stay where they are. */}
         <div className={cn('flex flex-col gap-2 py-2.5', room)}>
           {isSignUp && (
@@ -61,7 +61,7 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
               {form.password !== '' && <PasswordStrengthMeter {...validatePassword(form.password)} />}
             </div>
           )}
-          {needsCode && <InvitationCodeInput code={form.code} onChange={form.setCode} disabled={attempt.isLoading} />}
+          {needsCode && <InvitationCodeInput code={form.code} onChange={form.setCode} readOnly={attempt.isLoading} />}
           {attempt.error !== null && <Notice>{attempt.error}</Notice>}
         </div>
         {isSignUp && <TermsConsent isAccepted={form.isAccepted} onChange={form.setAccepted} />}
@@ -89,7 +89,7 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
   );
 }
 
-function Credentials({ form, isDisabled }: { readonly form: AuthFormState; readonly isDisabled: boolean }) {
+function Credentials({ form, isReadOnly }: { readonly form: AuthFormState; readonly isReadOnly: boolean }) {
   const { auth } = useLanguage().t;
   const isSignUp = form.mode === 'signup';
   return (
@@ -100,7 +100,7 @@ function Credentials({ form, isDisabled }: { readonly form: AuthFormState; reado
         autoComplete={isSignUp ? 'email' : 'username'}
         placeholder={auth.emailPlaceholder}
         required
-        disabled={isDisabled}
+        readOnly={isReadOnly}
         value={form.email}
         onChange={(event) => form.setEmail(event.target.value)}
       />
@@ -112,7 +112,7 @@ function Credentials({ form, isDisabled }: { readonly form: AuthFormState; reado
           placeholder={isSignUp ? auth.passwordPlaceholder : undefined}
           required
           minLength={8}
-          disabled={isDisabled}
+          readOnly={isReadOnly}
           value={form.password}
           onChange={(event) => form.setPassword(event.target.value)}
         />

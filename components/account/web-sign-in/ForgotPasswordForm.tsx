@@ -51,7 +51,7 @@ export function ForgotPasswordForm({ form, attempt }: ForgotPasswordFormProps) {
           placeholder={auth.emailPlaceholder}
           required
           autoFocus
-          disabled={attempt.isLoading}
+          readOnly={attempt.isLoading}
           value={form.email}
           onChange={(event) => form.setEmail(event.target.value)}
         />

@@ -8,13 +8,13 @@ import { INVITATION_CODE_LENGTH } from './use-auth-form';
 interface InvitationCodeInputProps {
   readonly code: string;
   readonly onChange: (code: string) => void;
-  readonly disabled: boolean;
+  readonly readOnly: boolean;
 }
 
 const PLACES = Array.from({ length: INVITATION_CODE_LENGTH }, (_, place) => place);
 
 /** One box for each character. They fill and empty as if they were one field. */
-export function InvitationCodeInput({ code, onChange, disabled }: InvitationCodeInputProps) {
+export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCodeInputProps) {
   const label = useLanguage().t.invitation.input.placeholder;
   const labelId = useId();
   const boxes = useRef<HTMLDivElement>(null);
@@ -37,7 +37,7 @@ export function InvitationCodeInput({ code, onChange, disabled }: InvitationCode
     focus(place);
   };
   const handleKey = (event: KeyboardEvent, box: number) => {
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    if (readOnly || event.ctrlKey || event.metaKey || event.altKey) return;
     if (event.key === 'Backspace') erase(box);
     else if (event.key === 'ArrowLeft') focus(box - 1);
     else if (event.key === 'ArrowRight') focus(box + 1);
@@ -52,7 +52,7 @@ export function InvitationCodeInput({ code, onChange, disabled }: InvitationCode
       .toUpperCase()
       .replace(/[^A-Z0-9]/g, '')
       .slice(0, INVITATION_CODE_LENGTH);
-    if (!pasted) return;
+    if (readOnly || !pasted) return;
     onChange(pasted);
     focus(pasted.length);
   };
@@ -70,7 +70,7 @@ export function InvitationCodeInput({ code, onChange, disabled }: InvitationCode
             aria-label={`Character ${place + 1} of invitation code`}
             placeholder="·"
             autoComplete="off"
-            disabled={disabled}
+            readOnly={readOnly}
             value={code[place] ?? ''}
             // Keyboards on a screen name no keys.
             onChange={(event) => type(event.target.value, place)}
@@ -78,7 +78,7 @@ export function InvitationCodeInput({ code, onChange, disabled }: InvitationCode
             onPaste={paste}
             onFocus={(event) => event.target.select()}
             className={cn(
-              'h-10 w-0 min-w-0 flex-1 rounded-control text-center font-mono text-body outline-none focus:border-primary focus:bg-canvas disabled:opacity-50',
+              'h-10 w-0 min-w-0 flex-1 rounded-control text-center font-mono text-body outline-none focus:border-primary focus:bg-canvas',
               fieldLook,
             )}
           />

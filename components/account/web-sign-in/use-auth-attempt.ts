@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react';
 import type { AuthResult } from '@/client/account/auth-request';
+import { areCookiesKept } from '@/client/account/cookies';
 import { useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { toast } from '@/stores/toast';
@@ -18,22 +19,26 @@ interface Attempt {
   readonly log: string;
   /** What the user is told when the failure says nothing itself. */
   readonly failure: string;
+  /** False for what signs nobody in. */
+  readonly needsCookies?: boolean;
 }
 
 /** Runs one request of the dialog at a time, and tells how it failed: when the dialog is closed by then, by a toast. */
 export function useAuthAttempt(isOpen: boolean) {
-  const title = useLanguage().t.auth.signIn;
+  const { auth } = useLanguage().t;
   const describeFailure = useFailureText();
   const [isLoading, setLoading] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const showError = useStableCallback((message: string) => {
     if (isOpen) setError(message);
-    else toast({ variant: 'destructive', title, description: message });
+    else toast({ variant: 'destructive', title: auth.signIn, description: message });
   });
   const clearError = useCallback(() => setError(null), []);
   const botCheck = useBotCheck(showError);
 
-  const attempt = async ({ log, failure }: Attempt, work: () => Promise<void>) => {
+  const attempt = async ({ log, failure, needsCookies = true }: Attempt, work: () => Promise<void>) => {
+    // The service would let them in, and the page would never learn of it.
+    if (needsCookies && !areCookiesKept()) return showError(auth.cookiesNeeded);
     setError(null);
     setLoading(true);
     try {

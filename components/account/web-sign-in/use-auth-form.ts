@@ -69,7 +69,8 @@ export function useAuthForm({ initialMode, initialCode, attempt, ...on }: AuthFo
     if (isLoading) return;
     if (!botCheck.isPassed) return showError('Please complete the security check');
     if (email.trim() === '') return showError(auth.validation.emailRequired);
-    await attempt.attempt({ log: 'Forgot password error', failure: 'Failed to send reset email' }, async () => {
+    const request = { log: 'Forgot password error', failure: 'Failed to send reset email', needsCookies: false };
+    await attempt.attempt(request, async () => {
       const redirectTo = `${location.origin}/reset-password`;
       requireSuccess(await authClient.requestPasswordReset({ email, redirectTo }, botCheck.options));
       setResetSent(true);

@@ -58,12 +58,12 @@ test('signs in after a wrong password', async () => {
 
   service.mockImplementationOnce(() => Response.json({ message: 'Invalid email or password' }, { status: 401 }));
   await fill('ada@glimbra.example', 'Password2');
-  await button('Sign In').click();
+  await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Invalid email or password');
   expect(page.getByText('Having trouble?').query()).toBeNull();
 
-  await page.getByLabelText('Password', { exact: true }).fill('Password1');
-  await userEvent.keyboard('{Enter}');
+  // The field has kept the focus.
+  await userEvent.keyboard('{Backspace}1{Enter}');
   await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]]);
   expect(service).toHaveBeenCalledWith('/sign-in/email', { email: 'ada@glimbra.example', password: 'Password1' });
   expect([getSessionUserId(), onAuthSuccess.mock.calls.length]).toEqual(['ada', 1]);

@@ -7,7 +7,7 @@
 import { Brush, ImageUpscale, type LucideIcon, Pencil, Scissors, Spline } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { AiJobImage } from '@/client/materials/cloud-images';
-import { onDemand } from '@/components/ui';
+import { dialogOnDemand } from '@/components/ui';
 import type { UiDictionary } from '@/i18n';
 import { useUiStore } from '@/stores/ui';
 import type {
@@ -44,7 +44,7 @@ export const imageTools = {
     label: (t) => t.basicEdit.contextMenu.basicEdit,
     shortLabel: (t) => t.basicEdit.shortTitle,
     needs: 'nothing',
-    dialog: onDemand(async () => (await import('./basic-edit/BasicEditDialog')).BasicEditDialog),
+    dialog: dialogOnDemand(async () => (await import('./basic-edit/BasicEditDialog')).BasicEditDialog),
     open: ({ imageUrl, imageId, displayName }) => ui.openBasicEditDialog(imageUrl, imageId, displayName),
   }),
   repaint: tool<AIEditDialogProps>({
@@ -53,7 +53,7 @@ export const imageTools = {
     shortLabel: (t) => t.aiEdit.shortRepaint,
     needs: 'credits',
     cloudCopyFor: { user: 'editing', log: 'material before AI edit', logOfCurrent: 'material before AI edit' },
-    dialog: onDemand(async () => (await import('./ai-edit/AIEditDialog')).AIEditDialog),
+    dialog: dialogOnDemand(async () => (await import('./ai-edit/AIEditDialog')).AIEditDialog),
     open: ({ imageUrl, imageId, editSetId, displayName }) =>
       ui.openAIEditDialog(imageUrl, imageId, editSetId, displayName),
   }),
@@ -67,7 +67,7 @@ export const imageTools = {
       log: 'material before segmentation',
       logOfCurrent: 'current material before segmentation',
     },
-    dialog: onDemand(async () => (await import('./segment/SegmentDialog')).SegmentDialog),
+    dialog: dialogOnDemand(async () => (await import('./segment/SegmentDialog')).SegmentDialog),
     open: ({ imageUrl, imageId, sourceType }) => ui.openSegmentDialog(imageUrl, imageId, null, sourceType),
   }),
   upscale: tool<UpscaleDialogProps>({
@@ -80,7 +80,7 @@ export const imageTools = {
       log: 'material before upscaling',
       logOfCurrent: 'current material before upscale',
     },
-    dialog: onDemand(async () => (await import('./upscale/UpscaleDialog')).UpscaleDialog),
+    dialog: dialogOnDemand(async () => (await import('./upscale/UpscaleDialog')).UpscaleDialog),
     open: ({ imageUrl, imageId, sourceType, displayName }) =>
       ui.openUpscaleDialog(imageUrl, imageId, sourceType, displayName),
   }),
@@ -89,7 +89,7 @@ export const imageTools = {
     label: (t) => t.vectorize.fileMenu.title,
     shortLabel: (t) => t.vectorize.fileMenu.title,
     needs: 'nothing',
-    dialog: onDemand(async () => (await import('./vectorize/VectorizeDialog')).VectorizeDialog),
+    dialog: dialogOnDemand(async () => (await import('./vectorize/VectorizeDialog')).VectorizeDialog),
     open: ({ imageUrl, imageId, displayName }) => ui.openVectorizeDialog(imageUrl, imageId, displayName),
   }),
 } as const;

@@ -6,6 +6,7 @@ import { en } from '@/i18n/dictionaries/en';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
+import { useSessionStore } from '@/stores/session';
 import { exportEditAsPng, openEditFile, saveEditFile } from './edit-files';
 
 const editor = useEditorStore.getState;
@@ -18,6 +19,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   await clearPageDatabases();
   editor().resetEditor();
+  useSessionStore.getState().setInitialized(); // a guest
   saved = [];
   const folder = await navigator.storage.getDirectory();
   vi.spyOn(window, 'showSaveFilePicker').mockImplementation(async ({ suggestedName }) => {

@@ -3,29 +3,35 @@
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
+import { importEach } from '@/client/materials/import-each';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
-import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
+import { showChosenImages, toAddressEntry, toMaterialEntry } from './current-image';
 
 const MAX_FILES = 10;
 
-/** Dropped, pasted or chosen files. All or none: fails, and leaves the editor as it is, when one can't be stored. */
+/**
+ * Dropped, pasted or chosen files. Those that are no images are told by name. Fails, and leaves the editor as it is, when
+ * one can't be stored.
+ */
 export async function importImageFiles(files: readonly File[]): Promise<void> {
   const account = captureAccount();
-  const entries: EditorImageEntry[] = [];
   const materials: DesktopMaterial[] = [];
   useEditorStore.getState().setError(null);
-  for (const file of files.slice(0, MAX_FILES)) {
-    const material = await importFileToDesktopMaterial(file);
-    if (material) materials.push(material);
-    entries.push(
-      material ? toMaterialEntry(material, removeExtension(file.name)) : await importEntryInPage(file, account),
-    );
-  }
+  const entries = await importEach(
+    files,
+    async (file) => {
+      const material = await importFileToDesktopMaterial(file);
+      if (!material) return importEntryInPage(file, account);
+      materials.push(material);
+      return toMaterialEntry(material, removeExtension(file.name));
+    },
+    MAX_FILES,
+  );
   openImported(entries);
   void copyToCloud(materials);
 }
@@ -37,25 +43,30 @@ async function importEntryInPage(file: File, account: AccountScope): Promise<Edi
   return { ...toAddressEntry(url, removeExtension(file.name)), id };
 }
 
-/** Lets the user choose files in the system's dialog. */
+let isChoosing = false;
+
+/** Lets the user choose files in the system's dialog. There is one at a time, however often they ask. */
 export async function importFromPicker(): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return importImageFiles(await chooseImageFiles());
-  useEditorStore.getState().setError(null);
-  const materials = await bridge.materials.importFiles();
-  openImported(
-    materials.map((material) =>
-      toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
-    ),
-  );
+  if (isChoosing) return;
+  isChoosing = true;
+  try {
+    useEditorStore.getState().setError(null);
+    const materials = await bridge.materials.importFiles();
+    openImported(
+      materials.map((material) =>
+        toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
+      ),
+    );
+  } finally {
+    isChoosing = false;
+  }
 }
 
 function openImported(entries: readonly EditorImageEntry[]): void {
   const [first] = entries;
   if (!first) return;
-  showImages(entries, { sourceId: first.id });
-  const editor = useEditorStore.getState();
-  editor.setError(null);
-  editor.setHasUnsavedChanges(false);
+  showChosenImages(entries, { sourceId: first.id });
   triggerRecentMaterialsUpdate();
 }

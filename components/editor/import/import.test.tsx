@@ -111,6 +111,48 @@ test('choosing a material again changes nothing, not even the mark of unsaved ch
   expect(updates).toHaveBeenCalledOnce();
 });
 
+test('a style outlives its image, and is as unsaved as before; a fresh image is no work yet', async () => {
+  const host = installHost({ 'materials.importFiles': [rocket] });
+  editor().togglePreset('ios');
+  await importFromPicker();
+  expect(editor().hasUnsavedChanges).toBe(false);
+  editor().updateIconShape('circle');
+  for (const bringIn of [
+    () => importImageFiles([picture('a.png')]),
+    importFromPicker,
+    () => selectEditorMaterial('b.png', 'mat_2', 'uploaded'),
+  ]) {
+    await bringIn();
+    expect(editor()).toMatchObject({ hasUnsavedChanges: true, processingOptions: { iconShape: 'circle' } });
+  }
+  editor().clearCurrentMaterial();
+  await importFromPicker();
+  expect(editor().hasUnsavedChanges).toBe(true);
+  editor().setHasUnsavedChanges(false);
+  selectEditorMaterial('b.png', 'mat_2', 'uploaded');
+  expect(editor().hasUnsavedChanges).toBe(false);
+  expect(host.calls('materials.importFiles')).toHaveLength(3);
+});
+
+test('what was wrong with an edit file is not said of the next image', () => {
+  installHost();
+  editor().setError('Bad file');
+  selectEditorMaterial('b.png', 'mat_2', 'uploaded');
+  expect(editor().error).toBeNull();
+});
+
+test('two clicks open one dialog, and the next click another', async () => {
+  let close = (_: (typeof rocket)[]) => {};
+  const host = installHost({ 'materials.importFiles': () => new Promise((resolve) => (close = resolve)) });
+  const first = importFromPicker();
+  await importFromPicker();
+  close([]);
+  await first;
+  host.answer('materials.importFiles', [rocket]);
+  await importFromPicker();
+  expect([shown(), host.calls('materials.importFiles').length]).toEqual([['Rocket'], 2]);
+});
+
 test('an AI result becomes a material under its cloud id', async () => {
   const host = installHost({ 'sync.importRemoteMaterial': rocket });
   await handleGeneratedImage('https://glimbra.example/r.png', new Blob(['x'], { type: 'image/webp' }), 'ai_1', 'Boat');

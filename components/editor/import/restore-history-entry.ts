@@ -18,7 +18,6 @@ export async function restoreHistoryEntry(record: HistoryGenerationRecord): Prom
     if (record.selectedSizes) editor.setSelectedSizes(selectedSizesFromArrays(record.selectedSizes));
     if (record.customSizes) editor.setCustomSizes({ ...record.customSizes });
     editor.setProcessingOptions(record.processingOptions);
-    editor.setError(null);
   } catch (error) {
     console.error('Failed to restore history entry:', error);
     editor.setError('Failed to restore history entry');

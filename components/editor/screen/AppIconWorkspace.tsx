@@ -46,7 +46,8 @@ function StyleColumn(place: StyleColumnProps) {
   const { processingOptions, setProcessingOptions, selectedBackgroundLayerId, setSelectedBackgroundLayerId } =
     useEditorStore();
   return (
-    <div data-tutorial-id="tutorial-style-editor" className="flex shrink-0">
+    // As wide from the start as it gets: the icon beside it doesn't jump when the editor's code comes.
+    <div data-tutorial-id="tutorial-style-editor" className="flex w-side-panel shrink-0 bg-panel">
       <StyleEditor
         processingOptions={processingOptions}
         onChange={setProcessingOptions}

@@ -1,6 +1,6 @@
 import { ImageToolMenuItems } from '@/components/ai';
 import { HistoryDialog, MaterialsLibrary } from '@/components/materials';
-import { onDemand, useMountOnFirstOpen } from '@/components/ui';
+import { dialogOnDemand, useMountOnFirstOpen } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
@@ -9,7 +9,7 @@ import { restoreHistoryEntry } from '../import/restore-history-entry';
 import { FlagDialog } from './FlagDialog';
 import type { EditorAccount } from './use-editor-account';
 
-const IconSizeSelectorDialog = onDemand(
+const IconSizeSelectorDialog = dialogOnDemand(
   async () => (await import('../size-selector/IconSizeSelectorDialog')).IconSizeSelectorDialog,
 );
 

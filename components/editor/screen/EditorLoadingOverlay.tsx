@@ -1,7 +1,19 @@
+import { useEffect, useState } from 'react';
 import { Spinner } from '@/components/ui';
+import { useSessionStore } from '@/stores/session';
 
-/** Covers the editor until it is known who works in it. */
+/** What needs no account doesn't wait any longer for a slow service. */
+const PATIENCE_MS = 4000;
+
+/** Covers the editor at its start, until it is known who works in it. */
 export function EditorLoadingOverlay() {
+  const isFirstAnswerMissing = useSessionStore(({ hasInitialized }) => !hasInitialized);
+  const [isPatient, setPatient] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(() => setPatient(false), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!isFirstAnswerMissing || !isPatient) return null;
   return (
     <div
       role="status"

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react';
 import { UnifiedMaterialPanel, type UnifiedMaterialPanelProps } from '@/components/materials';
-import { Badge, Button, Notice, onDemand, useMountOnFirstOpen } from '@/components/ui';
+import { Badge, Button, dialogOnDemand, Notice, onDemand, useMountOnFirstOpen } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { isReactNativePreset } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
@@ -13,7 +13,7 @@ import { useImageImport } from '../import/use-image-import';
 
 const PlatformSelector = onDemand(async () => (await import('../platforms/PlatformSelector')).PlatformSelector);
 const ExportOptions = onDemand(async () => (await import('../export-options/ExportOptions')).ExportOptions);
-const ReactNativeAppNameDialog = onDemand(
+const ReactNativeAppNameDialog = dialogOnDemand(
   async () => (await import('../export-options/ReactNativeAppNameDialog')).ReactNativeAppNameDialog,
 );
 
@@ -107,7 +107,6 @@ function ExportButton({ onClick }: { readonly onClick: () => void }) {
       icon={<Download />}
       busy={isExporting}
       disabled={!canExport}
-      className="disabled:aria-busy:opacity-100"
       data-tutorial-id="tutorial-export-button"
       onClick={onClick}
     >

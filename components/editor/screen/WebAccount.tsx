@@ -4,6 +4,7 @@ import { AuthDialog } from '@/components/account';
 import { useAuthConfigStore } from '@/stores/auth-config';
 import { useUiStore } from '@/stores/ui';
 import { FlagDialog } from './FlagDialog';
+import { SessionEndedCover } from './SessionEndedCover';
 
 /** In an ordinary browser, the page itself signs people in and knows who is there. On the desktop, the host does both. */
 export function WebAccount() {
@@ -13,14 +14,17 @@ export function WebAccount() {
     void useAuthConfigStore.getState().fetchConfig();
   }, []);
   return (
-    <FlagDialog name="auth" onClose={() => useUiStore.getState().setAuthInitialMode('signin')}>
-      {(control) => (
-        <AuthDialog
-          {...control}
-          initialMode={initialMode}
-          onAuthSuccess={() => console.info('[IconGenerator] Auth successful, session updated')}
-        />
-      )}
-    </FlagDialog>
+    <>
+      <SessionEndedCover />
+      <FlagDialog name="auth" onClose={() => useUiStore.getState().setAuthInitialMode('signin')}>
+        {(control) => (
+          <AuthDialog
+            {...control}
+            initialMode={initialMode}
+            onAuthSuccess={() => console.info('[IconGenerator] Auth successful, session updated')}
+          />
+        )}
+      </FlagDialog>
+    </>
   );
 }

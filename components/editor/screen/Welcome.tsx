@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { shouldShowPopup } from '@/client/onboarding/popup-manager';
-import { onDemand } from '@/components/ui';
+import { dialogOnDemand } from '@/components/ui';
 import { useInvitationRequired } from '@/stores/auth-config';
 import { useSessionStore } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
@@ -8,7 +8,7 @@ import { comesFromWebSite } from '../web-referrer';
 import { FlagDialog } from './FlagDialog';
 import type { EditorAccount } from './use-editor-account';
 
-const WelcomeDialog = onDemand(async () => (await import('../onboarding/WelcomeDialog')).WelcomeDialog);
+const WelcomeDialog = dialogOnDemand(async () => (await import('../onboarding/WelcomeDialog')).WelcomeDialog);
 
 /** Greets newcomers, once. Who comes from the web site has read it all there. */
 export function Welcome({ account: { user, isLoading, openSignIn } }: { readonly account: EditorAccount }) {

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { dispatchUserSignOut } from '@/client/account/sign-out-event';
 import { dispatchMaterialDeleted } from '@/client/materials/material-events';
+import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
@@ -84,6 +85,29 @@ test('the key is left to others when there is nothing to undo, in text fields an
   await userEvent.keyboard('{Control>}z{/Control}');
   expect([scale(), passed.length]).toEqual([100, 5]);
   document.removeEventListener('keydown', listen);
+});
+
+test('nothing is undone behind a dialog, but beside a popover', async () => {
+  await show();
+  await change(() => editor().updateIconScale(80));
+  const dialog = await render(
+    <Dialog open>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>Library</DialogTitle>
+      </DialogContent>
+    </Dialog>,
+  );
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(scale()).toBe(80);
+  await dialog.unmount();
+  await render(
+    <Popover open>
+      <PopoverTrigger>Colour</PopoverTrigger>
+      <PopoverContent>Palette</PopoverContent>
+    </Popover>,
+  );
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(scale()).toBe(100);
 });
 
 test('a deleted image leaves the editor and never comes back by undo', async () => {

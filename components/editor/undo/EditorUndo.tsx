@@ -43,7 +43,7 @@ function useUndoKeys(history: EditorHistory, isActive: boolean): void {
   useEffect(() => {
     if (!isActive) return;
     const press = (event: KeyboardEvent) => {
-      const action = getUndoAction(event);
+      const action = isCovered() ? null : getUndoAction(event);
       const snapshot = action && history[action]();
       if (!snapshot) return;
       event.preventDefault();
@@ -57,6 +57,9 @@ function useUndoKeys(history: EditorHistory, isActive: boolean): void {
     return () => window.removeEventListener('keydown', press, { capture: true });
   }, [history, isActive]);
 }
+
+/** Behind a dialog, nobody would see what the key takes back. */
+const isCovered = () => document.querySelector('[data-modal-ground][data-state="open"]') !== null;
 
 /** The history changes with the editor, so that the copy is no step of its own. */
 function useImageReplacer(history: EditorHistory) {

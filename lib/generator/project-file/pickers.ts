@@ -64,9 +64,13 @@ export function downloadFile(blob: Blob, fileName: string): void {
   setTimeout(() => URL.revokeObjectURL(link.href), 1000);
 }
 
-/** Asks for a project file; null when the user chose none. */
+/** Asks for a project file; null when the user chose none, or none has come soon after the dialog. */
 export async function openFilePicker(): Promise<File | null> {
-  const [file = null] = await chooseFiles({ accept: '.glimbra' });
+  const { promise: nothing, resolve } = Promise.withResolvers<readonly File[]>();
+  const giveUpSoon = () => setTimeout(() => resolve([]), 300);
+  window.addEventListener('focus', giveUpSoon, { once: true });
+  const [file = null] = await Promise.race([chooseFiles({ accept: '.glimbra' }), nothing]);
+  window.removeEventListener('focus', giveUpSoon);
   return file;
 }
 
@@ -76,20 +80,22 @@ export interface FileChoice {
   readonly multiple?: boolean;
 }
 
-/** Asks for files with the browser's own dialog; none when the user canceled. */
+let endFormerChoice = () => {};
+
+/**
+ * Asks for files with the browser's own dialog; none when the user canceled. The files may come long after the dialog has
+ * closed: some browsers fetch them from elsewhere first. Older ones don't tell of a cancel: there, the next question ends
+ * this one.
+ */
 export function chooseFiles({ accept, multiple = false }: FileChoice): Promise<readonly File[]> {
+  endFormerChoice();
   return new Promise((resolve) => {
     const input = document.createElement('input');
     Object.assign(input, { type: 'file', accept, multiple });
-    const settle = () => {
-      window.removeEventListener('focus', settleSoon);
-      resolve([...(input.files ?? [])]);
-    };
-    // Older browsers don't tell of a cancel: the window only gets the focus back, a moment before the choice arrives.
-    const settleSoon = () => setTimeout(settle, 300);
+    const settle = () => resolve([...(input.files ?? [])]);
+    endFormerChoice = settle;
     input.addEventListener('change', settle);
     input.addEventListener('cancel', settle);
-    window.addEventListener('focus', settleSoon);
     input.click();
   });
 }

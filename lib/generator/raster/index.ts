@@ -1,4 +1,4 @@
 export { rasterFromBlob } from './icon-raster';
-export { renderIconRaster, renderRastersForPreset } from './render';
+export { prepareRendering, renderIconRaster, renderRastersForPreset } from './render';
 export type { RenderedSize } from './render-plan';
 export type { IconRaster, PixelBounds, QuantizeOptions, RenderedRaster } from './types';

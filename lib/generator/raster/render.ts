@@ -10,6 +10,9 @@ import type { IconRaster, RenderedRaster } from './types';
 /** Smaller icons are scaled down from a drawing of this size, never drawn small. */
 const LEAST_DRAWING = 1024;
 
+/** Starts a worker ahead of the first image. Its code is known from then on. */
+export const prepareRendering = (): void => pool.prepare(1);
+
 /** The icon at `width * scale` by `height * scale` pixels; equal requests share one raster. */
 export async function renderIconRaster(
   source: string,

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Collapsible, CollapsibleContent, Ellipsis } from '@/components/ui';
+import { Collapsible, CollapsibleContent, Ellipsis, useHeldFocus } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
 
 export interface ActionRowProps {
@@ -16,8 +16,18 @@ export interface ActionRowProps {
   readonly children?: ReactNode;
 }
 
-export function ActionRow({ icon, label, isOn, progress, isPlain, disabled, onClick, children }: ActionRowProps) {
+export function ActionRow({
+  icon,
+  label,
+  isOn,
+  progress,
+  isPlain,
+  disabled = false,
+  onClick,
+  children,
+}: ActionRowProps) {
   const isBusy = progress !== undefined;
+  const { isHeld, notePress } = useHeldFocus(disabled && !isBusy);
   return (
     <Collapsible
       open={isOn ?? false}
@@ -39,9 +49,12 @@ export function ActionRow({ icon, label, isOn, progress, isPlain, disabled, onCl
         type="button"
         aria-pressed={isBusy || isPlain ? undefined : (isOn ?? false)}
         aria-busy={isBusy || undefined}
-        aria-disabled={isBusy || undefined}
-        disabled={disabled}
-        onClick={onClick}
+        aria-disabled={isBusy || isHeld || undefined}
+        disabled={disabled && !isHeld}
+        onClick={(event) => {
+          notePress(event);
+          if (!isHeld) onClick?.();
+        }}
         className={cn(
           'relative flex h-9.5 w-full items-center gap-2.5 rounded-card px-3 font-medium text-fg text-ui transition-colors [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-fg-muted',
           isOn ? '[&_svg]:text-primary' : 'hover:bg-control-hover disabled:pointer-events-none',

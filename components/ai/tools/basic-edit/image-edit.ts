@@ -167,14 +167,16 @@ export class ImageEdit {
     this.store.setState({ cropBox });
   }
 
-  applyCrop(): void {
+  async applyCrop(): Promise<void> {
     const { image, cropBox } = this.store.getState();
     if (!image || !cropBox) return;
     if (cropBox.size < MIN_CROP_SIDE) {
       toast({ title: this.texts.errors.cropTooSmall, variant: 'destructive' });
       return;
     }
-    this.change(cutSquare(image, cropBox));
+    const cut = await cutSquare(image, cropBox);
+    if (this.store.getState().image !== image) return; // Undone, reset or cropped by another click.
+    this.change(cut);
     this.setMode(null);
     toast({ title: this.texts.cropApplied, variant: 'success' });
   }

@@ -10,15 +10,28 @@ export async function removeBackgroundInDialog(
   signal: AbortSignal,
   onProgress: (progress: BackgroundRemovalProgress) => void,
 ): Promise<StripImage> {
-  onProgress({ phase: 'downloading', progress: 0, detail: 'Initializing...' });
+  const report = joinPhases(onProgress);
+  report({ phase: 'downloading', progress: 0, detail: 'Initializing...' });
   const file = await writePng(image, NO_ADJUSTMENTS);
-  const cutout = await removeImageBackground(file, { signal, onProgress });
+  const cutout = await removeImageBackground(file, { signal, onProgress: report });
   signal.throwIfAborted();
-  onProgress({ phase: 'processing', progress: 100, detail: 'Finalizing...' });
+  report({ phase: 'processing', progress: 100, detail: 'Finalizing...' });
   try {
     return await readPicture(cutout, signal);
   } catch (error) {
     signal.throwIfAborted();
     throw new Error('Failed to load result', { cause: error });
   }
+}
+
+/**
+ * Each phase counts to 100 by itself, some more than once. For the user it is one way: loading is its first half, the
+ * work its second, and it never leads back.
+ */
+function joinPhases(onProgress: (progress: BackgroundRemovalProgress) => void) {
+  let reached = 0;
+  return ({ phase, progress, detail }: BackgroundRemovalProgress) => {
+    reached = Math.max(reached, Math.round(phase === 'downloading' ? progress / 2 : 50 + progress / 2));
+    onProgress({ phase, progress: reached, detail });
+  };
 }

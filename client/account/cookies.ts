@@ -1,0 +1,11 @@
+const NAME = 'glimbra_cookies';
+
+/** Tried out: browsers say that cookies are enabled when only this site may keep none. */
+export function areCookiesKept(): boolean {
+  // biome-ignore-start lint/suspicious/noDocumentCookie: the newer interface is missing where no cookies are kept.
+  document.cookie = `${NAME}=1; SameSite=Lax`;
+  const isKept = document.cookie.includes(`${NAME}=1`);
+  document.cookie = `${NAME}=; Max-Age=0`;
+  // biome-ignore-end lint/suspicious/noDocumentCookie: see above
+  return isKept;
+}
