@@ -22,7 +22,7 @@ export interface PaidOrder {
   readonly choice: Fields;
   /** What was shown, in hundredths of a credit. The service takes no more. */
   readonly price?: number;
-  /** The rest of the request. */
+  /** The rest of the request. Agents may name an id and a limit of their own there. */
   readonly body: Fields;
   /** The image that is worked on. By it the job is found again while it runs; without one it isn't remembered. */
   readonly source?: string;
@@ -149,7 +149,7 @@ export class PaidOrders {
 
   async #ask(order: PaidOrder, requestId: string): Promise<OrderOutcome> {
     const { body, price: maxCredits } = order;
-    const request = { ...body, ...(maxCredits !== undefined && { maxCredits }), requestId };
+    const request = { requestId, ...(maxCredits !== undefined && { maxCredits }), ...body };
     try {
       const { status, data: read } = await this.#send(order, request);
       const data = isRecord(read) ? read : {};
