@@ -94,9 +94,12 @@ export class AiAnswerLost extends Error {
     readonly requestId: string,
     cause: unknown,
   ) {
-    super(sentence ?? describeError(cause), { cause });
+    super(sentence ?? (describeError(cause) || UNCLEAR_ANSWER), { cause });
   }
 }
+
+/** For those who have no dictionary. */
+const UNCLEAR_ANSWER = 'Glimbra is having trouble right now. Please try again later.';
 
 // ------------------------------------------------------------------ the road
 
@@ -187,7 +190,9 @@ export interface QueueErrorTexts extends Omit<ServiceFailureTexts, 'serverError'
 export function describeQueueError(error: unknown, texts: QueueErrorTexts): string {
   const limit = error instanceof AiQueueRefusal ? error.maxConcurrentJobs : null;
   if (limit !== null) return texts.concurrentJobLimitMessage.replace('{max}', String(limit));
-  return describeServiceFailure(error, { serverError: texts.network, ...texts });
+  const { network, serverError = UNCLEAR_ANSWER } = texts;
+  const isUnclear = describeError(error) === UNCLEAR_ANSWER;
+  return isUnclear ? serverError : describeServiceFailure(error, { network, serverError });
 }
 
 // ------------------------------------------------------------------ the former way

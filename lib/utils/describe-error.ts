@@ -28,6 +28,7 @@ export function describeServiceFailure(error: unknown, { network, serverError }:
   if (isConnectionLoss(error)) return network;
   const text = describeError(error);
   // Some failures come as the text that was stored of them.
-  const isUnreadable = error instanceof SyntaxError || /is not valid JSON$|end of JSON input$| in JSON at position /.test(text);
+  const isUnreadable =
+    error instanceof SyntaxError || /is not valid JSON$|end of JSON input$| in JSON at position /.test(text);
   return isUnreadable ? serverError : text || serverError;
 }
