@@ -83,6 +83,17 @@ describe('the drawing', () => {
     expect([icon.at(200, 200), icon.at(310, 80)]).toEqual([RED, CLEAR]);
   });
 
+  test('trails a long shadow from icons of any scale', async () => {
+    const shadow = { enabled: true, type: 'long', angle: 0, length: 20 } as const;
+    // Five times the canvas, turned, with its right edge at 120 pixels.
+    const large = await render(400, { iconScale: 500, iconRotation: 90, iconOffset: { x: -270, y: 0 }, shadow });
+    const alphas = [110, 130, 370, 390].map((x) => large.at(x, 200)[3] ?? 0);
+    expect([alphas[0], (alphas[1] ?? 0) > 100, (alphas[2] ?? 255) < 60, alphas[3]]).toEqual([255, true, true, 0]);
+    for (const iconScale of [-20, 1e9]) {
+      expect((await render(400, { iconScale, iconRotation: 30, shadow })).at(200, 200)).toEqual(RED);
+    }
+  });
+
   test('puts a light rim on glass and leaves the middle alone', async () => {
     const source = paintPicture(512, 512, (context) => {
       context.fillStyle = 'rgb(30, 100, 200)';

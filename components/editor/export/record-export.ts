@@ -28,7 +28,7 @@ export interface ExportRecord {
 
 /**
  * Resolves when this device remembers it: the files are written, and whatever the cloud says, the export is done.
- * `account` is the one for which it began; the host asks for itself.
+ * `account` is the one for which it began.
  */
 export async function recordExportHistory(
   bridge: DesktopBridge | null,
@@ -37,6 +37,8 @@ export async function recordExportHistory(
 ): Promise<void> {
   const { displayName, snapshot, previewImage } = record;
   const exportId = createUniqueId();
+  // The host keeps it for whoever is signed in: a guest who signed in meanwhile, but nobody after somebody else.
+  if (account.userId !== null && !account.isCurrent()) return;
   if (bridge) {
     const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
     if (canSyncToCloud()) void recordInCloud({ ...record, exportId }, entry.namespace, { bridge, entry });

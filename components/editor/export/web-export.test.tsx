@@ -85,6 +85,18 @@ test('the same export again moves up; with another style it is another one', asy
   expect(await getHistoryEntries()).toHaveLength(2);
 });
 
+test('an export goes to nobody else’s history', async () => {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const saved = Promise.withResolvers<void>();
+  vi.mocked(HTMLAnchorElement.prototype.click).mockImplementation(() => {
+    useSessionStore.getState().setSession(sampleSession('bob'));
+    saved.resolve();
+  });
+  await startExport();
+  await saved.promise;
+  expect([await getHistoryEntries(1, 'ada'), await getHistoryEntries(1, 'bob')]).toEqual([[], []]);
+});
+
 test('an image of the page’s own memory is remembered with its bytes', async () => {
   const address = URL.createObjectURL(await (await fetch(SOURCE)).blob());
   editor().setUploadedImages([{ id: 'ai_1', file: null, preview: address }]);

@@ -12,6 +12,7 @@ import {
   openInstallation,
   publishTestRelease,
   readCurrentRelease,
+  readNextRelease,
   type TestInstallation,
 } from './testing/releases';
 import {
@@ -78,7 +79,7 @@ test('finds and loads an update, installs it with a restart, and tells once how 
   expect([updates.installUpdate(), updates.installUpdate()]).toEqual([true, false]);
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(prepareForInstallQuit).toHaveBeenCalledOnce();
-  await vi.waitFor(() => expect(readFileSync(join(installed.folder, 'started'), 'utf8')).toBe('1.3.0\n'));
+  await vi.waitFor(() => expect(readFileSync(join(installed.folder, 'started'), 'utf8')).toBe('1.2.0\n'));
 
   vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.3.0');
   const next = start({ installation: openInstallation(installed.folder, '1.3.0', installed.signingKey) }).updates;
@@ -101,7 +102,7 @@ test('asks about unsaved work before anything ends; who stays can install later'
   expect(updates.installUpdate(false)).toBe(true);
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(mayLeaveWork).toHaveBeenCalledOnce();
-  expect(readCurrentRelease(installed.folder)).toBe('1.3.0');
+  expect(readNextRelease(installed.folder)).toBe('1.3.0');
 });
 
 test('leaves the download to the user where that is wanted', async () => {

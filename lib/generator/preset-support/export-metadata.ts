@@ -38,3 +38,8 @@ export function isOutputPath(path: string): boolean {
 function fitsFileSystem(name: string): boolean {
   return !/\p{Cc}/u.test(name) && new TextEncoder().encode(name).length <= 255;
 }
+
+const IMAGE_ENDING = /\.(png|webp|jpe?g|svg|gif|avif|apng|bmp|tiff?|ico|icns)$/i;
+
+/** The name of a size without the ending that its file gets anew: "logo.dark.png" → "logo.dark". */
+export const removeImageEnding = (name: string): string => name.replace(IMAGE_ENDING, '');

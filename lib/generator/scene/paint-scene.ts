@@ -27,7 +27,8 @@ export function paintElement(context: Context, element: SceneElement, box: Paint
   if (flat && scene.pictures[flat]) {
     paintPicture(context, flat, scene);
   } else if (kind === 'image') {
-    setEffects(context, element);
+    setBlending(context, element);
+    setFilter(context, element);
     paintPicture(context, 'source', scene);
   } else if (isFilling(element)) {
     paintBackground(context, String(style.background), scene.size, outline);
@@ -68,9 +69,10 @@ function hasEffects({ style, mask, children }: SceneElement): boolean {
  * other one: what a transform brings into sight is painted where it comes to lie.
  */
 function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Path2D | undefined): void {
-  const group = createContext(context.canvas.width, context.canvas.height);
-  group.setTransform(context.getTransform());
-  paintContents(group, element, scene);
+  const contents = createContext(context.canvas.width, context.canvas.height);
+  contents.setTransform(context.getTransform());
+  paintContents(contents, element, scene);
+  const group = element.mask || outline ? applyFilter(contents, element) : contents;
   if (element.mask) {
     group.globalCompositeOperation = 'destination-in';
     paintPicture(group, element.mask, scene);
@@ -80,9 +82,21 @@ function paintGroup(context: Context, element: SceneElement, scene: PaintedScene
     group.fillStyle = '#000';
     group.fill(outline);
   }
-  setEffects(context, element);
+  setBlending(context, element);
+  if (group === contents) setFilter(context, element);
   context.resetTransform();
   context.drawImage(group.canvas, 0, 0);
+}
+
+/** As in a page, what is cut out of a blurred box has sharp edges. */
+function applyFilter(contents: Context, element: SceneElement): Context {
+  const filtered = createContext(contents.canvas.width, contents.canvas.height);
+  setFilter(filtered, element);
+  if (filtered.filter === 'none') return contents;
+  filtered.drawImage(contents.canvas, 0, 0);
+  filtered.filter = 'none';
+  filtered.setTransform(contents.getTransform());
+  return filtered;
 }
 
 interface SoftShadow {
@@ -123,10 +137,12 @@ function paintShadow(context: Context, element: SceneElement, scene: PaintedScen
 
 const NO_ADJUSTMENT = getIconAdjustmentsFilter();
 
-function setEffects(context: Context, { style }: SceneElement): void {
-  const { opacity = 1, filter, mixBlendMode = 'normal' } = style;
-  context.globalAlpha = Number(opacity);
+function setFilter(context: Context, { style: { filter } }: SceneElement): void {
   if (filter && filter !== NO_ADJUSTMENT && !readShadow(filter)) context.filter = filter;
+}
+
+function setBlending(context: Context, { style: { opacity = 1, mixBlendMode } }: SceneElement): void {
+  context.globalAlpha = Number(opacity);
   if (mixBlendMode === 'screen' || mixBlendMode === 'multiply') context.globalCompositeOperation = mixBlendMode;
 }
 
