@@ -433,6 +433,18 @@ export class DesktopStore {
     return snapshot;
   }
 
+  holdEditorSnapshot(namespace = this.getActiveNamespace()): void {
+    this.#parts.ownerRecords.holdEditorSnapshot(namespace);
+  }
+
+  hasHeldEditorSnapshot(namespace = this.getActiveNamespace()): boolean {
+    return this.#parts.ownerRecords.hasHeldSnapshot(namespace);
+  }
+
+  takeHeldEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
+    return atomically(this.db, () => this.#parts.ownerRecords.takeHeldSnapshot(namespace));
+  }
+
   recordExport(
     outputPath: string,
     bytesWritten: number,
