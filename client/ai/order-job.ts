@@ -26,6 +26,7 @@ export interface JobRegistry {
 
 export interface AiJobOrder extends Omit<AiOrder, 'details' | 'source'> {
   readonly source: string;
+  readonly price: number;
   /** How the image is kept on this device, whoever waits for it or doesn't. Layers aren't kept. */
   readonly result?: ResultName;
   /** Once, whether or not the dialog is still open. Not for a user who has left: they find the job when they return. */

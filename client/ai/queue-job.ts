@@ -21,8 +21,8 @@ export interface AiOrder {
    * same choice gets the same job.
    */
   readonly choice: Fields;
-  /** On the button, in hundredths of a credit. Nothing is taken when the service wants more. */
-  readonly price: number;
+  /** On the button, in hundredths of a credit. Nothing is taken when the service wants more. Agents see no price. */
+  readonly price?: number;
   /** The rest of the request. What has to be uploaded for it is uploaded here. */
   readonly createBody: () => Fields | Promise<Fields>;
   /** The image that is worked on: by it the job is found again. */

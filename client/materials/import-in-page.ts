@@ -4,6 +4,7 @@ import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
+import { readImage } from '@/lib/utils/image/read-image';
 import { untilSessionIsKnown } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { canSyncToCloud } from './cloud-access';
@@ -43,7 +44,7 @@ export async function importFileInPage(
   file: File,
   { account = captureAccount(), mustBeKept = false }: PageImportOptions = {},
 ): Promise<ImportedImage> {
-  const read = await readImage(file);
+  const read = await readFile(file);
   const { id, url } = read;
   if (!account.isKnown) {
     const stored = untilSessionIsKnown().then(() => storeImage(read, captureAccount()));
@@ -62,8 +63,9 @@ export async function importFileInPage(
 
 const warn = (error: unknown) => console.warn('Failed to keep the image in this browser:', error);
 
-async function readImage(file: File): Promise<ReadImage> {
+async function readFile(file: File): Promise<ReadImage> {
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
+  readImage(new Uint8Array(bytes), file.name);
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(url, `${file.name} is no picture`);
   const { createLocalImageId } = await import('../page-db/materials-db');
   return { id: createLocalImageId(), file, url, fileHash: await sha256Hex(bytes), width, height };

@@ -22,7 +22,7 @@ export interface PaidOrder {
   readonly choice: Fields;
   /** What was shown, in hundredths of a credit. The service takes no more. */
   readonly price?: number;
-  /** The rest of the request. */
+  /** The rest of the request. Agents may name an id and a limit of their own there. */
   readonly body: Fields;
   /** The image that is worked on. By it the job is found again while it runs; without one it isn't remembered. */
   readonly source?: string;
@@ -102,11 +102,10 @@ export class PaidOrders {
     const release = () => this.#sentIds.delete(requestId);
     signal?.addEventListener('abort', release, { once: true });
     try {
-      let outcome = await this.#ask(order, requestId);
-      if (outcome.kind === 'lost' && path === REPEATED_PATH && !signal?.aborted) {
-        await new Promise((resolve) => setTimeout(resolve, REPEAT_DELAY_MS));
-        outcome = await this.#ask(order, requestId);
-      }
+      const { body, price: maxCredits } = order;
+      const request = { requestId, ...(maxCredits !== undefined && { maxCredits }), ...body };
+      const send = () => this.#send(order, request);
+      const outcome = path === REPEATED_PATH ? await askTwice(send, requestId, signal) : await ask(send, requestId);
       if (!signal?.aborted) await this.#note(order, requestId, outcome);
       return outcome;
     } finally {
@@ -147,21 +146,6 @@ export class PaidOrders {
     return requestId;
   }
 
-  async #ask(order: PaidOrder, requestId: string): Promise<OrderOutcome> {
-    const { body, price: maxCredits } = order;
-    const request = { ...body, ...(maxCredits !== undefined && { maxCredits }), requestId };
-    try {
-      const { status, data: read } = await this.#send(order, request);
-      const data = isRecord(read) ? read : {};
-      if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
-      const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
-      if (isTaken) return { kind: 'taken', requestId, data };
-      return { kind: 'lost', requestId, data, cause: new Error(`HTTP ${status}`) };
-    } catch (cause) {
-      return { kind: 'lost', requestId, data: {}, cause };
-    }
-  }
-
   async #note({ account, source, details }: PaidOrder, requestId: string, outcome: OrderOutcome): Promise<void> {
     if (outcome.kind === 'lost') return;
     if (outcome.kind === 'refused' && !FINAL_REFUSALS.includes(outcome.status)) return;
@@ -188,6 +172,34 @@ export class PaidOrders {
     });
     this.#lastChange = done.catch((error) => console.warn('Open orders could not be stored:', error));
     await this.#lastChange;
+  }
+}
+
+/**
+ * Sends an order that carries its id, and once more when the answer was lost. For those who keep their orders by
+ * themselves; all others `place` them. It never rejects.
+ */
+export async function askTwice(
+  send: () => Promise<ServiceAnswer>,
+  requestId: string,
+  signal?: AbortSignal,
+): Promise<OrderOutcome> {
+  const outcome = await ask(send, requestId);
+  if (outcome.kind !== 'lost' || signal?.aborted) return outcome;
+  await new Promise((resolve) => setTimeout(resolve, REPEAT_DELAY_MS));
+  return signal?.aborted ? outcome : ask(send, requestId);
+}
+
+async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promise<OrderOutcome> {
+  try {
+    const { status, data: read } = await send();
+    const data = isRecord(read) ? read : {};
+    if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
+    const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
+    if (isTaken) return { kind: 'taken', requestId, data };
+    return { kind: 'lost', requestId, data, cause: new Error(`HTTP ${status}`) };
+  } catch (cause) {
+    return { kind: 'lost', requestId, data: {}, cause };
   }
 }
 

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { ConfirmDialog } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 
 export interface PendingRegeneration {
-  readonly icon: IconSetCrop;
+  readonly icon: IconSetCell;
   /** Hundredths of a credit. */
   readonly cost: number;
   /** By it the service knows an order that comes twice. */

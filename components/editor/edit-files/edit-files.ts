@@ -22,8 +22,10 @@ import {
 } from '@/lib/generator/project-file';
 import { removeExtension } from '@/lib/utils/file-name';
 import { fetchFile } from '@/lib/utils/image/data-url';
+import { readImageRefusal } from '@/lib/utils/image/image-refusal';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
+import { reportRefusedImages } from '@/stores/refused-images';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
 import { toast } from '@/stores/toast';
 import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
@@ -57,6 +59,8 @@ export async function openEditFile(texts: EditFileTexts): Promise<void> {
     );
   } catch (error) {
     console.error('Failed to open .glimbra file:', error);
+    const refusal = readImageRefusal(error);
+    if (refusal) return reportRefusedImages([refusal]);
     useEditorStore.getState().setError(errorMessage(error, texts.fileOpenError));
   }
 }

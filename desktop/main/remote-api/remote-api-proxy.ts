@@ -3,9 +3,8 @@
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import { getRemoteApiBaseUrl } from '../configuration';
-import { readBytes } from '../read-answer';
 import type { DesktopStore } from '../store/desktop-store';
-import { fetchInTime, getAnswerLimit } from './answer-limit';
+import { fetchInTime, getAnswerLimit, readInTime } from './answer-limit';
 import { BrowserSignIn, type BrowserSignInOptions } from './browser-sign-in';
 import { guardAgentChat } from './guard-agent-chat';
 import type { SignInCancelReason } from './login-intent';
@@ -117,7 +116,7 @@ export class DesktopRemoteApiProxy {
     const { renewals } = this.#upkeep;
     const answer = await this.#performFetch(request, signal);
     if (!isRefusal(answer)) return answer;
-    const data = parseJson(await answer.clone().text());
+    const data = parseJson((await readInTime(answer.clone(), MAX_TEXT_BYTES)).toString());
     if (version !== this.authStateVersion || this.#endRevokedSignIn(answer, data)) return answer;
     if (!(await this.#renewSession(version, renewals))) return answer;
     signal.throwIfAborted();
@@ -273,9 +272,10 @@ export class DesktopRemoteApiProxy {
 }
 
 /** A few endless lists at once would hold up everything else that pages ask of the host. */
-const readData = (answer: Response): Promise<Buffer | ArrayBuffer> =>
-  /^(text|application\/json)\b/.test(answer.headers.get('content-type') ?? '')
-    ? readBytes(answer, new AbortController().signal, MAX_TEXT_BYTES)
-    : answer.arrayBuffer();
+const readData = (answer: Response): Promise<Buffer> =>
+  readInTime(
+    answer,
+    /^(text|application\/json)\b/.test(answer.headers.get('content-type') ?? '') ? MAX_TEXT_BYTES : Infinity,
+  );
 
 const isRefusal = ({ status }: Pick<Response, 'status'>): boolean => status === 401 || status === 403;

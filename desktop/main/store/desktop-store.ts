@@ -1,5 +1,6 @@
 // The host's one local store: a database file and the folders beside it. Each concern has a module of its own;
 // this class joins them and says whose records an operation is about.
+
 import { mkdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { JsonData } from '@/desktop/shared/data';
@@ -28,9 +29,9 @@ import type {
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
 import { listLoadedAddresses, toMaterialAddress } from '@/lib/materials/material-address';
+import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
-import { guessMimeType } from './asset-files';
 import { adoptMovedAssets, removeUnnamedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
@@ -266,14 +267,14 @@ export class DesktopStore {
 
   async importMaterialFromPath(sourcePath: string, namespace = this.getActiveNamespace()): Promise<DesktopMaterial> {
     const bytes = await readFile(sourcePath);
-    const mimeType = guessMimeType(sourcePath);
+    const mimeType = imageMimeTypeOfName(sourcePath) ?? UNKNOWN_MIME_TYPE;
     return this.importMaterialBuffer(bytes, { sourcePath, originalName: basename(sourcePath), mimeType, namespace });
   }
 
   async importMaterialBytes(bytes: Uint8Array, options: MaterialBytesOptions): Promise<DesktopMaterial> {
     const { fileName, namespace = this.getActiveNamespace(), ...given } = options;
     // Pages send an empty type for files that the browser doesn't know.
-    const mimeType = options.mimeType || guessMimeType(fileName);
+    const mimeType = options.mimeType || imageMimeTypeOfName(fileName) || UNKNOWN_MIME_TYPE;
     const file = { sourcePath: fileName, originalName: fileName, mimeType, namespace };
     return this.importMaterialBuffer(bytes, { ...given, ...file });
   }

@@ -1,4 +1,5 @@
 // Images that also lie in the cloud.
+
 import type {
   DesktopMaterial,
   DesktopRemoteMaterialMetadata,
@@ -8,9 +9,9 @@ import type {
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { DELETED_ICON_SET } from '@/desktop/shared/sync';
 import { isNamedByHand } from '@/lib/materials/image-name';
+import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { generateId, now } from '../storage-helpers';
 import { assertExpectedNamespace } from './account';
-import { guessMimeType } from './asset-files';
 import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import type { MaterialImport } from './material-import';
@@ -46,7 +47,7 @@ export class RemoteMaterials {
     const options = {
       sourcePath: fallbackName,
       originalName: request.originalName ?? fallbackName,
-      mimeType: request.mimeType || guessMimeType(fallbackName),
+      mimeType: request.mimeType || imageMimeTypeOfName(fallbackName) || UNKNOWN_MIME_TYPE,
       namespace,
       kind: remoteKind,
       remoteId,

@@ -38,15 +38,9 @@ export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): Jo
     ['GET /api/credits/balance', sampleAnswer({ credits: 500 })],
     ['GET /api/user/preferences', sampleAnswer({ preferences: {} })],
   ]);
-  const notes = new Map<string, string>();
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.list': [],
-    'notes.read': (owner, name) => notes.get(owner + name) ?? null,
-    'notes.write': (owner, name, text) => {
-      if (text === null) notes.delete(owner + name);
-      else notes.set(owner + name, text);
-    },
     'sync.updateRemoteMaterialMetadata': null,
     'sync.importRemoteMaterial': sampleMaterial({ id: 'mat_9', assetUrl: 'glimbra-local://material/mat_9' }),
     'aiJobs.getState': state(phase),
