@@ -22,7 +22,7 @@ export function setDisplayImageResolver(resolver: DisplayImageResolver): void {
 
 export function loadImageAsDataUrl(input: string | File): Promise<string> {
   if (typeof input !== 'string') return readFile(input);
-  return input.startsWith('data:') ? Promise.resolve(input) : loadUrl(input);
+  return input.startsWith('data:') ? Promise.resolve(input) : loadImageFile(input).then(readAsDataUrl);
 }
 
 /**
@@ -38,7 +38,7 @@ export async function loadRenderSource(url: string): Promise<string> {
   } finally {
     if (objectUrl) URL.revokeObjectURL(objectUrl);
   }
-  return loadUrl(url);
+  return readAsDataUrl(await loadImageFile(url));
 }
 
 const MAX_NAMED_FILES = 8;
@@ -66,7 +66,8 @@ async function readFile(file: File): Promise<string> {
   return readAsDataUrl(drawing);
 }
 
-async function loadUrl(url: string): Promise<string> {
+/** The image at an address as PNG or SVG. */
+export async function loadImageFile(url: string): Promise<Blob> {
   const { url: address, objectUrl } = await resolveDisplayImage(url);
   try {
     return isSvgAddress(url) ? await loadSvg(address) : await loadPictureAsPng(address);
@@ -80,34 +81,33 @@ function isSvgAddress(url: string): boolean {
   return path.endsWith('.svg') || path.includes('/ai-vectorized/');
 }
 
-async function loadSvg(address: string): Promise<string> {
+async function loadSvg(address: string): Promise<Blob> {
   const response = await fetch(address);
   if (!response.ok) throw new Error(`Failed to fetch SVG: ${response.statusText}`);
-  return readAsDataUrl(await readSvgFile(await response.blob()));
+  return readSvgFile(await response.blob());
 }
 
 /**
  * Rewrites a picture as PNG, in a worker: large ones would hold up the page. What is PNG already stays as it is, and so
  * does SVG, which only its bytes may tell, as stored images have addresses without an ending.
  */
-async function loadPictureAsPng(address: string): Promise<string> {
+async function loadPictureAsPng(address: string): Promise<Blob> {
   const file = await fetchPicture(address);
   if (!file) return redrawPicture(address);
-  if (file.type.startsWith(SVG)) return readAsDataUrl(await readSvgFile(file));
+  if (file.type.startsWith(SVG)) return readSvgFile(file);
   const fileUrl = URL.createObjectURL(file);
   try {
     await loadPicture(fileUrl, 'Failed to load image');
   } finally {
     URL.revokeObjectURL(fileUrl);
   }
-  if (file.type === 'image/png') return readAsDataUrl(file);
-  const png = await rasterFromBlob(file)
+  if (file.type === 'image/png') return file;
+  return rasterFromBlob(file)
     .then((raster) => raster.toPng())
     .catch(() => {
       // Pictures beyond the page engine's limits can be shown, but not drawn.
       throw new Error('Failed to load image');
     });
-  return readAsDataUrl(png);
 }
 
 /** The bytes of a picture, or nothing when only an image element may load them. */
@@ -120,14 +120,13 @@ async function fetchPicture(address: string): Promise<Blob | undefined> {
   }
 }
 
-async function redrawPicture(address: string): Promise<string> {
+async function redrawPicture(address: string): Promise<Blob> {
   const image = await loadPicture(address, 'Failed to load image');
   const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d');
   if (!context) throw new Error('Failed to get 2D context');
   context.drawImage(image, 0, 0);
-  const file = await context.canvas.convertToBlob().catch(() => {
+  return context.canvas.convertToBlob().catch(() => {
     // Pictures beyond the page engine's limits can be decoded, but not drawn.
     throw new Error('Failed to load image');
   });
-  return readAsDataUrl(file);
 }

@@ -24,6 +24,8 @@ export interface ProjectFileData {
   readonly imageDataUrl: string;
 }
 
+export type ProjectFileSettings = Omit<ProjectFileData, 'imageDataUrl'>;
+
 export interface ProjectFileContent {
   readonly meta: ProjectFileMeta;
   readonly data: ProjectFileData;
@@ -33,4 +35,18 @@ export interface ProjectFileSource {
   /** As the user sees it. */
   readonly imageName: string;
   readonly data: ProjectFileData;
+}
+
+/** What an open project file gives the editor. Its image is a file: as a text, a large one would hold up the page. */
+export interface OpenedProjectFile {
+  readonly meta: ProjectFileMeta;
+  readonly settings: ProjectFileSettings;
+  readonly image: Blob;
+}
+
+export interface EditedProjectFile {
+  readonly imageName: string;
+  readonly settings: ProjectFileSettings;
+  /** A file, or a data URL. */
+  readonly image: Blob | string;
 }
