@@ -22,7 +22,7 @@ export function setDisplayImageResolver(resolver: DisplayImageResolver): void {
 
 export function loadImageAsDataUrl(input: string | File): Promise<string> {
   if (typeof input !== 'string') return readFile(input);
-  return input.startsWith('data:') ? Promise.resolve(input) : loadImageFile(input).then(readAsDataUrl);
+  return input.startsWith('data:') ? Promise.resolve(input) : loadUrl(input);
 }
 
 /**
@@ -38,7 +38,7 @@ export async function loadRenderSource(url: string): Promise<string> {
   } finally {
     if (objectUrl) URL.revokeObjectURL(objectUrl);
   }
-  return readAsDataUrl(await loadImageFile(url));
+  return loadUrl(url);
 }
 
 const MAX_NAMED_FILES = 8;
@@ -66,11 +66,13 @@ async function readFile(file: File): Promise<string> {
   return readAsDataUrl(drawing);
 }
 
-/** The image at an address as PNG or SVG. */
-export async function loadImageFile(url: string): Promise<Blob> {
+const loadUrl = async (url: string): Promise<string> => readAsDataUrl(await loadImageFile(url, assertShown));
+
+/** The image at an address as PNG or SVG. `check` gets the file of a picture: to load a large one takes the page's time. */
+export async function loadImageFile(url: string, check?: (file: Blob) => Promise<void>): Promise<Blob> {
   const { url: address, objectUrl } = await resolveDisplayImage(url);
   try {
-    return isSvgAddress(url) ? await loadSvg(address) : await loadPictureAsPng(address);
+    return isSvgAddress(url) ? await loadSvg(address) : await loadPictureAsPng(address, check);
   } finally {
     if (objectUrl) URL.revokeObjectURL(objectUrl);
   }
@@ -91,16 +93,11 @@ async function loadSvg(address: string): Promise<Blob> {
  * Rewrites a picture as PNG, in a worker: large ones would hold up the page. What is PNG already stays as it is, and so
  * does SVG, which only its bytes may tell, as stored images have addresses without an ending.
  */
-async function loadPictureAsPng(address: string): Promise<Blob> {
+async function loadPictureAsPng(address: string, check?: (file: Blob) => Promise<void>): Promise<Blob> {
   const file = await fetchPicture(address);
   if (!file) return redrawPicture(address);
   if (file.type.startsWith(SVG)) return readSvgFile(file);
-  const fileUrl = URL.createObjectURL(file);
-  try {
-    await loadPicture(fileUrl, 'Failed to load image');
-  } finally {
-    URL.revokeObjectURL(fileUrl);
-  }
+  await check?.(file);
   if (file.type === 'image/png') return file;
   return rasterFromBlob(file)
     .then((raster) => raster.toPng())
@@ -108,6 +105,15 @@ async function loadPictureAsPng(address: string): Promise<Blob> {
       // Pictures beyond the page engine's limits can be shown, but not drawn.
       throw new Error('Failed to load image');
     });
+}
+
+async function assertShown(file: Blob): Promise<void> {
+  const fileUrl = URL.createObjectURL(file);
+  try {
+    await loadPicture(fileUrl, 'Failed to load image');
+  } finally {
+    URL.revokeObjectURL(fileUrl);
+  }
 }
 
 /** The bytes of a picture, or nothing when only an image element may load them. */

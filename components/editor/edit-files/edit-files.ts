@@ -12,8 +12,10 @@ import type { UiDictionary } from '@/i18n';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadImageFile, loadRenderSource } from '@/lib/generator/load-image';
 import {
+  createProjectFile,
   generateGlimbraFilename,
   hasTooManyLayers,
+  type ImageBytes,
   MAX_LAYERS,
   openFilePicker,
   openGlimbraFile,
@@ -82,11 +84,11 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
     const bridge = getDesktopBridge();
     const suggestedName = generateGlimbraFilename(name);
     if (!bridge) {
-      if (await saveGlimbraFileWithPicker(file, suggestedName)) markAsSaved(editor);
+      if (await saveGlimbraFileWithPicker(createProjectFile(file), suggestedName)) markAsSaved(editor);
       return;
     }
     const saved = await bridge.files.saveBinary({
-      data: new Uint8Array(await file.arrayBuffer()),
+      data: file,
       suggestedName,
       filters: [{ name: 'Glimbra Edit File', extensions: ['glimbra'] }],
     });
@@ -125,7 +127,7 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
 }
 
 interface ChosenFile {
-  readonly file: Blob;
+  readonly file: Blob | Uint8Array<ArrayBuffer>;
   /** Browsers don't tell where a file lies. */
   readonly path: string | null;
 }
@@ -137,16 +139,16 @@ async function chooseFile(bridge: DesktopBridge | null): Promise<ChosenFile | nu
     return file && { file, path: null };
   }
   const { canceled, data, path } = await bridge.files.readBinary();
-  return canceled || !data ? null : { file: new Blob([data]), path };
+  return canceled || !data ? null : { file: data, path };
 }
 
-async function importImage(bridge: DesktopBridge | null, image: Blob, fileName: string) {
+async function importImage(bridge: DesktopBridge | null, image: ImageBytes, fileName: string) {
   const mimeType = image.type.startsWith('image/') ? image.type : 'image/png';
   if (bridge) {
-    return bridge.materials.importBytes({ data: new Uint8Array(await image.arrayBuffer()), fileName, mimeType });
+    return bridge.materials.importBytes({ data: image.bytes, fileName, mimeType });
   }
   const { importFileInPage } = await import('@/client/materials/import-in-page');
-  const { id, url: assetUrl } = await importFileInPage(new File([image], fileName, { type: mimeType }));
+  const { id, url: assetUrl } = await importFileInPage(new File([image.bytes], fileName, { type: mimeType }));
   return { id, assetUrl, displayName: null };
 }
 

@@ -15,7 +15,12 @@ export interface MeasuredProjectFile extends EditedProjectFile {
   readonly size: ImageSize | null;
 }
 
-export async function writeProjectFile({ imageName, settings, image, size }: MeasuredProjectFile): Promise<Blob> {
+export async function writeProjectFile({
+  imageName,
+  settings,
+  image,
+  size,
+}: MeasuredProjectFile): Promise<Uint8Array<ArrayBuffer>> {
   const imageDataUrl = typeof image === 'string' ? image : await readAsDataUrl(image);
   const data = normalizeData({ ...settings, imageDataUrl });
   // Both only inform: an image that can't be read is saved without them.
@@ -29,8 +34,7 @@ export async function writeProjectFile({ imageName, settings, image, size }: Mea
     imageHeight: height,
     imageHash: bytes ? await hash(bytes) : undefined,
   };
-  const file = packProjectFile(meta, await encrypt(JSON.stringify(data)));
-  return new Blob([file], { type: 'application/octet-stream' });
+  return packProjectFile(meta, await encrypt(JSON.stringify(data)));
 }
 
 async function readImage(image: Blob | string): Promise<Uint8Array<ArrayBuffer>> {
@@ -44,14 +48,16 @@ function readPngSize(bytes: Uint8Array): ImageSize | null {
   return isPng ? { width: view.getUint32(16), height: view.getUint32(20) } : null;
 }
 
-export async function openProjectFile(file: Blob): Promise<OpenedProjectFile> {
+export async function openProjectFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<OpenedProjectFile> {
   const { meta, data } = await readProjectFile(file);
   const { imageDataUrl, ...settings } = data;
-  return { meta, settings, image: await fetchFile(imageDataUrl) };
+  const image = await fetchFile(imageDataUrl);
+  return { meta, settings, image: { bytes: new Uint8Array(await image.arrayBuffer()), type: image.type } };
 }
 
-export async function readProjectFile(file: Blob): Promise<ProjectFileContent> {
-  const { meta, encryptedData } = unpackProjectFile(new Uint8Array(await file.arrayBuffer()));
+export async function readProjectFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<ProjectFileContent> {
+  const bytes = file instanceof Blob ? new Uint8Array(await file.arrayBuffer()) : file;
+  const { meta, encryptedData } = unpackProjectFile(bytes);
   const text = await decrypt(encryptedData).catch(() => {
     throw new Error('Invalid file: decryption failed. The file may be corrupted.');
   });

@@ -15,6 +15,7 @@ export {
   savePngFileWithPicker,
 } from './pickers';
 export type {
+  ImageBytes,
   OpenedProjectFile,
   ProjectFileContent,
   ProjectFileData,
@@ -25,24 +26,29 @@ export type {
 /** Outside pages the work is done in place. */
 const hasWorkers = typeof Worker === 'function';
 
-export function saveGlimbraFile({ imageName, data }: ProjectFileSource): Promise<Blob> {
+export async function saveGlimbraFile({ imageName, data }: ProjectFileSource): Promise<Blob> {
   const { imageDataUrl, ...settings } = data;
-  return writeGlimbraFile({ imageName, settings, image: imageDataUrl });
+  return createProjectFile(await writeGlimbraFile({ imageName, settings, image: imageDataUrl }));
 }
+
+export const createProjectFile = (bytes: Uint8Array<ArrayBuffer>): Blob =>
+  new Blob([bytes], { type: 'application/octet-stream' });
 
 export function loadGlimbraFile(file: Blob): Promise<ProjectFileContent> {
   return hasWorkers ? runWorker<ProjectFileContent>({ read: file }) : readProjectFile(file);
 }
 
-/** As `saveGlimbraFile`, also for an image in a file, which saves the page a long text. */
-export async function writeGlimbraFile(edited: EditedProjectFile): Promise<Blob> {
+/** As `saveGlimbraFile`, but only the bytes, and also for an image in a file. */
+export async function writeGlimbraFile(edited: EditedProjectFile): Promise<Uint8Array<ArrayBuffer>> {
   const measured = { ...edited, size: await measureImage(edited.image) };
-  return hasWorkers ? runWorker<Blob>({ write: measured }) : writeProjectFile(measured);
+  return hasWorkers ? runWorker<Uint8Array<ArrayBuffer>>({ write: measured }) : writeProjectFile(measured);
 }
 
-/** As `loadGlimbraFile`, with the image in a file. */
-export function openGlimbraFile(file: Blob): Promise<OpenedProjectFile> {
-  return hasWorkers ? runWorker<OpenedProjectFile>({ open: file }) : openProjectFile(file);
+/** As `loadGlimbraFile`, with the bytes of the image. Given bytes are used up. */
+export function openGlimbraFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<OpenedProjectFile> {
+  if (!hasWorkers) return openProjectFile(file);
+  const isWholeMemory = file instanceof Uint8Array && file.byteLength === file.buffer.byteLength;
+  return runWorker<OpenedProjectFile>({ open: file }, isWholeMemory ? [file.buffer] : []);
 }
 
 async function measureImage(image: Blob | string) {
@@ -67,11 +73,11 @@ export function generateGlimbraFilename(imageName: string): string {
   return `${name}-${new Date().toISOString().slice(0, 10)}.glimbra`;
 }
 
-function runWorker<Answer>(task: ProjectFileTask): Promise<Answer> {
+function runWorker<Answer>(task: ProjectFileTask, transfer: Transferable[] = []): Promise<Answer> {
   const worker = new Worker(new URL('./project-file.worker.ts', import.meta.url), { type: 'module' });
   return new Promise<Answer>((resolve, reject) => {
     worker.onmessage = ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.answer));
     worker.onerror = ({ message }) => reject(new Error(message || 'The worker for project files could not start'));
-    worker.postMessage(task);
+    worker.postMessage(task, transfer);
   }).finally(() => worker.terminate());
 }

@@ -2,16 +2,22 @@
 import { type MeasuredProjectFile, openProjectFile, readProjectFile, writeProjectFile } from './contents';
 
 export type ProjectFileTask =
-  { readonly write: MeasuredProjectFile } | { readonly read: Blob } | { readonly open: Blob };
+  { readonly write: MeasuredProjectFile } | { readonly read: Blob } | { readonly open: Blob | Uint8Array<ArrayBuffer> };
 
-function run(task: ProjectFileTask): Promise<unknown> {
-  if ('write' in task) return writeProjectFile(task.write);
-  return 'open' in task ? openProjectFile(task.open) : readProjectFile(task.read);
+async function run(task: ProjectFileTask): Promise<readonly [answer: unknown, handedOver: Transferable[]]> {
+  if ('write' in task) {
+    const file = await writeProjectFile(task.write);
+    return [file, [file.buffer]];
+  }
+  if ('read' in task) return [await readProjectFile(task.read), []];
+  const opened = await openProjectFile(task.open);
+  return [opened, [opened.image.bytes.buffer]];
 }
 
 addEventListener('message', async ({ data }: MessageEvent<ProjectFileTask>) => {
   try {
-    postMessage({ answer: await run(data) });
+    const [answer, transfer] = await run(data);
+    postMessage({ answer }, { transfer });
   } catch (error) {
     postMessage({ error: error instanceof Error ? error.message : String(error) });
   }

@@ -37,11 +37,17 @@ export interface ProjectFileSource {
   readonly data: ProjectFileData;
 }
 
-/** What an open project file gives the editor. Its image is a file: as a text, a large one would hold up the page. */
+/** Bytes with their type: neither a text nor a Blob, which both take the page's time when they are large. */
+export interface ImageBytes {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly type: string;
+}
+
+/** What an open project file gives the editor. */
 export interface OpenedProjectFile {
   readonly meta: ProjectFileMeta;
   readonly settings: ProjectFileSettings;
-  readonly image: Blob;
+  readonly image: ImageBytes;
 }
 
 export interface EditedProjectFile {
