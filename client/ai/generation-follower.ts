@@ -117,7 +117,9 @@ export class GenerationFollower {
     const find = async () => {
       if (!(await this.#reload({}))) return false;
       if (await isOrderLost(requestId, account)) return false;
-      if (account.isCurrent() && store().error === message) store().setError(null);
+      if (!account.isCurrent()) return true;
+      if (store().error === message) store().setError(null);
+      void useCreditsStore.getState().fetchBalance();
       return true;
     };
     void retryUntilDone(find, account.isCurrent);
