@@ -54,13 +54,9 @@ export class GenerationFollower {
     this.#options = options;
   }
 
-  /** Queues one job. What goes wrong stands in the store's `error` afterwards. */
-  async queueGeneration(
-    inputs: GenerationInputs,
-    texts: QueueErrorTexts,
-    onBalanceTooLow: () => void = () => {},
-  ): Promise<void> {
-    if (store().isGenerating) return; // two clicks, one job
+  /** Queues one job. What goes wrong stands in the store's `error` afterwards; some of it leads to more. */
+  async queueGeneration(inputs: GenerationInputs, texts: QueueErrorTexts): Promise<'balance-too-low' | null> {
+    if (store().isGenerating) return null; // two clicks, one job
     const account = captureAccount();
     const startedAt = Date.now();
     const skeletonIds = Array.from({ length: Math.max(1, inputs.numImages) }, (_, index) => {
@@ -72,16 +68,17 @@ export class GenerationFollower {
     try {
       await this.#queue(inputs, skeletonIds, account);
     } catch (error) {
-      if (!account.isCurrent()) return;
+      if (!account.isCurrent()) return null;
       store().setResults((results) => results.filter(({ id }) => !skeletonIds.includes(id)));
       const message = describeQueueError(error, texts);
       store().setError(message);
-      if (error instanceof AiQueueRefusal && error.isBalanceTooLow) onBalanceTooLow();
       if (error instanceof AiAnswerLost) this.#lookFor(error.requestId, message, account);
+      if (error instanceof AiQueueRefusal && error.isBalanceTooLow) return 'balance-too-low';
     } finally {
       store().setIsGenerating(false);
       store().startCooldown();
     }
+    return null;
   }
 
   async #queue(inputs: GenerationInputs, skeletonIds: readonly string[], account: AccountScope): Promise<void> {
@@ -120,7 +117,9 @@ export class GenerationFollower {
     const find = async () => {
       if (!(await this.#reload({}))) return false;
       if (await isOrderLost(requestId, account)) return false;
-      if (account.isCurrent() && store().error === message) store().setError(null);
+      if (!account.isCurrent()) return true;
+      if (store().error === message) store().setError(null);
+      void useCreditsStore.getState().fetchBalance();
       return true;
     };
     void retryUntilDone(find, account.isCurrent);

@@ -58,3 +58,14 @@ test('a revoked device ends the connection, and nothing brings it back', async (
   expect(service.requests({ path: '/api/ai/jobs/ws' })).toHaveLength(count);
   expect(jobs.state.getState().isConnected).toBe(false);
 });
+
+test('without a connection the service is asked for all who wait, and what it doesn’t know has failed', async () => {
+  service.dropSocket({ refuseFor: 60_000 });
+  await expect.poll(() => jobs.state.getState().isConnected, PATIENTLY).toBe(false);
+  const forgotten: AiJobUpdate[] = [];
+  const onUpdate = (update: AiJobUpdate) => forgotten.push(update);
+  jobs.registerPrediction({ predictionId: 'forgotten', jobId: 'job', source: 'edit', startTime: 1, onUpdate });
+  await service.endJob({ status: 'completed' });
+  await expect.poll(() => updates.at(-1)?.status, PATIENTLY).toBe('completed');
+  expect(forgotten).toMatchObject([{ status: 'failed', lastError: 'Generation not found' }]);
+});

@@ -2,6 +2,7 @@ import { toPageAddress } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { fetchFile } from '@/lib/utils/image/data-url';
+import { isEndlessDrawing } from '@/lib/utils/image/read-image';
 
 /**
  * Loads the bytes at any address that a record can hold: a stored material, an image of the service, for which only
@@ -27,5 +28,9 @@ export function isServiceUrl(url: string): boolean {
 export async function loadImage(url: string): Promise<Blob> {
   const response = await fetchImage(url);
   if (!response.ok) throw new Error(`Failed to load image: HTTP ${response.status}`);
-  return response.blob();
+  const image = await response.blob();
+  // What the service has sent is kept, but no page may hang itself over it.
+  const isDrawing = !image.type.startsWith('image/') || image.type.startsWith('image/svg');
+  if (isDrawing && isEndlessDrawing(new Uint8Array(await image.arrayBuffer()))) throw new Error('Failed to draw image');
+  return image;
 }

@@ -1,8 +1,10 @@
 // Materials on their way into the host's store and the cloud account.
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { ofNewUser, sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { PIXEL } from '@/lib/utils/image/testing/pixel';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
 import {
   importBlobToDesktopMaterial,
@@ -16,7 +18,7 @@ import { touchMaterialLastUsed } from './touch-material';
 
 const image = { id: 'up_1', imageUrl: '/api/static/image/up', createdAt: 1_767_225_600, width: 64, height: 32 };
 const accepted = (fields = {}) => sampleAnswer({ cloudSynced: true, image: { ...image, ...fields } });
-const bytes = new Blob(['picture'], { type: 'image/webp' });
+const bytes = new Blob([PIXEL], { type: 'image/webp' });
 const ofAda = sampleMaterial({ namespace: 'user:ada' });
 const log = vi.fn();
 
@@ -198,7 +200,7 @@ test('files are saved through the dialog of the host, if there is one', async ()
   expect(await saveTextWithDesktopDialog('x', 'text/plain', options)).toBe(false);
   host.answer('files.saveBinary', { canceled: false, path: '/a.txt', bytesWritten: 1 });
   expect(await saveUrlWithDesktopDialog(ofAda.assetUrl, options)).toBe(true);
-  expect(host.calls('files.saveBinary')[1]).toEqual([{ ...options, data: new TextEncoder().encode('picture') }]);
+  expect(host.calls('files.saveBinary')[1]).toEqual([{ ...options, data: PIXEL }]);
   host.answer('api.request', sampleAnswer('', 500));
   await expect(saveUrlWithDesktopDialog('/api/x', options)).rejects.toThrow(
     'Failed to fetch file for Desktop save: HTTP 500',

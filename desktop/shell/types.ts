@@ -125,6 +125,8 @@ export interface ShellWindow {
   setSkipTaskbar(skip: boolean): void;
   /** Asks the `close` listeners first. */
   close(): void;
+  /** For a user who has tried to close it while its page was silent, and would rather wait for the page now. */
+  stayOpen(): void;
   /** Asks nobody. */
   destroy(): void;
   on<Name extends keyof WindowEvents>(event: Name, listener: WindowEvents[Name]): Unsubscribe;

@@ -64,8 +64,6 @@ export interface WorkspaceSession {
   readonly removedIds: Set<string>;
   /** Their failures aren't shown: the user has seen them, or has deleted the set. */
   readonly dismissedJobs: Set<string>;
-  /** Of regenerations that may have reached the service, by cell. */
-  readonly requestIds: Map<string, string>;
   /** Ends all that runs when the workspace goes away. */
   lifetime: AbortController;
   /** Raised around each change made here: what was asked for before tells old news. */
@@ -106,7 +104,6 @@ export function createWorkspaceSession(userId: string | null): WorkspaceSession 
     sets: new Map(),
     removedIds: new Set(),
     dismissedJobs: new Set(),
-    requestIds: new Map(),
     lifetime: new AbortController(),
     changes: 0,
     isRenaming: false,

@@ -121,7 +121,8 @@ test('a lost answer and its repetition draw one new icon; the shown set takes it
   const [sheet] = sheets;
   if (!sheet) throw new Error('The set has no sheet');
   const order = { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
-  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0 });
+  // The order goes out twice by itself, then with the user's next click.
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
   await regenerateIconSetItem(session, order);
   const sent = service
@@ -146,7 +147,9 @@ test('a lost answer and its repetition draw one new icon; the shown set takes it
 
   service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 409, body: { error: 'No' } });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow('No');
-  expect(session.requestIds.size).toBe(0);
+  await regenerateIconSetItem(session, order);
+  const keys = service.requests({ path: '/api/ai/queue' }).map(({ body }) => (body as { requestId: string }).requestId);
+  expect(new Set(keys.slice(-3)).size).toBe(3);
 });
 
 test('a new price is that of the model that was sent', () => {

@@ -6,15 +6,14 @@ import type { WorkspaceSession } from '@/client/iconset/workspace/session';
 import { ConfirmDialog } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 import { pickIconSetModel } from '@/lib/icon-set/icon-set-models';
-import { describeError } from '@/lib/utils/describe-error';
-import { useIconSetTexts } from '../use-icon-set-texts';
+import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 import { getModelPrice } from './brief';
 
 export interface RegenerateIconDialogProps {
   readonly session: WorkspaceSession;
-  readonly target: IconSetCrop | null;
+  readonly target: IconSetCell | null;
   /** The form's. Another is taken when it doesn't draw the icon's format. */
   readonly model: string | undefined;
   readonly balance: number | null;
@@ -28,21 +27,19 @@ export function RegenerateIconDialog({ target, ...props }: RegenerateIconDialogP
   return target && <Question {...props} target={target} />;
 }
 
-function Question(props: RegenerateIconDialogProps & { readonly target: IconSetCrop }) {
+function Question(props: RegenerateIconDialogProps & { readonly target: IconSetCell }) {
   const { session, target, model: wanted, balance, onClose } = props;
   const t = useIconSetTexts();
+  const describe = useFailureText();
   const [isRunning, setIsRunning] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const { models, areModelsLoading, openSet } = useStore(session.store);
   const sheet = openSet?.sheets.find(({ id }) => id === target.sourceId);
   const index = target.sourceIndex;
-  const isSvg =
-    sheet && index !== undefined && openSet
-      ? getIconSetCellMedia(openSet.sheets, sheet, index).outputFormat === 'svg'
-      : target.nativeSvg;
+  const media = sheet && index !== undefined && openSet ? getIconSetCellMedia(openSet.sheets, sheet, index) : null;
   const model = pickIconSetModel(
     models.map(({ id }) => id),
-    isSvg ? 'svg' : 'png',
+    media?.outputFormat === 'svg' ? 'svg' : 'png',
     wanted,
   );
   const price = getModelPrice(models, model);
@@ -59,7 +56,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
       await regenerateIconSetItem(session, { sheet, index, model, price, texts: t });
       onClose();
     } catch (failure) {
-      if (!signal.aborted) setError(describeError(failure));
+      if (!signal.aborted) setError(describe(failure));
     } finally {
       setIsRunning(false);
     }

@@ -160,7 +160,7 @@ describe('the application', () => {
 });
 
 describe('images', () => {
-  const data = Buffer.from('image');
+  const data = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>');
 
   test.each([
     ['a/b:c.png', 'a-b-c.png'],

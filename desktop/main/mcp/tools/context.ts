@@ -51,6 +51,11 @@ export function readPath(args: ToolArguments, name: string): string | undefined 
   return path;
 }
 
+/** For files that an agent names: it is told what is wrong with them. */
+export function refuseFile(error: unknown): never {
+  throw new ToolFailure('invalid_file', error instanceof Error ? error.message : String(error));
+}
+
 export function requireCurrentSnapshot({ store }: ToolContext): DesktopEditorSnapshot {
   const snapshot = store.getCurrentEditorSnapshot();
   if (!snapshot) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');
