@@ -8,6 +8,9 @@ interface MaterialTexts {
   readonly noMore: string;
   readonly deleteFailed: string;
   readonly importFailed: string;
+  /** Of a browser without the desktop application. */
+  readonly storageFull: string;
+  readonly storageFullHint: string;
   /** Above the names of files that are no images, each with its reason. */
   readonly notImported: string;
   readonly refusals: Readonly<Record<RefusalReason, string>>;
@@ -18,6 +21,9 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: 'No more materials',
     deleteFailed: 'Failed to delete',
     importFailed: 'Failed to import images',
+    storageFull: 'This browser’s storage is full',
+    storageFullHint:
+      'New images and exports won’t be there after you close the page. Free some space, or save your work as a file.',
     notImported: 'These files were not imported',
     refusals: {
       unknown: 'not an image that can be opened',
@@ -32,6 +38,8 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: '没有更多素材',
     deleteFailed: '删除失败',
     importFailed: '导入图片失败',
+    storageFull: '浏览器存储空间已满',
+    storageFullHint: '关闭页面后，新的图片和导出记录将不会保留。请释放空间，或将工作保存为文件。',
     notImported: '以下文件未导入',
     refusals: {
       unknown: '不是可以打开的图片',
@@ -46,6 +54,9 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: '더 이상 에셋이 없습니다',
     deleteFailed: '삭제하지 못했습니다',
     importFailed: '이미지를 가져오지 못했습니다',
+    storageFull: '브라우저 저장 공간이 가득 찼습니다',
+    storageFullHint:
+      '페이지를 닫으면 새 이미지와 내보내기 기록이 남지 않습니다. 공간을 확보하거나 작업을 파일로 저장하세요.',
     notImported: '다음 파일을 가져오지 않았습니다',
     refusals: {
       unknown: '열 수 있는 이미지가 아닙니다',
@@ -60,6 +71,9 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: 'これ以上素材はありません',
     deleteFailed: '削除できませんでした',
     importFailed: '画像を読み込めませんでした',
+    storageFull: 'ブラウザの保存領域がいっぱいです',
+    storageFullHint:
+      'ページを閉じると、新しい画像と書き出し履歴は残りません。空き容量を増やすか、作業をファイルに保存してください。',
     notImported: '次のファイルは読み込まれませんでした',
     refusals: {
       unknown: '開ける画像ではありません',

@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
-import { RefusedImagesNotice } from '@/components/materials';
+import { FullStorageNotice, RefusedImagesNotice } from '@/components/materials';
 import { TitleTooltips, TooltipProvider } from '@/components/ui';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
@@ -38,6 +38,7 @@ export function RootLayout({ children }: { readonly children: ReactNode }) {
       </TooltipProvider>
       <DesktopRequiredUpdate />
       <RefusedImagesNotice />
+      <FullStorageNotice />
       <MissingCodeNotice />
       <Toaster />
     </LanguageProvider>

@@ -62,7 +62,6 @@ test('asks for no more images than the user may have', async () => {
   expect(queueGeneration).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ description: 'A fox', style: 'flat', numImages: 4 }),
     texts,
-    onOpenCreditsDialog,
   );
 });
 

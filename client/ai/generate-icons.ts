@@ -6,7 +6,9 @@ import type { GenerationFollower } from './generation-follower';
 import { describeQueueError, type QueueErrorTexts } from './queue-job';
 
 export interface GenerateOptions {
-  readonly follower: Pick<GenerationFollower, 'queueGeneration'>;
+  readonly follower: {
+    readonly queueGeneration: (...args: Parameters<GenerationFollower['queueGeneration']>) => Promise<unknown>;
+  };
   readonly model: AiGenerationModel;
   readonly realtimeSearching: boolean;
   readonly onOpenCreditsDialog: () => void;
@@ -45,7 +47,7 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
   if (balance === null || balance <= 0 || maxBatchSize === 0) return onOpenCreditsDialog();
 
   const { selectedUsage, selectedSubUsage, selectedReferences } = useGeneratorStore.getState();
-  await follower.queueGeneration(
+  const refusal = await follower.queueGeneration(
     {
       description,
       style: selectedStyle,
@@ -57,8 +59,8 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
       realtimeSearching,
     },
     texts,
-    onOpenCreditsDialog,
   );
+  if (refusal === 'balance-too-low' && account.isCurrent()) onOpenCreditsDialog();
 }
 
 interface BatchSizes {

@@ -122,9 +122,7 @@ test('a version that is too old is told so, and nothing leaves the machine', asy
 
 test('a balance that is too low leads to more', async () => {
   service.setCredits({ credits: 1 });
-  const onBalanceTooLow = vi.fn();
-  await follower.queueGeneration(inputs, TEXTS, onBalanceTooLow);
-  expect(onBalanceTooLow).toHaveBeenCalledOnce();
+  expect(await generate()).toBe('balance-too-low');
   await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBe(1);
 });
 

@@ -107,10 +107,7 @@ async function findRunning(
   account: AccountScope,
   isMeant: (order: RunningOrder) => boolean,
 ): Promise<readonly FollowedOrder[]> {
-  const orders = await paidOrders.findRunning(account.expectedNamespace).catch((error) => {
-    console.warn('Running jobs could not be looked up:', error);
-    return [];
-  });
+  const orders = await paidOrders.findRunning(account.expectedNamespace);
   if (!account.isCurrent()) return [];
   return orders.filter(isMeant).map(({ requestId, answer, source = '', details = {}, orderedAt }) => {
     const { choice, result } = details as Pick<AiJobOrder, 'choice' | 'result'>; // as `orderAiJob` has noted it
@@ -139,7 +136,7 @@ function follow(jobs: JobRegistry, order: FollowedOrder, onEnd: AiJobOrder['onEn
     stop();
     if (account.isCurrent()) onEnd(settle(order, status, update));
   };
-  jobs.registerPrediction({ predictionId, jobId, source: 'edit', onUpdate });
+  jobs.registerPrediction({ predictionId, jobId, source: 'edit', startTime: job.orderedAt, onUpdate });
 }
 
 function settle({ requestId, account, job, result }: FollowedOrder, status: JobEnd, update: AiJobUpdate): AiJobEnd {

@@ -7,10 +7,11 @@ import { loadPicture } from '@/lib/utils/image/load-picture';
 import { readImage } from '@/lib/utils/image/read-image';
 import { untilSessionIsKnown } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
+import { noteUnkept } from '../page-db/storage-errors';
 import { canSyncToCloud } from './cloud-access';
 import { triggerRecentMaterialsUpdate } from './material-events';
 import { touchMaterialLastUsed } from './touch-material';
-import { findUploadByHash, uploadMaterialBlob } from './upload-material';
+import { findUploadByHash, UnsupportedImageError, uploadMaterialBlob } from './upload-material';
 
 export interface ImportedImage {
   /** The service's, or one that begins with "local-". */
@@ -61,7 +62,10 @@ export async function importFileInPage(
   return image;
 }
 
-const warn = (error: unknown) => console.warn('Failed to keep the image in this browser:', error);
+function warn(error: unknown): void {
+  console.warn('Failed to keep the image in this browser:', error);
+  noteUnkept(error);
+}
 
 async function readFile(file: File): Promise<ReadImage> {
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
@@ -87,9 +91,11 @@ async function storeImage(image: ReadImage, account: AccountScope): Promise<Impo
       if (account.isCurrent()) return await uploadToAccount(image, account);
     }
   } catch (error) {
-    console.warn('Failed to upload, will try again later:', error);
-    const { addPendingUpload } = await import('../page-db/materials-db');
-    await addPendingUpload(image.file, account.userId, String(error));
+    console.warn('Failed to upload:', error);
+    if (!(error instanceof UnsupportedImageError)) {
+      const { addPendingUpload } = await import('../page-db/materials-db');
+      await addPendingUpload(image.file, account.userId, String(error));
+    }
   }
   return keepInPage(image, account);
 }

@@ -99,7 +99,9 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
     }
     const reason = await readRefusal(answer);
     console.warn('[PendingUploadProcessor] Upload failed:', filename, reason);
-    await updatePendingUploadRetry(id, reason);
+    // The service takes no such file, however often it is sent.
+    if (answer.status === 415) await removePendingUpload(id);
+    else await updatePendingUploadRetry(id, reason);
   } catch (error) {
     const reason = errorMessage(error, 'Unknown error');
     console.error('[PendingUploadProcessor] Upload error:', filename, reason);

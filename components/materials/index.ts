@@ -1,4 +1,5 @@
 export { DeleteMaterialsDialog, type DeleteMaterialsDialogProps } from './DeleteMaterialsDialog';
+export { FullStorageNotice } from './FullStorageNotice';
 export type { MaterialsLibraryProps } from './library/MaterialsLibrary';
 export { MaterialImage, type MaterialImageProps } from './MaterialImage';
 export { HistoryDialog, MaterialsLibrary, UnifiedMaterialPanel } from './on-demand';

@@ -116,12 +116,14 @@ export class PaidOrders {
 
   /** Orders whose answer never came. */
   async findUnanswered(account: string): Promise<readonly OpenOrder[]> {
+    await this.#lastChange;
     const orders = await this.#read(account);
     return orders.filter(({ answer, requestId }) => !answer && !this.#sentIds.has(requestId));
   }
 
   /** Jobs that nobody has seen end yet, the newest first. */
   async findRunning(account: string): Promise<readonly RunningOrder[]> {
+    await this.#lastChange;
     const orders = await this.#read(account);
     return orders.filter((order): order is RunningOrder => order.answer !== null).toReversed();
   }
@@ -150,27 +152,35 @@ export class PaidOrders {
     if (outcome.kind === 'lost') return;
     if (outcome.kind === 'refused' && !FINAL_REFUSALS.includes(outcome.status)) return;
     const { data: answer } = outcome;
-    const isRunning = outcome.kind === 'taken' && isFilledText(answer.jobId);
+    const isRunning = outcome.kind === 'taken' && [answer.predictionId, answer.predictionIds].flat().some(isFilledText);
     if (!isRunning || source === undefined) return this.end(account, requestId);
     await this.#change(account, (orders) =>
       orders.map((order) => (order.requestId === requestId ? { ...order, answer, details } : order)),
     );
   }
 
+  /** A memory that fails stops no order: then only its id isn't known again. */
   async #read(account: string): Promise<readonly OpenOrder[]> {
-    await this.#lastChange;
-    const orders = await this.#memory.read(account);
-    return orders.filter(({ orderedAt }) => Date.now() - orderedAt < OLDEST_MS);
+    try {
+      const orders = await this.#memory.read(account);
+      return orders.filter(({ orderedAt }) => Date.now() - orderedAt < OLDEST_MS);
+    } catch (error) {
+      console.warn('Open orders could not be read:', error);
+      return [];
+    }
   }
 
-  /** A memory that fails stops no order: then only its id isn't known again. */
   async #change(account: string, change: (orders: readonly OpenOrder[]) => readonly OpenOrder[]): Promise<void> {
-    const done = this.#lastChange.then(async () => {
-      const orders = await this.#memory.read(account).catch(() => []);
-      const changed = change(orders.filter(({ orderedAt }) => Date.now() - orderedAt < OLDEST_MS));
-      if (changed !== orders) await this.#memory.write(account, changed.slice(-MOST_ORDERS));
-    });
-    this.#lastChange = done.catch((error) => console.warn('Open orders could not be stored:', error));
+    const store = async () => {
+      const orders = await this.#read(account);
+      const changed = change(orders);
+      if (changed.length !== orders.length || changed.some((order, index) => order !== orders[index])) {
+        await this.#memory.write(account, changed.slice(-MOST_ORDERS));
+      }
+    };
+    this.#lastChange = this.#lastChange
+      .then(store)
+      .catch((error) => console.warn('Open orders could not be stored:', error));
     await this.#lastChange;
   }
 }
@@ -197,7 +207,7 @@ async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promi
     if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
     const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
     if (isTaken) return { kind: 'taken', requestId, data };
-    return { kind: 'lost', requestId, data, cause: new Error(`HTTP ${status}`) };
+    return { kind: 'lost', requestId, data, cause: new Error('') }; // it says nothing that a user could read
   } catch (cause) {
     return { kind: 'lost', requestId, data: {}, cause };
   }

@@ -107,12 +107,8 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
       requestId,
       maxCredits: cost,
     };
-    try {
-      await runTool('iconset_regenerate_item', args);
-      setPending(null);
-    } catch (error) {
-      sets.fail(error);
-    }
+    await runTool('iconset_regenerate_item', args);
+    setPending(null);
   };
   const resume = (maxCredits: number) =>
     runTool('iconset_generation_status', { action: 'resume', maxCredits }).catch(sets.fail);

@@ -61,6 +61,8 @@ export interface DesktopHost extends HostParts {
   activeRendererToolCalls: number;
   /** A page or a tool of this run has worked in the editor: later pages go on with it. */
   hasEditorBegun: boolean;
+  /** When the main window's pages died. */
+  pageDeaths: readonly number[];
   /** When the last tool call in the main window's page ended; 0 when there was none. */
   lastRendererToolCallAt: number;
 
@@ -125,6 +127,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,
   hasEditorBegun: false,
+  pageDeaths: [],
   lastRendererToolCallAt: 0,
   hasPendingAboutOpenRequest: false,
   pendingPaymentReturn: null,

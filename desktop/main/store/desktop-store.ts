@@ -34,6 +34,7 @@ import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { adoptMovedAssets, removeUnnamedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
+import { DeletionQueue } from './deletion-queue';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
@@ -70,6 +71,7 @@ export class DesktopStore {
 
   readonly #options: DesktopStoreOptions;
   readonly #parts: ReturnType<typeof assembleStore>;
+  readonly #deletions = new DeletionQueue((ids, namespace) => this.#deleteMaterials(ids, namespace));
 
   constructor(options: DesktopStoreOptions) {
     this.#options = options;
@@ -343,10 +345,25 @@ export class DesktopStore {
     return this.#parts.materials.setSyncError(id, reason, namespace);
   }
 
-  async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
-    const isDeleted = await evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
-    if (isDeleted) this.#options.onImagesGone?.(listLoadedAddresses(this.toAssetUrl(id)));
-    return isDeleted;
+  /** An image goes to the cloud account. Gives what `endUpload` wants to have. */
+  beginUpload(hash: string, namespace: StorageNamespace): number {
+    return this.#parts.uploads.begin(hash, namespace);
+  }
+
+  endUpload(hash: string, start: number, isRefused: boolean, namespace: StorageNamespace): void {
+    this.#parts.uploads.end(hash, start, isRefused, namespace);
+  }
+
+  deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
+    return this.#deletions.delete(id, namespace);
+  }
+
+  #deleteMaterials(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {
+    const deleted = evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(ids, namespace));
+    if (deleted.size > 0) {
+      this.#options.onImagesGone?.([...deleted].flatMap((id) => listLoadedAddresses(this.toAssetUrl(id))));
+    }
+    return deleted;
   }
 
   replaceMaterialReferences(from: string, to: string, namespace = this.getActiveNamespace()): void {
@@ -414,6 +431,18 @@ export class DesktopStore {
   ): DesktopEditorSnapshot {
     this.#parts.ownerRecords.setEditorSnapshot(snapshot, namespace);
     return snapshot;
+  }
+
+  holdEditorSnapshot(namespace = this.getActiveNamespace()): void {
+    this.#parts.ownerRecords.holdEditorSnapshot(namespace);
+  }
+
+  hasHeldEditorSnapshot(namespace = this.getActiveNamespace()): boolean {
+    return this.#parts.ownerRecords.hasHeldSnapshot(namespace);
+  }
+
+  takeHeldEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
+    return atomically(this.db, () => this.#parts.ownerRecords.takeHeldSnapshot(namespace));
   }
 
   recordExport(
