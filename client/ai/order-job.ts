@@ -136,7 +136,7 @@ function follow(jobs: JobRegistry, order: FollowedOrder, onEnd: AiJobOrder['onEn
     stop();
     if (account.isCurrent()) onEnd(settle(order, status, update));
   };
-  jobs.registerPrediction({ predictionId, jobId, source: 'edit', onUpdate });
+  jobs.registerPrediction({ predictionId, jobId, source: 'edit', startTime: job.orderedAt, onUpdate });
 }
 
 function settle({ requestId, account, job, result }: FollowedOrder, status: JobEnd, update: AiJobUpdate): AiJobEnd {

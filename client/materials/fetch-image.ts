@@ -30,7 +30,7 @@ export async function loadImage(url: string): Promise<Blob> {
   if (!response.ok) throw new Error(`Failed to load image: HTTP ${response.status}`);
   const image = await response.blob();
   // What the service has sent is kept, but no page may hang itself over it.
-  const isDrawing = image.type.startsWith('image/svg');
+  const isDrawing = !image.type.startsWith('image/') || image.type.startsWith('image/svg');
   if (isDrawing && isEndlessDrawing(new Uint8Array(await image.arrayBuffer()))) throw new Error('Failed to draw image');
   return image;
 }
