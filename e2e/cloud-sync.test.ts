@@ -40,10 +40,12 @@ test('an image whose upload was cut off by the end of the application is in the 
     const data = new TextEncoder().encode('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"/>');
     await window.glimbra?.materials.importBytes({ data, fileName: 'boat.svg', mimeType: 'image/svg+xml' });
   });
-  service.delay({ path: '/api/upload', ms: 1000 });
+  service.delay({ path: '/api/upload', method: 'POST', ms: 1000 });
   await page.evaluate(() => window.glimbra?.sync.resetState());
   await page.reload();
-  await eventually('the upload runs', () => service.requests({ path: '/api/upload' }).length > 0);
+  await eventually('the upload runs', () =>
+    service.requests({ path: '/api/upload' }).some(({ method }) => method === 'POST'),
+  );
   desk.signal('SIGKILL');
   await desk.exited;
 

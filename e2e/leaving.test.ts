@@ -62,15 +62,28 @@ test('every way out asks about unsaved work, and Enter saves it', async () => {
   expect(readdirSync(home)).toContainEqual(expect.stringMatching(/^Kite.*\.glimbra$/));
 });
 
-test('a page that hangs can be started anew or closed', async () => {
-  const hang = () => page.evaluate('globalThis.isHanging = true; setTimeout(() => { for (;;); }, 50)');
+test('a page that hangs can be waited for, started anew or closed, whatever was tried before', async () => {
+  const hang = (ms = 1e9) =>
+    page.evaluate(`globalThis.isHanging = true;
+      setTimeout(() => {
+        for (const end = Date.now() + ${ms}; Date.now() < end; );
+        globalThis.isHanging = false;
+      }, 50)`);
+  const isBack = () =>
+    eventually('the page is back', async () => {
+      page = await app.page();
+      return page.evaluate('!globalThis.isHanging');
+    });
   // "Wait" has the focus, with "Close" on its left and "Restart the Page" on its right.
+  await hang(25_000);
+  press('alt+F4');
+  await answerDialog('', isBack(), 'Return');
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  expect(await page.evaluate('1 + 1')).toBe(2);
+
   await hang();
-  const isBack = eventually('the page is back', async () => {
-    page = await app.page();
-    return page.evaluate('!globalThis.isHanging');
-  });
-  await answerDialog('', isBack, 'Right', 'Return');
+  press('alt+F4');
+  await answerDialog('', isBack(), 'Right', 'Return');
   await hang();
   expect(await answerDialog('', app.exited, 'Left', 'Return')).toBe(0);
 });

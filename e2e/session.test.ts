@@ -99,7 +99,13 @@ test('a session that has run out is renewed, also after the service was out of o
   expect(await askForBalance()).toBe(200);
   service.expireSession();
   service.answerNext({ path: REFRESH, status: 500, body: 'out of order' });
-  expect([await askForBalance(), await askForBalance()]).toEqual([401, 200]);
+  // Whichever request comes first hears of it; the page has some of its own.
+  const renewals = () => service.requests({ path: REFRESH }).length;
+  const before = renewals();
+  await eventually('the service has refused to renew the session, and then has done it', async () => {
+    const status = await askForBalance();
+    return status === 200 && renewals() - before >= 2;
+  });
 });
 
 test('after a restart the user is there before the service has answered', async () => {

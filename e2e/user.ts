@@ -9,9 +9,11 @@ export async function enterAsGuest(page: Page): Promise<void> {
 }
 
 /** As from a file manager: the engine itself hears of the file. */
-export async function dropFile(page: Page, path: string): Promise<void> {
+export const dropFile = (page: Page, path: string): Promise<void> => dropFiles(page, [path]);
+
+export async function dropFiles(page: Page, files: readonly string[]): Promise<void> {
   const input = await page.context().newCDPSession(page);
-  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  const data = { items: [], files: [...files], dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await input.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
   }

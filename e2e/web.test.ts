@@ -86,23 +86,23 @@ test('what one brings in, makes and exports is there again, and only what a gues
 }, 180_000);
 
 test('without a connection, icons are still exported, and what can’t open leaves all else as it is', async () => {
-  const loaded = new Map<string, { status: number; headers: Record<string, string>; body: Buffer }>();
+  const loaded = new Set<string>();
   let isOnline = true;
   let lastLoad = 0;
-  // A site's files may be kept for long, those of the development server may not: the test keeps them itself.
-  await site.browser.route(/^(?!.*\/api\/)/, async (route) => {
+  // The browser keeps a site's code and images for long, but not those of a development server: they come as if it did.
+  await site.browser.route(/^(?!.*\/api\/(?!static))/, async (route) => {
     const url = route.request().url();
-    const kept = loaded.get(url);
-    if (!isOnline) return kept ? route.fulfill(kept) : route.abort('internetdisconnected');
-    const response = await route.fetch();
-    loaded.set(url, { status: response.status(), headers: response.headers(), body: await response.body() });
+    if (!isOnline) {
+      return loaded.has(url) ? route.fulfill({ response: await route.fetch() }) : route.abort('internetdisconnected');
+    }
+    loaded.add(url);
     lastLoad = Date.now();
-    await route.fulfill({ response });
+    await route.continue();
   });
   page = await site.open();
   await bringIn(logo(256));
   await button(/^iOS/).click();
-  const isAtHand = () => [...loaded.keys()].some((url) => url.includes('kernels.wasm')) && Date.now() - lastLoad > 3000;
+  const isAtHand = () => [...loaded].some((url) => url.includes('kernels.wasm')) && Date.now() - lastLoad > 3000;
   await expect.poll(isAtHand, { timeout: 60_000 }).toBe(true);
   isOnline = false;
   await site.browser.setOffline(true);

@@ -2,24 +2,87 @@
 import type { LanguageCode } from './languages';
 import { useLanguage } from './use-language';
 
+type RefusalReason = 'unknown' | 'damaged' | 'too-large' | 'too-long' | 'no-file' | 'endless';
+
 interface MaterialTexts {
   readonly noMore: string;
   readonly deleteFailed: string;
   readonly importFailed: string;
+  /** Of a browser without the desktop application. */
+  readonly storageFull: string;
+  readonly storageFullHint: string;
+  /** Above the names of files that are no images, each with its reason. */
+  readonly notImported: string;
+  readonly refusals: Readonly<Record<RefusalReason, string>>;
 }
 
 const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
-  en: { noMore: 'No more materials', deleteFailed: 'Failed to delete', importFailed: 'Failed to import images' },
-  zh: { noMore: '没有更多素材', deleteFailed: '删除失败', importFailed: '导入图片失败' },
+  en: {
+    noMore: 'No more materials',
+    deleteFailed: 'Failed to delete',
+    importFailed: 'Failed to import images',
+    storageFull: 'This browser’s storage is full',
+    storageFullHint:
+      'New images and exports won’t be there after you close the page. Free some space, or save your work as a file.',
+    notImported: 'These files were not imported',
+    refusals: {
+      unknown: 'not an image that can be opened',
+      damaged: 'damaged or incomplete',
+      'too-large': 'more pixels than can be drawn',
+      'too-long': 'larger than 200 MB',
+      'no-file': 'not a file that can be opened',
+      endless: 'too complex to draw',
+    },
+  },
+  zh: {
+    noMore: '没有更多素材',
+    deleteFailed: '删除失败',
+    importFailed: '导入图片失败',
+    storageFull: '浏览器存储空间已满',
+    storageFullHint: '关闭页面后，新的图片和导出记录将不会保留。请释放空间，或将工作保存为文件。',
+    notImported: '以下文件未导入',
+    refusals: {
+      unknown: '不是可以打开的图片',
+      damaged: '已损坏或不完整',
+      'too-large': '像素过多，无法绘制',
+      'too-long': '大于 200 MB',
+      'no-file': '不是可以打开的文件',
+      endless: '过于复杂，无法绘制',
+    },
+  },
   ko: {
     noMore: '더 이상 에셋이 없습니다',
     deleteFailed: '삭제하지 못했습니다',
     importFailed: '이미지를 가져오지 못했습니다',
+    storageFull: '브라우저 저장 공간이 가득 찼습니다',
+    storageFullHint:
+      '페이지를 닫으면 새 이미지와 내보내기 기록이 남지 않습니다. 공간을 확보하거나 작업을 파일로 저장하세요.',
+    notImported: '다음 파일을 가져오지 않았습니다',
+    refusals: {
+      unknown: '열 수 있는 이미지가 아닙니다',
+      damaged: '손상되었거나 불완전합니다',
+      'too-large': '픽셀이 너무 많아 그릴 수 없습니다',
+      'too-long': '200MB보다 큽니다',
+      'no-file': '열 수 있는 파일이 아닙니다',
+      endless: '너무 복잡하여 그릴 수 없습니다',
+    },
   },
   ja: {
     noMore: 'これ以上素材はありません',
     deleteFailed: '削除できませんでした',
     importFailed: '画像を読み込めませんでした',
+    storageFull: 'ブラウザの保存領域がいっぱいです',
+    storageFullHint:
+      'ページを閉じると、新しい画像と書き出し履歴は残りません。空き容量を増やすか、作業をファイルに保存してください。',
+    notImported: '次のファイルは読み込まれませんでした',
+    refusals: {
+      unknown: '開ける画像ではありません',
+      damaged: '破損しているか不完全です',
+      'too-large': 'ピクセル数が多すぎて描画できません',
+      'too-long': '200 MB を超えています',
+      'no-file': '開けるファイルではありません',
+      endless: '複雑すぎて描画できません',
+    },
   },
 };
 

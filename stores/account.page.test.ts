@@ -39,7 +39,10 @@ beforeEach(() => {
   credits().reset();
   plan().reset();
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 test('a session of the same user changes nothing, whatever its token', () => {
   const changes = vi.fn();
@@ -82,6 +85,20 @@ test('a failure keeps the balance that is known; without one it is told', async 
   await service.answer('', 500);
   await second;
   expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
+});
+
+test('after a failure the balance is read again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const service = installService();
+  signIn('ada');
+  const first = credits().fetchBalance();
+  await service.answer('', 500);
+  await first;
+  vi.advanceTimersByTime(3000);
+  await service.answer({ credits: 1250 });
+  await vi.waitFor(() => expect(credits()).toMatchObject({ balance: 1250, error: null }));
+  vi.advanceTimersByTime(600_000);
+  expect(service.requests()).toHaveLength(2);
 });
 
 test('a failure that says nothing is told in our words', async () => {

@@ -21,7 +21,7 @@ interface CreditsActions {
   adjustBalance: (delta: number) => void;
   setIsLoading: (isLoading: boolean) => void;
   setError: (error: string | null) => void;
-  /** Never rejects. Without a user it asks for the one who is signed in. */
+  /** Never rejects, and is repeated after a failure. Without a user it asks for the one who is signed in. */
   fetchBalance: (userId?: string | null) => Promise<void>;
   /** The balance stays, but no longer counts as fresh. */
   invalidate: () => void;
@@ -46,8 +46,13 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
         const wasKnown = get().balance !== null;
         if (!wasKnown) set({ isLoading: true, error: null });
         try {
-          return known(await loadBalance());
+          const balance = await loadBalance();
+          stopRetrying();
+          return known(balance);
         } catch (error) {
+          retryLater(() => {
+            if (getSessionUserId()) void get().fetchBalance();
+          });
           return { isLoading: false, error: wasKnown ? null : errorMessage(error, 'Failed to fetch credits') };
         }
       },
@@ -56,11 +61,28 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
   invalidate: () => set({ lastUpdated: null }),
   reset: () => {
     request.forget();
+    stopRetrying();
     set(START);
   },
 }));
 
 onSessionUserLeave(() => useCreditsStore.getState().reset());
+
+/** The last one is repeated. */
+const RETRY_DELAYS_MS = [3000, 15_000, 60_000, 300_000];
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
+let failures = 0;
+
+function retryLater(retry: () => void): void {
+  clearTimeout(retryTimer);
+  retryTimer = setTimeout(retry, RETRY_DELAYS_MS[Math.min(failures, RETRY_DELAYS_MS.length - 1)]);
+  failures += 1;
+}
+
+function stopRetrying(): void {
+  clearTimeout(retryTimer);
+  failures = 0;
+}
 
 function known(balance: number | null): CreditsState {
   return { balance, isLoading: false, lastUpdated: Date.now(), error: null };

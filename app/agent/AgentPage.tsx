@@ -17,7 +17,8 @@ import { AgentLayout, type AgentLayoutProps } from './page/AgentLayout';
 import { type AgentStart, AgentStarter } from './page/start-agent';
 import { WaitingText } from './waiting';
 
-const leave = () => location.replace('/');
+/** The editor's waiting work goes along: nothing is asked. */
+const leave = () => void openEditor({});
 
 /** The page on which an agent makes icons by conversation. It is for who is signed in. */
 export function AgentPage() {

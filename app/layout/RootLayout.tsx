@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
+import { FullStorageNotice, RefusedImagesNotice } from '@/components/materials';
 import { TitleTooltips, TooltipProvider } from '@/components/ui';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
@@ -36,6 +37,8 @@ export function RootLayout({ children }: { readonly children: ReactNode }) {
         <TitleTooltips />
       </TooltipProvider>
       <DesktopRequiredUpdate />
+      <RefusedImagesNotice />
+      <FullStorageNotice />
       <MissingCodeNotice />
       <Toaster />
     </LanguageProvider>

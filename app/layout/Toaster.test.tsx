@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { Dialog, DialogContent, DialogDescription, DialogTitle, ToastAction } from '@/components/ui';
+import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle, ToastAction } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { toast } from '@/stores/toast';
 import { Toaster } from './Toaster';
@@ -84,4 +84,29 @@ test('a toast stands on the floor of its corner, however long its text is, and s
   await expect.element(notice).toHaveAttribute('data-state', 'open');
   await userEvent.unhover(notice);
   await expect.element(notice).not.toBeInTheDocument();
+});
+
+test('a toast stands above the buttons of a dialog', async () => {
+  await page.viewport(700, 600);
+  await render(
+    <>
+      <Toaster />
+      <Dialog defaultOpen>
+        <DialogContent className="h-140 max-w-160">
+          <DialogTitle>Repaint</DialogTitle>
+          <DialogDescription>Dialog</DialogDescription>
+          <DialogFooter className="self-end">
+            <button type="button">Generate</button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+    </>,
+    { wrapper: TestLanguage },
+  );
+  toast({ title: 'Failed', duration: 0 });
+  const notice = page
+    .getByRole('region', { name: 'Notifications (F8)', includeHidden: true })
+    .getByRole('listitem', { includeHidden: true });
+  const foot = page.getByText('Generate').element().getBoundingClientRect();
+  await expect.poll(() => notice.element().getBoundingClientRect().bottom).toBeLessThan(foot.top);
 });

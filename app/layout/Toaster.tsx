@@ -1,15 +1,19 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Toast, ToastClose, ToastDescription, ToastProvider, ToastTitle, ToastViewport } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useToast } from '@/stores/toast';
+import { useDialogFoot } from './use-dialog-foot';
 
 /** Shows the toast of the toast store. Mounted once, by the root layout. */
 export function Toaster() {
   const { toasts } = useToast();
   const { close } = useLanguage().t.common;
-  const { isAside, wasAside } = useWayForEscape(toasts.some(({ open }) => open));
+  const hasToast = toasts.some(({ open }) => open);
+  const { isAside, wasAside } = useWayForEscape(hasToast);
+  const corner = useRef<HTMLOListElement>(null);
+  useDialogFoot(corner, hasToast);
   return (
     // The store keeps the time; the toolkit's own timer would cut short a toast that is meant to stay.
     <ToastProvider duration={Number.POSITIVE_INFINITY}>
@@ -24,7 +28,7 @@ export function Toaster() {
             <ToastClose aria-label={close} title={close} />
           </Toast>
         ))}
-      <ToastViewport />
+      <ToastViewport ref={corner} />
     </ToastProvider>
   );
 }

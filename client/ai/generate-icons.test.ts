@@ -10,6 +10,7 @@ import { generateIcons } from './generate-icons';
 const [model] = getBuiltInAiModelCatalog().generation;
 if (!model) throw new Error('There is no model.');
 const texts = {
+  tooManyReferences: 'Too many',
   enterDescription: 'Describe',
   selectStyle: 'Choose',
   concurrentJobLimitMessage: '',
@@ -18,8 +19,14 @@ const texts = {
 const queueGeneration = vi.fn(async () => {});
 const onOpenCreditsDialog = vi.fn();
 const store = useGeneratorStore.getState;
-const generate = () =>
-  generateIcons({ follower: { queueGeneration }, model, realtimeSearching: false, onOpenCreditsDialog, texts });
+const generate = (changes: Partial<typeof model> = {}) =>
+  generateIcons({
+    follower: { queueGeneration },
+    model: { ...model, ...changes },
+    realtimeSearching: false,
+    onOpenCreditsDialog,
+    texts,
+  });
 
 const service = await openTestService();
 beforeEach(async () => {
@@ -66,7 +73,23 @@ test('only who is known to have no credits is sent to buy some', async () => {
   await generate();
   expect([store().error, queueGeneration.mock.calls.length]).toEqual([null, 1]);
 
-  useCreditsStore.getState().setBalance(0);
+  useCreditsStore.getState().setBalance(0); // bought some on another device meanwhile
   await generate();
-  expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([1, 1]);
+  expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([0, 2]);
+  service.setCredits({ credits: 0 });
+  await useCreditsStore.getState().fetchBalance();
+  await generate();
+  expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([1, 2]);
+});
+
+test.each([
+  [{ maxReferenceImages: 1 }, 'Too many', []],
+  [{ maxReferenceImages: 2 }, null, [['a.png', 'b.png']]],
+  [{ maxReferenceImages: 0 }, null, [[]]],
+  [{ supportsReferenceImages: false }, null, [[]]],
+])('with two references, a model of %j gives %j', async (changes, error, sent) => {
+  store().setSelectedReferences(['a.png', 'b.png']);
+  await generate(changes);
+  expect(store().error).toBe(error);
+  expect(queueGeneration.mock.calls).toMatchObject(sent.map((references) => [{ references }, texts]));
 });

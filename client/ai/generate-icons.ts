@@ -6,31 +6,48 @@ import type { GenerationFollower } from './generation-follower';
 import { describeQueueError, type QueueErrorTexts } from './queue-job';
 
 export interface GenerateOptions {
-  readonly follower: Pick<GenerationFollower, 'queueGeneration'>;
+  readonly follower: {
+    readonly queueGeneration: (...args: Parameters<GenerationFollower['queueGeneration']>) => Promise<unknown>;
+  };
   readonly model: AiGenerationModel;
   readonly realtimeSearching: boolean;
   readonly onOpenCreditsDialog: () => void;
-  readonly texts: QueueErrorTexts & { readonly enterDescription: string; readonly selectStyle: string };
+  readonly texts: QueueErrorTexts & {
+    readonly enterDescription: string;
+    readonly selectStyle: string;
+    /** When more are chosen than the model takes. */
+    readonly tooManyReferences?: string;
+  };
 }
 
 /** Asks for new icons with what the user has entered. What is missing stands in the store's `error` afterwards. */
 export async function generateIcons(options: GenerateOptions): Promise<void> {
   const { follower, model, realtimeSearching, onOpenCreditsDialog, texts } = options;
-  const { setError, description, selectedStyle, maxBatchSize } = useGeneratorStore.getState();
+  const {
+    setError,
+    description,
+    selectedStyle,
+    maxBatchSize,
+    selectedReferences: chosen,
+  } = useGeneratorStore.getState();
   setError(null);
   if (!description.trim()) return setError(texts.enterDescription);
   if (!selectedStyle) return setError(texts.selectStyle);
+  const { supportsReferenceImages, maxReferenceImages = Number.POSITIVE_INFINITY } = model;
+  // With a model that takes none, nobody sees what was chosen for another, nor could remove it.
+  const takesReferences = supportsReferenceImages && maxReferenceImages > 0;
+  if (takesReferences && chosen.length > maxReferenceImages) return setError(texts.tooManyReferences ?? null);
 
   const account = captureAccount();
-  // After one failed read, someone with credits would be sent to buy some.
-  if (useCreditsStore.getState().balance === null) await useCreditsStore.getState().fetchBalance();
+  // Credits may have been bought on another device, and one failed read says nothing.
+  if (!useCreditsStore.getState().balance) await useCreditsStore.getState().fetchBalance();
   if (!account.isCurrent()) return;
   const { balance, error } = useCreditsStore.getState();
   if (balance === null && error) return setError(describeQueueError(error, texts));
   if (balance === null || balance <= 0 || maxBatchSize === 0) return onOpenCreditsDialog();
 
   const { selectedUsage, selectedSubUsage, selectedReferences } = useGeneratorStore.getState();
-  await follower.queueGeneration(
+  const refusal = await follower.queueGeneration(
     {
       description,
       style: selectedStyle,
@@ -38,11 +55,12 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
       subUsage: selectedSubUsage,
       model,
       numImages: getImageCount(useGeneratorStore.getState()),
-      references: selectedReferences,
+      references: takesReferences ? selectedReferences : [],
       realtimeSearching,
     },
     texts,
   );
+  if (refusal === 'balance-too-low' && account.isCurrent()) onOpenCreditsDialog();
 }
 
 interface BatchSizes {

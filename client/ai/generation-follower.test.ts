@@ -13,12 +13,16 @@ import { GenerationFollower } from './generation-follower';
 import type { GenerationInputs } from './generation-request';
 import { AIJobConnection } from './job-connection';
 import { createJobLink } from './job-links';
-import { PredictionPoller } from './prediction-poller';
 import { readReferenceImages } from './reference-images';
+import { ResultsHistory } from './results-history';
 
 vi.mock('@/stores/toast', () => ({ toast: vi.fn() }));
 
-const TEXTS = { concurrentJobLimitMessage: 'At most {max} tasks.', network: 'No connection' };
+const TEXTS = {
+  concurrentJobLimitMessage: 'At most {max} tasks.',
+  network: 'No connection',
+  serverError: 'Please wait',
+};
 const service = await openTestService();
 let host: DesktopHost;
 let jobs: AIJobConnection;
@@ -100,7 +104,7 @@ test.each<[string, Omit<PlannedAnswer, 'path'>, string]>([
   ['too many, without a number', { status: 429, body: {} }, 'At most 20 tasks.'],
   ['too few credits', { status: 402, body: { error: 'Insufficient credits', required: 2 } }, 'Insufficient credits'],
   ['only a message', { status: 409, body: { message: 'Dearer now' } }, 'Dearer now'],
-  ['nothing', { status: 500, body: {} }, 'Failed to queue job'],
+  ['nothing', { status: 400, body: {} }, 'Failed to queue job'],
 ])('a refusal with %s leaves no card behind', async (_, answer, message) => {
   service.answerNext({ path: '/api/ai/queue', ...answer });
   await generate();
@@ -116,11 +120,28 @@ test('a version that is too old is told so, and nothing leaves the machine', asy
   expect(host.updateService?.getStatus().compatibility).toMatchObject({ minimumVersion: '99.0.0', required: true });
 });
 
-test('a job whose answer was lost is looked for in the list', async () => {
-  service.answerNext({ path: '/api/ai/queue', status: 0 });
-  await generate();
-  expect([cards(), state().error]).toEqual([[], 'No connection']);
-  expect(reloadResults).toHaveBeenCalledOnce();
+test('a balance that is too low leads to more', async () => {
+  service.setCredits({ credits: 1 });
+  expect(await generate()).toBe('balance-too-low');
+  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBe(1);
+});
+
+test('a job whose answers were lost comes with the list, and the error goes', async () => {
+  const history = new ResultsHistory(follower);
+  reloadResults.mockImplementation(() => history.reload({}));
+  await generate({ numImages: 1 });
+  await expect.poll(cards, PATIENTLY).toEqual(['image']);
+  await history.reload({});
+
+  service.holdJobs({ hold: true });
+  service.answerNext({ path: '/api/ai/queue', status: 502, body: 'Bad gateway', afterEffect: true, times: 2 });
+  await generate({ numImages: 1 });
+  expect(state().error).toBe('Please wait');
+  await expect.poll(() => state().error, PATIENTLY).toBe(null);
+  expect(cards().slice(0, 2)).toEqual(['waits', 'image']);
+  // The next click is a new wish.
+  await generate({ numImages: 1 });
+  expect(cards().slice(0, 3)).toEqual(['waits', 'waits', 'image']);
 });
 
 test('without the socket the service is asked', async () => {
@@ -129,13 +150,7 @@ test('without the socket the service is asked', async () => {
   await generate();
   expect(jobs.state.getState().isConnected).toBe(false);
   await service.endJob({ status: 'completed' });
-  const poller = new PredictionPoller({
-    getPredictionIds: () => state().activePredictions.map(({ predictionId }) => predictionId),
-    onRecord: (record) => follower.handlePredictionRecord(record),
-  });
-  poller.start(Date.now());
   await expect.poll(cards, PATIENTLY).toEqual(['image', 'image']);
-  poller.stop();
   await copiesAreKept();
 });
 

@@ -18,6 +18,7 @@ export interface AiPredictionRecord {
   readonly lastError?: string;
   /** The kind of job, such as "generation" or "upscale". */
   readonly type: string;
+  readonly model?: string;
   /** Milliseconds since 1970; null when it isn't said. */
   readonly createdAt: number | null;
   readonly generationMeta?: GenerationMeta;
@@ -31,6 +32,7 @@ export interface AiResultRecord {
   readonly editSetId?: string | null;
   /** 0 for the first image of an edit set. */
   readonly iterationIdx?: number | null;
+  readonly jobId?: string;
   readonly createdAt: number | null;
 }
 
@@ -38,6 +40,9 @@ export interface FailedAiJob {
   readonly jobId: string;
   readonly numImages: number;
 }
+
+/** Of one job. */
+const MOST_IMAGES = 10;
 
 export interface AiResultsPage {
   readonly results: readonly AiResultRecord[];
@@ -143,6 +148,7 @@ function parsePrediction(fields: Fields): AiPredictionRecord | null {
     jobId,
     status: readText(fields.status) ?? '',
     type: readText(fields.type) ?? '',
+    model: readText(fields.model),
     createdAt: normalizeTimestampMs(fields.createdAt),
     image: id && url ? { id, url } : undefined,
     imageId: readText(fields.imageId),
@@ -170,13 +176,14 @@ function parseResult(fields: Fields): AiResultRecord | null {
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
     editSetId: fields.editSetId === null ? null : readText(fields.editSetId),
     iterationIdx: fields.iterationIdx === null ? null : readNumber(fields.iterationIdx),
+    jobId: readText(fields.jobId),
     createdAt: normalizeTimestampMs(fields.createdAt),
   };
 }
 
 function parseFailedJob(fields: Fields): FailedAiJob | null {
   const jobId = readText(fields.jobId);
-  return jobId ? { jobId, numImages: readNumber(fields.numImages) ?? 0 } : null;
+  return jobId ? { jobId, numImages: Math.min(readNumber(fields.numImages) ?? 0, MOST_IMAGES) } : null;
 }
 
 const readText = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);

@@ -3,7 +3,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
 import { type OpenOrder, type PaidJobPath, PaidOrders, type ServiceAnswer } from '@/lib/operations/paid-orders';
-import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
+import { describeError, describeServiceFailure, type ServiceFailureTexts } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import type { AccountScope } from '../account/account-scope';
@@ -21,8 +21,8 @@ export interface AiOrder {
    * same choice gets the same job.
    */
   readonly choice: Fields;
-  /** On the button, in hundredths of a credit. Nothing is taken when the service wants more. */
-  readonly price: number;
+  /** On the button, in hundredths of a credit. Nothing is taken when the service wants more. Agents see no price. */
+  readonly price?: number;
   /** The rest of the request. What has to be uploaded for it is uploaded here. */
   readonly createBody: () => Fields | Promise<Fields>;
   /** The image that is worked on: by it the job is found again. */
@@ -89,16 +89,16 @@ export class AiQueueRefusal extends Error {
 /** Nobody knows whether the service has the order. */
 export class AiAnswerLost extends Error {
   constructor(
-    /** The service's own sentence, if there was one. */
-    readonly sentence: string | null,
+    /** The service's own, if it said anything. */
+    sentence: string | null,
     readonly requestId: string,
     cause: unknown,
   ) {
-    const isExplained = isConnectionLoss(cause) || (cause instanceof Error && !cause.message.startsWith('HTTP'));
-    super(sentence ?? (isExplained ? describeError(cause) : UNCLEAR_ANSWER), { cause });
+    super(sentence ?? (describeError(cause) || UNCLEAR_ANSWER), { cause });
   }
 }
 
+/** For those who have no dictionary. */
 const UNCLEAR_ANSWER = 'Glimbra is having trouble right now. Please try again later.';
 
 // ------------------------------------------------------------------ the road
@@ -141,6 +141,7 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
       throw refusal;
     }
     case 'lost':
+      if (account.isCurrent()) void credits.fetchBalance(); // it may be paid
       throw new AiAnswerLost(readSentence(data), outcome.requestId, outcome.cause);
   }
   return outcome;
@@ -181,11 +182,8 @@ export function parseAiQueueResponse(data: Fields): AiQueueResponse {
 
 // ------------------------------------------------------------------ failures in words
 
-export interface QueueErrorTexts {
+export interface QueueErrorTexts extends Omit<ServiceFailureTexts, 'serverError'> {
   readonly concurrentJobLimitMessage: string;
-  /** For requests that got no answer. */
-  readonly network: string;
-  /** For answers without sense. */
   readonly serverError?: string;
 }
 
@@ -193,9 +191,9 @@ export interface QueueErrorTexts {
 export function describeQueueError(error: unknown, texts: QueueErrorTexts): string {
   const limit = error instanceof AiQueueRefusal ? error.maxConcurrentJobs : null;
   if (limit !== null) return texts.concurrentJobLimitMessage.replace('{max}', String(limit));
-  if (isConnectionLoss(error)) return texts.network;
-  const message = describeError(error);
-  return message === UNCLEAR_ANSWER ? (texts.serverError ?? message) : message;
+  const { network, serverError = UNCLEAR_ANSWER } = texts;
+  const isUnclear = describeError(error) === UNCLEAR_ANSWER;
+  return isUnclear ? serverError : describeServiceFailure(error, { network, serverError });
 }
 
 // ------------------------------------------------------------------ the former way

@@ -22,6 +22,15 @@ test('what came while the page was on its way stands where it was', () => {
   expect(mergeResultCards(existing, list('x'), known).map(({ id }) => id)).toEqual(['new', 'x', 'a', 'b']);
 });
 
+test('the images of one job keep their order', () => {
+  const page = [image('n'), ...list('c new a b').map((card) => ({ ...card, jobId: 'job' })), image('d')];
+  expect(
+    mergeResultCards(list('a b c d'), page, new Set())
+      .map(({ id }) => id)
+      .join(' '),
+  ).toBe('n a b c new d');
+});
+
 test('an image of this device and its cloud copy are one card, which keeps its picture and what it knows', () => {
   const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, styles: [] };
   const local = image('mat_1', { url: 'glimbra-local://material/mat_1', desktopMaterialId: 'mat_1', generationMeta });

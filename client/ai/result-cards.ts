@@ -29,8 +29,8 @@ export function resultCardFromMaterial(material: DesktopMaterial): AiGeneratorRe
 
 /** With a copy on this device, that is shown: it is there at once, and without a connection. */
 export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMaterial | null): AiGeneratorResult {
-  const { id, url, generationMeta, editSetId, iterationIdx } = record;
-  const card = { id, url, remoteId: id, generationMeta, editSetId, iterationIdx };
+  const { id, url, generationMeta, editSetId, iterationIdx, jobId } = record;
+  const card = { id, url, remoteId: id, generationMeta, editSetId, iterationIdx, jobId };
   return copy ? overlay(resultCardFromMaterial(copy), { ...card, url: copy.assetUrl }) : card;
 }
 
@@ -42,7 +42,12 @@ export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMateria
 export function mergeResultCards(existing: Cards, incoming: Cards, known: ReadonlySet<AiGeneratorResult>): Cards {
   const find = createFinder(existing);
   const found = new Set<AiGeneratorResult>();
-  const merged = incoming.map((card) => {
+  const places = new Map(existing.map((card, place) => [card, place]));
+  const findPlace = (card: AiGeneratorResult) => {
+    const match = find(card);
+    return (match && places.get(match)) ?? existing.length;
+  };
+  const merged = keepJobsInOrder(incoming, findPlace).map((card) => {
     const match = find(card);
     if (!match || found.has(match)) return { match: undefined, card };
     found.add(match);
@@ -64,6 +69,14 @@ export function mergeResultCards(existing: Cards, incoming: Cards, known: Readon
     ...merged.flatMap(({ match, card }) => [card, ...((match && followers.get(match)) ?? [])]),
     ...rest,
   ];
+}
+
+/** The images of one job are finished in any order. They stay where they were shown: somebody may just click one. */
+function keepJobsInOrder(cards: Cards, findPlace: (card: AiGeneratorResult) => number): Cards {
+  const ofJobs = new Map<string, AiGeneratorResult[]>();
+  for (const card of cards) if (card.jobId) ofJobs.set(card.jobId, [...(ofJobs.get(card.jobId) ?? []), card]);
+  for (const images of ofJobs.values()) images.sort((one, other) => findPlace(one) - findPlace(other));
+  return cards.map((card) => (card.jobId && ofJobs.get(card.jobId)?.shift()) || card);
 }
 
 /** Those that aren't in the list yet. */

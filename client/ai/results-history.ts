@@ -8,6 +8,7 @@ import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { buildFailedJobCards, buildRestoredPredictions, createPlaceholderCard } from './generation-cards';
 import type { GenerationFollower, ReloadOptions } from './generation-follower';
 import { type CopiedResult, findLocalCopies, LocalCopies, loadLocalAiResults } from './local-results';
+import { findLostJobs } from './lost-generations';
 import { downloadFreeResults } from './page-downloads';
 import { type AiResultRecord, type AiResultsPage, parseAiResultsPage } from './prediction-records';
 import {
@@ -73,7 +74,10 @@ export class ResultsHistory {
     if (!account.isCurrent()) return false;
     await this.#applyCloudResultsPage(page, results, moment);
     if (selectImageId) selectCard(selectImageId);
+    const running = page.activePredictions ?? [];
+    await findLostJobs({ running, results: page.results }, account);
     const complete = this.#completeFirstPage(results, account);
+    void complete.then((records) => findLostJobs({ running, results: records }, account));
     if (syncFreeResults) complete.then(downloadFreeResults);
     return true;
   }

@@ -8,6 +8,10 @@ export async function readIconSetAnswer(response: Response): Promise<Readonly<Re
   return answer;
 }
 
-export function describeRefusal({ status }: Response, { message, error }: Readonly<Record<string, unknown>>): string {
-  return String(message || error || `HTTP ${status}`);
-}
+export const describeRefusal = (
+  { status }: Pick<Response, 'status'>,
+  answer: Readonly<Record<string, unknown>>,
+): string => readSentence(answer) ?? `HTTP ${status}`;
+
+export const readSentence = ({ message, error }: Readonly<Record<string, unknown>>): string | null =>
+  message || error ? String(message || error) : null;

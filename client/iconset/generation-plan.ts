@@ -1,8 +1,11 @@
 /** What is left to make of an icon set. It outlives the page: a set of many sheets takes minutes, and each is paid. */
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { upgradeLegacyModelId } from '@/lib/ai/retired-models';
 import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
+import { readNote, writeNote } from '../page/notes';
 
 /** Base64 of a JPEG, without a prefix. */
 export interface IconSetReferenceImage {
@@ -55,10 +58,32 @@ export function readPlan(userId: string): IconSetGenerationPlan | null {
   }
 }
 
-/** Fails when the browser's store is full: without a stored plan nothing may be ordered. */
-export function writePlan(userId: string, plan: IconSetGenerationPlan | null): void {
+/** Fails when the browser's store is full. */
+function writePlan(userId: string, plan: IconSetGenerationPlan | null): void {
   if (plan) localStorage.setItem(KEY_PREFIX + userId, JSON.stringify(plan));
   else localStorage.removeItem(KEY_PREFIX + userId);
+}
+
+const NOTE = 'iconset-plan';
+
+/**
+ * Also gives the host a copy: what a browser stores reaches the disk seconds later, and by then a sheet may have been
+ * paid. Fails when a store is full: without a stored plan nothing may be ordered.
+ */
+export async function storePlan(userId: string, plan: IconSetGenerationPlan | null): Promise<void> {
+  writePlan(userId, plan);
+  if (getDesktopBridge()) await writeNote(toUserNamespace(userId), NOTE, plan && JSON.stringify(plan));
+}
+
+/** What is left after whatever has ended the page: the host's copy, unless the browser's is further on. */
+export async function recoverPlan(userId: string): Promise<IconSetGenerationPlan | null> {
+  const own = readPlan(userId);
+  if (!getDesktopBridge()) return own;
+  const note = await readNote(toUserNamespace(userId), NOTE);
+  const copy = parsePlan(JSON.parse(note ?? 'null'));
+  if (!copy || (own?.id === copy.id && own.offset >= copy.offset)) return own;
+  writePlan(userId, copy);
+  return copy;
 }
 
 function parsePlan(value: unknown): IconSetGenerationPlan | null {

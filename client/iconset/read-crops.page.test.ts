@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { applyIconSetEdits, type IconSetCropSheet } from '@/lib/icon-set/crops';
+import { applyIconSetEdits, type IconSetCropSheet, type UnreadIcon } from '@/lib/icon-set/crops';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { writeGif } from '@/lib/icon-set/testing/write-gif';
 import { paintPicture, readPixels } from '@/lib/testing/test-images';
@@ -104,6 +104,31 @@ test('puts icons that were made anew into their cells, and follows edits', async
     [16, 'icon-17-house', 60, undefined],
     [18, 'icon-19-user', 1024, true],
   ]);
+});
+
+test('one sheet that cannot be read hides no others, and shows again once it is drawn anew', async () => {
+  const batch = (offset: number) => ({ id: 'set', offset, total: 4 });
+  const base = sheet('base', paintSheet(2), ['Home', 'Find'], { batch: batch(0) });
+  const wide = sheet('wide', paintSheet(1, 90, 60), ['User', 'Mail'], { batch: batch(2) });
+  const again = sheet('again', paintSheet(1), ['Mail'], {
+    batch: batch(3),
+    replacement: { sourceId: 'wide', index: 1 },
+  });
+  const unread: UnreadIcon[] = [];
+  const names = async (...sheets: IconSetCropSheet[]) => {
+    unread.length = 0;
+    const crops = await readIconSetCrops(sheets, signal, undefined, undefined, (icons) => unread.push(...icons));
+    return crops.map(({ fileName }) => fileName);
+  };
+  expect(await names(base, wide)).toEqual(['icon-01-home', 'icon-02-find']);
+  expect(unread).toMatchObject([
+    { index: 2, name: 'User', sourceId: 'wide', sourceIndex: 0, canReload: false, isWholeSheet: true },
+    { index: 3, name: 'Mail', hasOlderPicture: false },
+  ]);
+  expect(await names(base, wide, again)).toEqual(['icon-01-home', 'icon-02-find', 'icon-04-mail']);
+  expect(unread).toMatchObject([{ name: 'User', isWholeSheet: false }]);
+  expect(await names(base, { ...wide, url: '/nowhere' })).toHaveLength(2);
+  expect(unread).toMatchObject([{ canReload: true }, { canReload: true }]);
 });
 
 test('loads a sheet once for a view, but not one that failed', async () => {

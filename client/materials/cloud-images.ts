@@ -1,6 +1,7 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { getAddressedMaterialId, isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
@@ -27,7 +28,9 @@ export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise
   if (!canSyncToCloud()) return image;
   const material = await findMaterial(image.imageId);
   if (!material) throw new Error('Desktop material not found');
-  return toCloudImage(material, image);
+  // A job may carry it, the account may not have it.
+  const mayLeave = material.kind === 'ai' || (await mayCopyToCloud(material.namespace).catch(() => false));
+  return mayLeave ? toCloudImage(material, image) : image;
 }
 
 /** The editor's image; null when there is none, or none that was stored. */

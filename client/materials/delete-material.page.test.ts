@@ -78,6 +78,7 @@ test('without a host, an image that waits to be uploaded is not uploaded any mor
   onTestFinished(() => void vi.restoreAllMocks());
   await clearPageDatabases();
   useSessionStore.getState().reset();
+  useSessionStore.getState().setInitialized();
   const picture = await (await fetch(paintPicture(4, 4, () => {}))).blob();
   const file = new File([picture], 'rocket.png', { type: 'image/png' });
   const { id } = await importFileInPage(file);

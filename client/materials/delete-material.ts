@@ -7,35 +7,57 @@ import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { findMaterial } from './find-material';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
 
+interface Deletion extends DeletedMaterial {
+  /** False when the cloud knows already. */
+  readonly isToSync?: boolean;
+}
+
 const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
+
+/** Then the page draws again, and whoever uses it gets through. */
+const AT_ONCE = 200;
 
 /**
  * Deletes a material by its id on this device or in the cloud, and says so to all panels. False, with nothing said, when
  * it is still there.
  */
 export async function deleteMaterial(id: string, type: CloudMaterialKind): Promise<boolean> {
-  const isDeleted = await deleteOne(id, type);
-  if (isDeleted) triggerRecentMaterialsUpdate();
-  return isDeleted;
+  return (await deleteMaterials([{ id, type }])).length > 0;
 }
 
-/** Gives those that are gone. Panels look again only once. */
-export async function deleteMaterials(materials: readonly DeletedMaterial[]): Promise<readonly DeletedMaterial[]> {
-  const areDeleted = await Promise.all(materials.map(({ id, type }) => deleteOne(id, type)));
-  const deleted = materials.filter((_, index) => areDeleted[index]);
+/** Gives those that are gone. Panels look again only once, however many there are. */
+export async function deleteMaterials(
+  materials: readonly DeletedMaterial[],
+  onProgress: (done: number) => void = () => {},
+): Promise<readonly DeletedMaterial[]> {
+  const deleted: DeletedMaterial[] = [];
+  let isSyncNeeded = false;
+  for (let start = 0; start < materials.length; start += AT_ONCE) {
+    const part = await Promise.all(materials.slice(start, start + AT_ONCE).map(deleteOne));
+    const gone = part.filter((material) => material !== null);
+    for (const { id, type, localId, remoteId } of gone) dispatchMaterialDeleted(id, type, { localId, remoteId });
+    isSyncNeeded ||= gone.some(({ isToSync }) => isToSync);
+    deleted.push(...gone);
+    onProgress(start + part.length);
+  }
   if (deleted.length > 0) triggerRecentMaterialsUpdate();
+  if (isSyncNeeded) {
+    desktopCloudSyncManager
+      .startFullSync()
+      .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
+  }
   return deleted;
 }
 
-async function deleteOne(id: string, type: CloudMaterialKind): Promise<boolean> {
+/** With the other ids that it had; null when it is still there. */
+async function deleteOne({ id, type }: DeletedMaterial): Promise<Deletion | null> {
   try {
     const otherIds = await deleteFromDevice(id);
-    const isDeleted = otherIds !== null || (await deleteFromCloud(id, type));
-    if (isDeleted) dispatchMaterialDeleted(id, type, otherIds ?? {});
-    return isDeleted;
+    if (otherIds) return { id, type, ...otherIds, isToSync: isDesktopRuntime() };
+    return (await deleteFromCloud(id, type)) ? { id, type } : null;
   } catch (error) {
     console.error('Failed to delete material:', error);
-    return false;
+    return null;
   }
 }
 
@@ -55,11 +77,7 @@ async function deleteFromDevice(id: string): Promise<OtherIds | null> {
       ({ deleted } = await bridge.materials.delete(copy.id));
     }
   }
-  if (!deleted) return null;
-  desktopCloudSyncManager
-    .startFullSync()
-    .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
-  return otherIds;
+  return deleted ? otherIds : null;
 }
 
 /** Null for an image that isn't the page's own. */

@@ -3,6 +3,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { fetchFile } from '@/lib/utils/image/data-url';
+import { isEndlessDrawing } from '@/lib/utils/image/read-image';
 
 const SERVICE_IMAGE = /^\/api\/static\/image\/(?:[^/]+\/)*([\w-]+)(?:\.\w+)?$/;
 
@@ -19,6 +20,9 @@ export async function fetchDirectly(url: string, signal?: AbortSignal): Promise<
   return url.startsWith('data:') ? new Response(await fetchFile(url)) : fetch(toPageAddress(url), { signal });
 }
 
+/** The service has deleted the image. */
+export class ImageGoneError extends Error {}
+
 export function isServiceUrl(url: string): boolean {
   const path = URL.parse(url, location.href)?.pathname;
   return path === '/api' || path?.startsWith('/api/') === true;
@@ -26,19 +30,21 @@ export function isServiceUrl(url: string): boolean {
 
 export async function loadImage(url: string): Promise<Blob> {
   const response = await fetchImage(url);
-  if (response.ok) return response.blob();
-  const copy = response.status === 404 ? await findCopy(url) : null;
-  if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);
-  return loadImage(copy.assetUrl);
+  if (!response.ok) {
+    const copy = response.status === 404 ? await findCopy(url) : null;
+    if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);
+    return loadImage(copy.assetUrl);
+  }
+  const image = await response.blob();
+  // What the service has sent is kept, but no page may hang itself over it.
+  const isDrawing = !image.type.startsWith('image/') || image.type.startsWith('image/svg');
+  if (isDrawing && isEndlessDrawing(new Uint8Array(await image.arrayBuffer()))) throw new Error('Failed to draw image');
+  return image;
 }
 
 /** What another device has deleted in the account stays on this one. */
 async function findCopy(url: string): Promise<DesktopMaterial | null> {
   const remoteId = SERVICE_IMAGE.exec(URL.parse(url, location.href)?.pathname ?? '')?.[1];
-  if (!remoteId) return null;
-  return (
-    (await getDesktopBridge()
-      ?.sync.getMaterialByRemoteId(remoteId)
-      .catch(() => null)) ?? null
-  );
+  const find = remoteId ? getDesktopBridge()?.sync.getMaterialByRemoteId(remoteId) : null;
+  return (await find?.catch(() => null)) ?? null;
 }

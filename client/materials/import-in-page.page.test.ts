@@ -19,6 +19,7 @@ function answer(upload: () => Response, find = () => Response.json({ found: fals
   requests = [];
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const [path] = String(input).split('?');
+    if (path === '/api/user/preferences') return Response.json({ preferences: {} });
     requests.push(`${options?.method ?? 'GET'} ${path}`);
     return path === '/api/upload/by-hash' ? find() : upload();
   });

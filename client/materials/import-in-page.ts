@@ -1,14 +1,17 @@
 /** Imports of pages without a host: into the account, or into the page's own database. */
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
+import { readImage } from '@/lib/utils/image/read-image';
 import { untilSessionIsKnown } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
+import { noteUnkept } from '../page-db/storage-errors';
 import { canSyncToCloud } from './cloud-access';
 import { triggerRecentMaterialsUpdate } from './material-events';
 import { touchMaterialLastUsed } from './touch-material';
-import { findUploadByHash, uploadMaterialBlob } from './upload-material';
+import { findUploadByHash, UnsupportedImageError, uploadMaterialBlob } from './upload-material';
 
 export interface ImportedImage {
   /** The service's, or one that begins with "local-". */
@@ -42,7 +45,7 @@ export async function importFileInPage(
   file: File,
   { account = captureAccount(), mustBeKept = false }: PageImportOptions = {},
 ): Promise<ImportedImage> {
-  const read = await readImage(file);
+  const read = await readFile(file);
   const { id, url } = read;
   if (!account.isKnown) {
     const stored = untilSessionIsKnown().then(() => storeImage(read, captureAccount()));
@@ -59,10 +62,14 @@ export async function importFileInPage(
   return image;
 }
 
-const warn = (error: unknown) => console.warn('Failed to keep the image in this browser:', error);
+function warn(error: unknown): void {
+  console.warn('Failed to keep the image in this browser:', error);
+  noteUnkept(error);
+}
 
-async function readImage(file: File): Promise<ReadImage> {
+async function readFile(file: File): Promise<ReadImage> {
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
+  readImage(new Uint8Array(bytes), file.name);
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(url, `${file.name} is no picture`);
   const { createLocalImageId } = await import('../page-db/materials-db');
   return { id: createLocalImageId(), file, url, fileHash: await sha256Hex(bytes), width, height };
@@ -75,16 +82,20 @@ async function readImage(file: File): Promise<ReadImage> {
 async function storeImage(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
   if (!account.isCurrent() || !canSyncToCloud()) return keepInPage(image, account);
   try {
-    const known = await findUploadByHash(image.fileHash, account.expectedNamespace);
-    if (known) {
-      touchMaterialLastUsed(known.id, 'uploaded');
-      return known;
+    if (await mayCopyToCloud(account.expectedNamespace)) {
+      const known = await findUploadByHash(image.fileHash, account.expectedNamespace);
+      if (known) {
+        touchMaterialLastUsed(known.id, 'uploaded');
+        return known;
+      }
+      if (account.isCurrent()) return await uploadToAccount(image, account);
     }
-    if (account.isCurrent()) return await uploadToAccount(image, account);
   } catch (error) {
-    console.warn('Failed to upload, will try again later:', error);
-    const { addPendingUpload } = await import('../page-db/materials-db');
-    await addPendingUpload(image.file, account.userId, String(error));
+    console.warn('Failed to upload:', error);
+    if (!(error instanceof UnsupportedImageError)) {
+      const { addPendingUpload } = await import('../page-db/materials-db');
+      await addPendingUpload(image.file, account.userId, String(error));
+    }
   }
   return keepInPage(image, account);
 }

@@ -34,6 +34,21 @@ declare global {
   }
 }
 
+/** For lists: hundreds are deleted at once, and the listener hears of them together. */
+export function onMaterialsDeleted(listener: (deletedIds: ReadonlySet<string>) => void, signal: AbortSignal): void {
+  let deletedIds = new Set<string>();
+  const tell = () => {
+    const told = deletedIds;
+    deletedIds = new Set();
+    if (!signal.aborted) listener(told);
+  };
+  const collect = ({ detail }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
+    if (deletedIds.size === 0) queueMicrotask(tell);
+    deletedIds.add(detail.id);
+  };
+  window.addEventListener(MATERIAL_DELETED_EVENT, collect, { signal });
+}
+
 export function triggerRecentMaterialsUpdate(): void {
   window.dispatchEvent(new Event(RECENT_MATERIALS_UPDATE_EVENT));
 }

@@ -1,8 +1,10 @@
 // Materials on their way into the host's store and the cloud account.
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { ofNewUser, sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { PIXEL } from '@/lib/utils/image/testing/pixel';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
 import {
   importBlobToDesktopMaterial,
@@ -16,7 +18,7 @@ import { touchMaterialLastUsed } from './touch-material';
 
 const image = { id: 'up_1', imageUrl: '/api/static/image/up', createdAt: 1_767_225_600, width: 64, height: 32 };
 const accepted = (fields = {}) => sampleAnswer({ cloudSynced: true, image: { ...image, ...fields } });
-const bytes = new Blob(['picture'], { type: 'image/webp' });
+const bytes = new Blob([PIXEL], { type: 'image/webp' });
 const ofAda = sampleMaterial({ namespace: 'user:ada' });
 const log = vi.fn();
 
@@ -36,10 +38,13 @@ afterEach(() => {
 });
 
 /** Links what was uploaded, as the host does. */
-function installHost(answers: FakeAnswers = {}, userId: string | undefined = 'ada') {
+function installHost(
+  { 'api.request': service = accepted(), ...answers }: FakeAnswers = {},
+  userId: string | undefined = 'ada',
+) {
   return installFakeBridge({
     'app.getStatus': sampleStatus({ userId }),
-    'api.request': accepted(),
+    'api.request': ofNewUser(service),
     'materials.list': [ofAda],
     'materials.importBytes': ofAda,
     'sync.importRemoteMaterial': ({ remoteId, remoteKind, remoteUrl }) => ({
@@ -55,7 +60,7 @@ function installHost(answers: FakeAnswers = {}, userId: string | undefined = 'ad
 const countUploads = (host: FakeHost) => host.calls('api.request').filter(([{ method }]) => method === 'POST').length;
 
 function readForm(host: FakeHost) {
-  const [[request] = []] = host.calls('api.request');
+  const request = host.calls('api.request').find(([{ method }]) => method === 'POST')?.[0];
   const fields = request?.body.kind === 'formData' ? request.body.fields : [];
   return Object.fromEntries(fields.map((field) => [field.name, field.kind === 'text' ? field.value : field.fileName]));
 }
@@ -195,7 +200,7 @@ test('files are saved through the dialog of the host, if there is one', async ()
   expect(await saveTextWithDesktopDialog('x', 'text/plain', options)).toBe(false);
   host.answer('files.saveBinary', { canceled: false, path: '/a.txt', bytesWritten: 1 });
   expect(await saveUrlWithDesktopDialog(ofAda.assetUrl, options)).toBe(true);
-  expect(host.calls('files.saveBinary')[1]).toEqual([{ ...options, data: new TextEncoder().encode('picture') }]);
+  expect(host.calls('files.saveBinary')[1]).toEqual([{ ...options, data: PIXEL }]);
   host.answer('api.request', sampleAnswer('', 500));
   await expect(saveUrlWithDesktopDialog('/api/x', options)).rejects.toThrow(
     'Failed to fetch file for Desktop save: HTTP 500',

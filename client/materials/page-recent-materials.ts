@@ -65,12 +65,12 @@ export class PageRecentMaterials implements RecentSource {
     this.#show();
   }
 
-  forget(deletedId: string): void {
-    this.#cloud = this.#cloud?.filter(({ record }) => record.id !== deletedId) ?? null;
+  forget(deletedIds: ReadonlySet<string>): void {
+    this.#cloud = this.#cloud?.filter(({ record }) => !deletedIds.has(record.id)) ?? null;
     const { uploaded, ai } = this.#local;
     this.#local = {
-      uploaded: uploaded.filter(({ id }) => id !== deletedId),
-      ai: ai.filter(({ id }) => id !== deletedId),
+      uploaded: uploaded.filter(({ id }) => !deletedIds.has(id)),
+      ai: ai.filter(({ id }) => !deletedIds.has(id)),
     };
   }
 

@@ -35,8 +35,8 @@ export interface RecentSource {
   load(signal: AbortSignal): Promise<void>;
   /** Takes no time: for what has just changed on this device. */
   loadLocal(signal: AbortSignal): Promise<void>;
-  /** An image that was deleted, by its id here or in the cloud. */
-  forget(deletedId: string): void;
+  /** Images that were deleted, by their ids here or in the cloud. */
+  forget(deletedIds: ReadonlySet<string>): void;
 }
 
 export function openRecentMaterials(owner: RecentMaterialsOwner, onItems: (items: Items) => void): RecentSource {
@@ -47,8 +47,8 @@ export function openRecentMaterials(owner: RecentMaterialsOwner, onItems: (items
   return {
     load: async (signal) => (await opened).load(signal),
     loadLocal: async (signal) => (await opened).loadLocal(signal),
-    forget: (deletedId) => {
-      opened.then((recent) => recent.forget(deletedId)).catch(() => undefined); // `load` has said it
+    forget: (deletedIds) => {
+      opened.then((recent) => recent.forget(deletedIds)).catch(() => undefined); // `load` has said it
     },
   };
 }
@@ -100,9 +100,11 @@ class RecentMaterials implements RecentSource {
     this.#show(this.#cloudItems);
   }
 
-  forget(deletedId: string): void {
-    this.#cloudItems = this.#cloudItems.filter((item) => item.id !== deletedId && item.desktopRemoteId !== deletedId);
-    this.#local = this.#local.filter(({ id, remoteId }) => id !== deletedId && remoteId !== deletedId);
+  forget(deletedIds: ReadonlySet<string>): void {
+    const isLeft = (id: string, cloudId: string | null | undefined) =>
+      !deletedIds.has(id) && !deletedIds.has(cloudId ?? '');
+    this.#cloudItems = this.#cloudItems.filter(({ id, desktopRemoteId }) => isLeft(id, desktopRemoteId));
+    this.#local = this.#local.filter(({ id, remoteId }) => isLeft(id, remoteId));
   }
 
   #show(cloud: readonly (RecentMaterialItem | null)[]): void {

@@ -4,6 +4,7 @@ import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { fetchImage } from './fetch-image';
 import { findMaterial } from './find-material';
 import { linkToEarlierUpload, UnsupportedImageError, uploadAndLink } from './upload-material';
@@ -20,7 +21,10 @@ export interface MaterialSyncOptions {
 const runningUploads = new Map<string, Promise<DesktopMaterial>>();
 const pendingRetries = new Set<string>();
 
-/** The material with its cloud id; without one when it may not leave this device or the service didn't keep it. */
+/**
+ * The material with its cloud id; without one when it may not leave this device or the service didn't keep it. Fails
+ * while nobody can say whether it may.
+ */
 export async function syncDesktopMaterialToCloud(
   material: DesktopMaterial,
   { scheduleRetry = true }: MaterialSyncOptions = {},
@@ -67,6 +71,7 @@ async function uploadMaterial(
   let linked: DesktopMaterial | null = null;
   let isRefused = false;
   try {
+    if (material.kind !== 'ai' && !(await mayCopyToCloud(material.namespace))) return material;
     linked =
       (await linkToEarlierUpload(bridge, material)) ??
       (await uploadAndLink(bridge, await readMaterial(material), describeUpload(material)));

@@ -25,6 +25,7 @@ beforeEach(async () => {
   const realFetch = window.fetch.bind(window);
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const path = String(input);
+    if (path === '/api/user/preferences') return Response.json({ preferences: {} });
     if (path.startsWith('/api/upload/by-hash?hash=')) return findByHash();
     if (path !== '/api/upload' || !(options?.body instanceof FormData)) return realFetch(input, options);
     const file = options.body.get('file');

@@ -1,6 +1,7 @@
 /** Sends the images again that couldn't be uploaded, for pages without a host. */
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -98,7 +99,9 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
     }
     const reason = await readRefusal(answer);
     console.warn('[PendingUploadProcessor] Upload failed:', filename, reason);
-    await updatePendingUploadRetry(id, reason);
+    // The service takes no such file, however often it is sent.
+    if (answer.status === 415) await removePendingUpload(id);
+    else await updatePendingUploadRetry(id, reason);
   } catch (error) {
     const reason = errorMessage(error, 'Unknown error');
     console.error('[PendingUploadProcessor] Upload error:', filename, reason);
@@ -110,6 +113,7 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
 /** The service's last word. Null when the upload was no longer wanted. */
 async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<Response | null> {
   const expectedNamespace = toUserNamespace(upload.storageUserId);
+  if (!(await mayCopyToCloud(expectedNamespace)) || !isWanted()) return null;
   // Of the earlier attempt, only the answer may have been lost.
   const search = await lowPriorityFetch(`/api/upload/by-hash?hash=${upload.fileHash}`, { expectedNamespace });
   if (!isWanted()) return null;

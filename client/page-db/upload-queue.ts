@@ -1,6 +1,7 @@
 /** Uploads that failed, as long as they wait for another try. */
 import { sha256Hex } from '@/lib/utils/hash-text';
-import { decodeDataUrl, readAsDataUrl } from '@/lib/utils/image/data-url';
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
 import { createRandomToken } from '@/lib/utils/random-token';
 import { dateTime } from './date-time';
 import { updateRecord } from './indexed-db-store';

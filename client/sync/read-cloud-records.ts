@@ -35,6 +35,8 @@ export interface CloudHistoryRecord extends ExportSelection {
   readonly hasSizes: boolean;
   readonly sourceImageId: string | null;
   readonly aiGeneratedImageId: string | null;
+  /** False once its image was deleted from the cloud. */
+  readonly hasImage: boolean;
 }
 
 /** Null when it can't be told which image it is. */
@@ -73,6 +75,7 @@ export function parseCloudHistoryEntry(value: unknown): CloudHistoryRecord | nul
     hasSizes: Boolean(selectedSizes || customSizes),
     sourceImageId: textOrNull(value.sourceImageId),
     aiGeneratedImageId: textOrNull(value.aiGeneratedImageId),
+    hasImage: isRecord(value.sourceImage) || isRecord(value.aiImage),
   };
 }
 

@@ -2,7 +2,7 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
-import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { isRecord } from '@/lib/utils/records';
 import { describeCloudHistoryEntry, linkUploadedHistory, takeInCloudHistory } from '../history/cloud-history-entry';
 import type { CloudImageIds } from '../materials/cloud-images';
@@ -18,8 +18,14 @@ export function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promis
     const record = parseCloudHistoryEntry(value);
     if (!record || (await run.bridge.sync.isRemoteDeleted('history-delete', record.id))) return 'skipped';
     if (!record.sourceImageId && !record.aiGeneratedImageId) return 'skipped';
-    await importCloudHistoryEntry(run, record);
-    return 'synced';
+    const material = await findHistoryMaterial(run, record);
+    if (material) {
+      const isAi = record.aiGeneratedImageId === material.remoteId;
+      await takeInCloudHistory(run.bridge, record, { material, isAi }, run.namespace);
+      return 'synced';
+    }
+    if (!record.hasImage || (await isImageDeletedHere(run, record))) return 'skipped';
+    throw new Error('History source material has not synced yet');
   });
 }
 
@@ -31,11 +37,14 @@ export async function syncLocalHistoryToCloud(
   return sendLocalItems(run, progress, 'history', ids, (id) => createCloudHistoryEntry(run, id));
 }
 
-export async function importCloudHistoryEntry(run: SyncRun, record: CloudHistoryRecord): Promise<void> {
-  const material = await findHistoryMaterial(run, record);
-  if (!material) throw new Error('History source material has not synced yet');
-  const isAi = record.aiGeneratedImageId === material.remoteId;
-  await takeInCloudHistory(run.bridge, record, { material, isAi }, run.namespace);
+/** The cloud may not know yet. */
+async function isImageDeletedHere(
+  { bridge }: SyncRun,
+  { aiGeneratedImageId, sourceImageId }: CloudHistoryRecord,
+): Promise<boolean> {
+  const isDeleted = async (id: string | null) =>
+    id !== null && (await bridge.sync.isRemoteDeleted('material-delete', id));
+  return (await isDeleted(aiGeneratedImageId)) || (await isDeleted(sourceImageId));
 }
 
 async function findHistoryMaterial(
@@ -47,10 +56,10 @@ async function findHistoryMaterial(
 }
 
 /** False when the entry may not leave this device, has no image there, or is gone. */
-export async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolean> {
+async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolean> {
   const entry = await run.bridge.history.restore(id);
   if (entry?.remoteId) return true;
-  if (!entry || !isCloudSyncAllowed()) return false;
+  if (!entry || !(await run.askChoice()) || !(await mayCopyToCloud(run.namespace))) return false;
   const imageIds = await syncSnapshotMaterialsForCloud(run, entry.snapshot);
   if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) return false;
 

@@ -1,5 +1,6 @@
 /** Materials on their way between this device and the cloud account. */
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { ImageGoneError } from '../materials/fetch-image';
 import { findMaterial } from '../materials/find-material';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -15,8 +16,13 @@ export function syncMaterials(run: SyncRun, progress: DesktopSyncProgress): Prom
   return takeInCloudRecords(run, progress, 'materials', async (value) => {
     const record = parseCloudMaterial(value);
     if (!record) return 'skipped';
-    await importCloudMaterial(run, record);
-    return 'synced';
+    try {
+      await importCloudMaterial(run, record);
+      return 'synced';
+    } catch (error) {
+      if (error instanceof ImageGoneError) return 'skipped';
+      throw error;
+    }
   });
 }
 
@@ -31,15 +37,15 @@ export async function syncLocalMaterialsToCloud(
 }
 
 /** False when the image may not leave this device, or is no longer there. */
-export async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
+async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
   const material = await findMaterial(id);
-  if (!material) return false;
+  if (!material || (material.kind !== 'ai' && !(await run.askChoice()))) return false;
   const { remoteId } = await run.abandonable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
   return remoteId !== null;
 }
 
 /** Images that were deleted here stay away. */
-export async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): Promise<void> {
+async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): Promise<void> {
   const { id, type, imageUrl, generationMeta, prompt, filename: _, ...described } = record;
   const isDeleted = () => run.bridge.sync.isRemoteDeleted('material-delete', id);
   if (await isDeleted()) return;

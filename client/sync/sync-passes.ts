@@ -30,7 +30,7 @@ export async function countCloudRecords(run: SyncRun, progress: DesktopSyncProgr
   };
 }
 
-/** Goes on where the record's cursor stands. What fails becomes a job, so that a later run tries it again. */
+/** What fails becomes a job, as a sign that something waits; the next run comes past the record anyway. */
 export async function takeInCloudRecords(
   run: SyncRun,
   start: DesktopSyncProgress,
@@ -38,34 +38,45 @@ export async function takeInCloudRecords(
   takeIn: (record: unknown) => Promise<ItemOutcome>,
 ): Promise<DesktopSyncProgress> {
   let progress = start;
-  let offset = Math.max(0, start[collection].cursor);
-  let total = 0;
-  do {
-    const page = await readPage(await requestPage(run, collection, PAGE_LENGTH, offset), collection);
-    total = page.total ?? Math.max(progress[collection].total, offset + page.records.length);
+  const seen = new Set<string>();
+  for await (const { offset, total, records } of readCloudList(run, collection, start[collection].total)) {
     progress = changeCounts(progress, collection, { total, cursor: offset });
     await run.save(progress);
-    if (page.records.length === 0) break;
-
-    for (const record of page.records) {
+    for (const [index, record] of records.entries()) {
       const remoteId = isRecord(record) && typeof record.id === 'string' ? record.id : null;
-      const outcome = await attempt(
-        run,
-        collection,
-        remoteId,
-        () => takeIn(record),
-        () => ({
-          [CLOUD_LISTS[collection].inJob]: record,
-        }),
-      );
-      const { cursor } = progress[collection];
-      progress = changeCounts(countItem(progress, collection, outcome), collection, { cursor: cursor + 1 });
+      // One that was added meanwhile has moved the others on.
+      if (remoteId !== null && seen.has(remoteId)) continue;
+      if (remoteId !== null) seen.add(remoteId);
+      const describe = () => ({ [CLOUD_LISTS[collection].inJob]: record });
+      const outcome = await attempt(run, collection, remoteId, () => takeIn(record), describe);
+      progress = changeCounts(countItem(progress, collection, outcome), collection, { cursor: offset + index + 1 });
       await run.save(progress);
       await run.pauseBetweenItems();
     }
-    offset += page.records.length;
-  } while (offset < total);
+  }
   return progress;
+}
+
+const MOST_READINGS = 3;
+
+/**
+ * The pages from the top, where the newest stand. When the list has become shorter meanwhile, what has moved to an
+ * earlier page was missed, and it is read again.
+ */
+async function* readCloudList(run: SyncRun, collection: SyncCollection, expectedTotal: number) {
+  for (let reading = 0, isMissingSome = true; isMissingSome && reading < MOST_READINGS; reading++) {
+    let offset = 0;
+    let total = 0;
+    isMissingSome = false;
+    do {
+      const { records, ...page } = await readPage(await requestPage(run, collection, PAGE_LENGTH, offset), collection);
+      isMissingSome ||= page.total !== undefined && page.total < total;
+      total = page.total ?? Math.max(expectedTotal, offset + records.length);
+      yield { offset, total, records };
+      if (records.length === 0) break;
+      offset += records.length;
+    } while (offset < total);
+  }
 }
 
 /** Sends local items one by one; the answer says whether the cloud has the item now. */

@@ -3,15 +3,16 @@ import { type UniversalFetchOptions, universalFetch } from '@/desktop/bridge/uni
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { type StorageNamespace, toStorageNamespace } from '@/desktop/shared/status';
 import type { DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
+import { askCloudSyncAllowed } from '@/lib/preferences/server-preferences';
 import type { DesktopSyncEvent } from './sync-progress';
 
 export type ReportProgress = (progress: DesktopSyncProgress, type?: DesktopSyncEvent['type']) => Promise<void>;
 
 export class SyncRun {
-  readonly startedAt = Date.now();
   /** Jobs that this run has tried in vain, with the time of that. */
   readonly failedJobs = new Map<string, number>();
   readonly #controller = new AbortController();
+  #choice: Promise<boolean> | null = null;
 
   constructor(
     readonly bridge: DesktopBridge,
@@ -78,6 +79,15 @@ export class SyncRun {
       signal.addEventListener('abort', abandon, { once: true });
       work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abandon));
     });
+  }
+
+  /**
+   * What the account said first in this run about the user's own pictures; each copy asks anew. Fails without an answer,
+   * which isn't waited for with every picture.
+   */
+  askChoice(): Promise<boolean> {
+    this.#choice ??= askCloudSyncAllowed(this.namespace);
+    return this.abandonable(this.#choice);
   }
 
   async recordJob(request: DesktopSyncJobRequest): Promise<void> {

@@ -40,6 +40,7 @@ export async function startHostedPage(
   const bridge = createBridge(transport);
   const enter = () => {
     stubPage(host);
+    if (!('localStorage' in globalThis)) stubLocalStorage();
     vi.stubGlobal('glimbra', bridge);
     useSessionStore.getState().setSession(host.store && desktopStatusToSession(host.store.getStatus(null)));
   };

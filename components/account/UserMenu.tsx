@@ -37,7 +37,7 @@ export function UserMenu({
   onOpenInvitationDialog,
 }: UserMenuProps) {
   const { t } = useLanguage();
-  const { balance, fetchBalance } = useCreditsStore();
+  const { balance, error: balanceError, fetchBalance } = useCreditsStore();
   const isInvitationRequired = useInvitationRequired();
 
   useEffect(() => {
@@ -72,7 +72,11 @@ export function UserMenu({
             <span>
               {t.userMenu.menu.credits}
               <span className="block text-fg-faint text-meta tabular-nums">
-                {balance === null ? t.userMenu.loading : `${formatCreditUnits(balance)} ${t.userMenu.available}`}
+                {balance !== null
+                  ? `${formatCreditUnits(balance)} ${t.userMenu.available}`
+                  : balanceError
+                    ? t.credits.dialog.balanceUnavailable
+                    : t.userMenu.loading}
               </span>
             </span>
           </DropdownMenuItem>

@@ -9,6 +9,7 @@ import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/tes
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import { PIXEL } from '@/lib/utils/image/testing/pixel';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
@@ -148,7 +149,7 @@ test('files dropped on the references are taken, as far as the model allows, and
   store().setSelectedModel('grok-imagine-image-2'); // takes one
   await tab('Settings').click();
   const data = new DataTransfer();
-  for (const name of ['a.png', 'b.png']) data.items.add(new File(['x'], name, { type: 'image/png' }));
+  for (const name of ['a.png', 'b.png']) data.items.add(new File([PIXEL], name, { type: 'image/png' }));
   const heading = page.getByText('Reference Images', { exact: true }).element();
   const fire = (type: string) => {
     const event = new DragEvent(type, { dataTransfer: data, bubbles: true, cancelable: true });

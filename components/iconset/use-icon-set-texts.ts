@@ -1,7 +1,21 @@
-import { useLanguage } from '@/i18n';
-import { ICONSET_OUTPUT_TEXTS, ICONSET_TEXTS } from '@/i18n/icon-set';
+import { describeQueueError } from '@/client/ai/queue-job';
+import { IconSetProblem } from '@/client/iconset/problem';
+import { fillPlaceholders, useLanguage } from '@/i18n';
+import { ICONSET_OUTPUT_TEXTS, ICONSET_PROBLEM_TEXTS, ICONSET_TEXTS } from '@/i18n/icon-set';
 
 /** The words of the icon-set screens in the current language. */
 export const useIconSetTexts = () => ICONSET_TEXTS[useLanguage().language];
 
 export const useIconSetOutputTexts = () => ICONSET_OUTPUT_TEXTS[useLanguage().language];
+
+export const useIconSetProblemTexts = () => ICONSET_PROBLEM_TEXTS[useLanguage().language];
+
+/** Puts what has failed into the current language, where we have words for it. */
+export function useFailureText(): (failure: unknown) => string {
+  const { errors } = useLanguage().t;
+  const problems = useIconSetProblemTexts();
+  return (failure) => {
+    if (!(failure instanceof IconSetProblem)) return describeQueueError(failure, errors);
+    return fillPlaceholders(problems[failure.kind], { names: failure.names });
+  };
+}

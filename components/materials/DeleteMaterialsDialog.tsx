@@ -7,6 +7,8 @@ export interface DeleteMaterialsDialogProps {
   /** Of many, how many. */
   readonly count?: number;
   readonly isDeleting: boolean;
+  /** How many of them are done with. */
+  readonly done?: number;
   readonly onConfirm: () => void;
 }
 
@@ -16,18 +18,20 @@ export function DeleteMaterialsDialog({
   onOpenChange,
   count,
   isDeleting,
+  done = 0,
   onConfirm,
 }: DeleteMaterialsDialogProps) {
   const { deleteDialog, batchDeleteDialog } = useLanguage().t.materials.library;
   const t = count === undefined ? deleteDialog : batchDeleteDialog;
   const action = count === undefined ? deleteDialog.delete : batchDeleteDialog.deleteAll;
+  const progress = done > 0 && count !== undefined ? ` ${toText(done)} / ${toText(count)}` : '';
   return (
     <ConfirmDialog
       open={open}
       title={t.title}
       description={fillPlaceholders(t.description, { count })}
       cancel={t.cancel}
-      confirm={isDeleting ? t.deleting : action}
+      confirm={isDeleting ? `${t.deleting}${progress}` : action}
       isBusy={isDeleting}
       isOverDialog
       onConfirm={onConfirm}
@@ -37,3 +41,5 @@ export function DeleteMaterialsDialog({
     </ConfirmDialog>
   );
 }
+
+const toText = (count: number) => count.toLocaleString('en-US');

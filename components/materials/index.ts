@@ -1,7 +1,9 @@
 export { DeleteMaterialsDialog, type DeleteMaterialsDialogProps } from './DeleteMaterialsDialog';
+export { FullStorageNotice } from './FullStorageNotice';
 export type { MaterialsLibraryProps } from './library/MaterialsLibrary';
 export { MaterialImage, type MaterialImageProps } from './MaterialImage';
 export { HistoryDialog, MaterialsLibrary, UnifiedMaterialPanel } from './on-demand';
+export { RefusedImagesNotice } from './RefusedImagesNotice';
 export { RenameMaterialDialog, type RenameMaterialDialogProps } from './RenameMaterialDialog';
 export type { UnifiedMaterialPanelProps } from './recent/UnifiedMaterialPanel';
 export { toThumbnailAddress } from './thumbnail-address';

@@ -1,3 +1,4 @@
 export { DesktopMcpBridge, type DesktopMcpBridgeProps } from './DesktopMcpBridge';
 export { EditorWebMcp, WebMcpBridge } from './EditorWebMcp';
 export { applyEditorSnapshot, captureEditorSnapshot } from './editor-snapshot';
+export { HeldWorkNotice } from './HeldWorkNotice';

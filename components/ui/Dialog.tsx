@@ -71,7 +71,13 @@ export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
 DialogHeader.displayName = 'DialogHeader';
 
 export function DialogFooter({ className, ...props }: ComponentProps<'div'>) {
-  return <div className={cn('flex flex-col-reverse gap-2 sm:flex-row sm:justify-end', className)} {...props} />;
+  return (
+    <div
+      data-dialog-foot
+      className={cn('flex flex-col-reverse gap-2 sm:flex-row sm:justify-end', className)}
+      {...props}
+    />
+  );
 }
 DialogFooter.displayName = 'DialogFooter';
 

@@ -1,17 +1,25 @@
 import { Slider as Toolkit } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useRef } from 'react';
 import { cn } from '@/lib/utils/cn';
 
 export interface SliderProps
   extends Omit<
     ComponentProps<typeof Toolkit.Root>,
-    'value' | 'defaultValue' | 'onValueChange' | 'onValueCommit' | 'children' | 'orientation'
+    | 'value'
+    | 'defaultValue'
+    | 'onValueChange'
+    | 'onValueCommit'
+    | 'onKeyDown'
+    | 'onKeyUp'
+    | 'onBlur'
+    | 'children'
+    | 'orientation'
   > {
   /** May lie outside min..max: the knob then stands at the nearer end. */
   value: number;
   /** Called on every step of a drag. */
   onValueChange: (value: number) => void;
-  /** Called once, at the end of a drag or key press. */
+  /** Called once, at the end of a drag or when a key is released, however long it was held. */
   onValueCommit?: (value: number) => void;
   /** Accessible name; or give `aria-labelledby`. */
   label?: string;
@@ -48,7 +56,7 @@ export function Slider({
     <Toolkit.Root
       value={[shown]}
       onValueChange={([next]) => next !== undefined && onValueChange(next)}
-      onValueCommit={([next]) => next !== undefined && onValueCommit?.(next)}
+      {...useCommitOnRelease(onValueCommit)}
       min={min}
       max={max}
       step={step}
@@ -86,4 +94,28 @@ export function Slider({
       />
     </Toolkit.Root>
   );
+}
+
+/** The toolkit takes each repetition of a held key for an end. */
+function useCommitOnRelease(commit: SliderProps['onValueCommit']) {
+  const isKeyDown = useRef(false);
+  const pending = useRef<number>(null);
+  const release = () => {
+    const value = pending.current;
+    isKeyDown.current = false;
+    pending.current = null;
+    if (value !== null) commit?.(value);
+  };
+  return {
+    onKeyDown: () => {
+      isKeyDown.current = true;
+    },
+    onKeyUp: release,
+    onBlur: release,
+    onValueCommit: ([value]: number[]) => {
+      if (value === undefined) return;
+      if (isKeyDown.current) pending.current = value;
+      else commit?.(value);
+    },
+  };
 }

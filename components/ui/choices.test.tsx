@@ -101,6 +101,26 @@ test('a slider shows a value outside its range at the nearer end and moves by ke
   expect(values).toEqual([199]);
 });
 
+test('a slider’s change ends when the key is released or the focus goes', async () => {
+  const ends: number[] = [];
+  function Scale() {
+    const [value, setValue] = useState(50);
+    return <Slider label="Scale" value={value} onValueChange={setValue} onValueCommit={(end) => ends.push(end)} />;
+  }
+  const screen = await render(<Scale />);
+  const knob = screen.getByRole('slider');
+  knob.element().focus();
+  await userEvent.keyboard('{ArrowRight>20}');
+  await expect.element(knob).toHaveAttribute('aria-valuenow', '70');
+  expect(ends).toEqual([]);
+  await userEvent.keyboard('{/ArrowRight}');
+  expect(ends).toEqual([70]);
+  await userEvent.keyboard('{ArrowLeft>5}');
+  knob.element().blur();
+  await userEvent.keyboard('{/ArrowLeft}');
+  expect(ends).toEqual([70, 65]);
+});
+
 test('a busy button keeps its focus and size, and ignores clicks', async () => {
   let clicks = 0;
   const button = (busy: boolean) => (

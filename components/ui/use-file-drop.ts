@@ -1,5 +1,5 @@
 import { type DragEvent, useRef, useState } from 'react';
-import { carriesFiles, getDraggedImages } from '@/lib/utils/dragged-files';
+import { carriesFiles, getDraggedFiles } from '@/lib/utils/dragged-files';
 
 /**
  * An area that takes image files for itself: dropped elsewhere in the window, they become the icon. Give it
@@ -22,7 +22,7 @@ export function useFileDrop(onDrop: (images: readonly File[]) => boolean) {
     onDrop: (event: DragEvent) => {
       depth.current = 0;
       setIsOver(false);
-      if (carriesFiles(event.dataTransfer) && onDrop(getDraggedImages(event.dataTransfer))) event.preventDefault();
+      if (carriesFiles(event.dataTransfer) && onDrop(getDraggedFiles(event.dataTransfer))) event.preventDefault();
     },
   };
   return { isOver, areaProps };

@@ -24,10 +24,16 @@ export async function* readPieces({ body }: Response, signal: AbortSignal): Asyn
 }
 
 /** For answers whose greatest length is known. */
-export async function readBytes(answer: Response, signal: AbortSignal, maxBytes: number): Promise<Buffer<ArrayBuffer>> {
+export async function readBytes(
+  answer: Response,
+  signal: AbortSignal,
+  maxBytes: number,
+  onPiece?: () => void,
+): Promise<Buffer<ArrayBuffer>> {
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of readPieces(answer, signal)) {
+    onPiece?.();
     size += piece.length;
     if (size > maxBytes) throw new Error('The answer is too long.');
     pieces.push(piece);

@@ -2,6 +2,7 @@
  * Everything that pages and host say to each other: one row for each operation of the bridge object.
  * The bridge script and the host's handlers both read it from here.
  */
+import type { RefusedImage } from '@/lib/utils/image/image-refusal';
 import type { AiJobServerMessage, AiJobSocketState } from './ai-jobs';
 import type { JsonData } from './data';
 import type { DesktopDiagnosticEvent } from './diagnostics';
@@ -112,6 +113,9 @@ export const BRIDGE_TABLE = {
   materials: {
     /** Empty when the user cancels. */
     importFiles: call('desktop:materials:import-files', of<() => readonly DesktopMaterial[]>()),
+    /** Of the files that were chosen last, these are no images that can be drawn. */
+    onRefused: event('desktop:materials:refused', of<readonly RefusedImage[]>()),
+    /** Rejects with an `ImageRefusal`'s message for what can't be drawn. */
     importBytes: call(
       'desktop:materials:import-bytes',
       of<(request: DesktopMaterialBytesRequest) => DesktopMaterial>(),
@@ -168,6 +172,10 @@ export const BRIDGE_TABLE = {
   editor: {
     getCurrentSnapshot: call('desktop:editor:get-current-snapshot', of<() => DesktopEditorSnapshot | null>()),
     /** What a new page begins with; null is an empty editor. */
+    /** Work that was put aside, because pages that opened it crashed. */
+    hasHeldSnapshot: call('desktop:editor:has-held-snapshot', of<() => boolean>()),
+    /** Makes it the editor's work again. */
+    takeHeldSnapshot: call('desktop:editor:take-held-snapshot', of<() => DesktopEditorSnapshot | null>()),
     takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
     /**
      * `known` is what the page last heard from the host: what agents have changed since then stays. Without it, nothing

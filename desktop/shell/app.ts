@@ -100,6 +100,11 @@ export class HostApp implements ShellApp {
     return this.#lock !== null;
   }
 
+  releaseSingleInstanceLock(): void {
+    this.#lock?.release();
+    this.#lock = null;
+  }
+
   letNextInstanceWait(): void {
     this.#lock?.closeDoor();
   }

@@ -56,6 +56,8 @@ export interface ShellApp {
   registerLinkScheme(scheme: string, launch?: { readonly executable: string; readonly args: readonly string[] }): void;
   /** False: another instance holds the lock and has got our command line. */
   requestSingleInstanceLock(): Promise<boolean>;
+  /** For another process that takes our place. */
+  releaseSingleInstanceLock(): void;
   /** For a host that has begun to end: who starts the application now waits for that, and then opens. */
   letNextInstanceWait(): void;
   on<Name extends keyof AppEvents>(event: Name, listener: AppEvents[Name]): Unsubscribe;
@@ -123,6 +125,8 @@ export interface ShellWindow {
   setSkipTaskbar(skip: boolean): void;
   /** Asks the `close` listeners first. */
   close(): void;
+  /** For a user who has tried to close it while its page was silent, and would rather wait for the page now. */
+  stayOpen(): void;
   /** Asks nobody. */
   destroy(): void;
   on<Name extends keyof WindowEvents>(event: Name, listener: WindowEvents[Name]): Unsubscribe;

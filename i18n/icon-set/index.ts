@@ -9,6 +9,7 @@ import { zh } from './zh';
 
 export { ICONSET_EXAMPLE_PROMPTS } from './example-prompts';
 export { ICONSET_OUTPUT_TEXTS, type IconSetOutputTexts } from './output-texts';
+export { ICONSET_PROBLEM_TEXTS, type IconSetProblemTexts } from './problem-texts';
 export type { IconSetTextKey, IconSetTexts } from './texts';
 
 export const ICONSET_TEXTS: Readonly<Record<LanguageCode, IconSetTexts>> = { en, zh, ja, ko };

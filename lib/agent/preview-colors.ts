@@ -1,5 +1,11 @@
 // Colours as models write them. Records keep hex codes of six or eight digits, all that the renderers know.
-import { colorsNamed } from 'culori/fn';
+import { useMode as addMode, clampRgb, colorsNamed, converter, formatHex8, modeHsl, modeRgb, parse } from 'culori/fn';
+import { isRecord } from '../utils/records';
+import type { ToolArguments } from './records';
+
+addMode(modeRgb);
+addMode(modeHsl);
+const toRgb = converter('rgb');
 
 const NAMES = new Map<string, number>(Object.entries(colorsNamed));
 
@@ -9,8 +15,18 @@ export function readAgentColor(value: unknown): string | undefined {
   const text = value.trim();
   if (/^#([\da-f]{6}|[\da-f]{8})$/i.test(text)) return text;
   if (/^#[\da-f]{3,4}$/i.test(text)) return `#${text.slice(1).replace(/./g, '$&$&')}`.toUpperCase();
+  const written = /^(rgb|hsl)a?\(/i.test(text) ? parse(text) : undefined;
+  if (written) return formatHex8(clampRgb(toRgb(written))).toUpperCase();
   const name = text.toLowerCase();
   if (name === 'transparent') return '#00000000';
   const rgb = NAMES.get(name);
   return rgb === undefined ? undefined : `#${rgb.toString(16).padStart(6, '0')}`.toUpperCase();
+}
+
+/** The first text among a tool's colours that names none. */
+export function findBadColor({ color, endColor, shadowColor, stops }: ToolArguments): string | undefined {
+  const ofStops = Array.isArray(stops) ? stops.map((stop) => (isRecord(stop) ? stop.color : undefined)) : [];
+  return [color, endColor, shadowColor, ...ofStops].find(
+    (value): value is string => typeof value === 'string' && value.trim() !== '' && readAgentColor(value) === undefined,
+  );
 }

@@ -22,6 +22,8 @@ test.each<[string, ToolArguments, readonly string[]]>([
     { layerId: 'gone', layerIndex: 3, color: '#abcd' },
     ['#00000000', '#111111', '#AABBCCDD'],
   ],
+  ['modify_background', { color: 'rgb(255, 122, 0)' }, ['#00000000', '#111111', '#FF7A00FF']],
+  ['modify_background', { color: 'hsla(0 100% 50% / 50%)' }, ['#00000000', '#111111', '#FF000080']],
   ['update_background_layer', { color: 'no colour' }, ['#00000000', '#111111', '#222222']],
   ['remove_background_layer', {}, ['#00000000', '#111111']],
   ['reorder_background_layer', { position: 'back' }, ['#222222', '#00000000', '#111111']],
@@ -39,6 +41,18 @@ test.each<[ToolArguments, string]>([
   const { state, result } = run('remove_background_layer', args, stack);
   expect(result).toEqual({ success: false, error: `Background layer ${target} was not found.` });
   expect(state).toBe(stack);
+});
+
+test.each<[string, ToolArguments]>([
+  ['modify_background', { color: 'greenish' }],
+  ['add_background_layer', { stops: [{ color: '#fff' }, { color: 'greenish' }] }],
+  ['update_style_editor', { shadowColor: 'greenish', iconScale: 50 }],
+])('what is no colour is refused: %s %j', (name, args) => {
+  const { state, result } = run(name, args, stack);
+  expect([state, result]).toEqual([
+    stack,
+    { success: false, error: expect.stringContaining('"greenish" is no color') },
+  ]);
 });
 
 test('gradients keep their stops until both ends or all stops are given', () => {

@@ -8,6 +8,7 @@ import {
   readNumber,
   resolveBackgroundLayerIndex,
 } from './background-layers';
+import { findBadColor } from './preview-colors';
 import { type AgentPreviewState, DEFAULT_AGENT_PREVIEW_STATE } from './preview-state';
 import { updateIconPosition, updateStyle } from './preview-style-tools';
 import type { AgentMessage, AgentToolCall, AgentToolOutcome, ToolArguments } from './records';
@@ -136,7 +137,10 @@ export const isAgentPreviewTool = (name: string): boolean => TOOLS.has(name);
 export function executeAgentPreviewTool(call: AgentToolCall, state: AgentPreviewState): PreviewToolRun {
   const run = TOOLS.get(call.name);
   if (!run) return { state, result: { success: false, error: `Unknown frontend tool: ${call.name}` } };
-  return run(state, isRecord(call.arguments) ? call.arguments : {});
+  const args = isRecord(call.arguments) ? call.arguments : {};
+  const badColor = findBadColor(args);
+  if (badColor === undefined) return run(state, args);
+  return { state, result: { success: false, error: `"${badColor}" is no color. Write it like #FF7A00 or #FF7A0080.` } };
 }
 
 /** The style to which the agent's tools have led in a stored conversation. */

@@ -49,6 +49,14 @@ describe('the drawing', () => {
     expect([icon.at(2, 2), icon.at(25, 50), icon.at(75, 50), icon.at(97, 3)]).toEqual([CLEAR, BLUE, RED, CLEAR]);
   });
 
+  test('cuts the icon to hundreds of layers, and to corners that overlap', async () => {
+    const layer = { color: '#00000000', shape: 'rounded', clipIcon: true } as const;
+    const many = await render(100, { backgroundLayers: Array(900).fill({ ...layer, shape: 'circle' }) });
+    expect([many.at(2, 2), many.at(50, 50)]).toEqual([CLEAR, RED]);
+    const wide = await render(100, { backgroundLayers: [{ ...layer, borderRadius: 80 }] });
+    expect([wide.at(50, 50), wide.at(2, 2)]).toEqual([RED, CLEAR]);
+  });
+
   test('keeps layers with equal ids apart', async () => {
     const layer = { id: 'same', clipIcon: false } as const;
     const icon = await render(100, {
@@ -81,6 +89,17 @@ describe('the drawing', () => {
     const isDark = (x: number) => (icon.at(x, 200)[3] ?? 0) > 100;
     expect([90, 310, 355, 365].map(isDark)).toEqual([false, true, true, false]);
     expect([icon.at(200, 200), icon.at(310, 80)]).toEqual([RED, CLEAR]);
+  });
+
+  test('trails a long shadow from icons of any scale', async () => {
+    const shadow = { enabled: true, type: 'long', angle: 0, length: 20 } as const;
+    // Five times the canvas, turned, with its right edge at 120 pixels.
+    const large = await render(400, { iconScale: 500, iconRotation: 90, iconOffset: { x: -270, y: 0 }, shadow });
+    const alphas = [110, 130, 370, 390].map((x) => large.at(x, 200)[3] ?? 0);
+    expect([alphas[0], (alphas[1] ?? 0) > 100, (alphas[2] ?? 255) < 60, alphas[3]]).toEqual([255, true, true, 0]);
+    for (const iconScale of [-20, 1e9]) {
+      expect((await render(400, { iconScale, iconRotation: 30, shadow })).at(200, 200)).toEqual(RED);
+    }
   });
 
   test('puts a light rim on glass and leaves the middle alone', async () => {

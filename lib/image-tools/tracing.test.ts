@@ -70,6 +70,48 @@ test.each(cases)('$name looks the same when drawn again, $hierarchical', async (
   expect(compare(image, drawn)).toBeLessThan(30);
 });
 
+/** The mean difference, in levels of a channel. */
+function compareColors(one: PixelImage, other: PixelImage): number {
+  const sum = one.data.reduce((total, value, index) => total + Math.abs(value - (other.data[index] ?? 0)), 0);
+  return sum / (3 * one.width * one.height);
+}
+
+const slope = (from: string, to: string) =>
+  `<linearGradient id="s" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><rect width="256" height="256" fill="url(#s)"/>`;
+const glow = '<radialGradient id="r"><stop stop-color="#7df"/><stop offset="1" stop-color="#124"/></radialGradient>';
+/** As full of colours and details as a photo. */
+const photo =
+  '<filter id="n" x="0" y="0" width="1" height="1"><feTurbulence type="fractalNoise" baseFrequency=".012" numOctaves="4" seed="3"/><feColorMatrix values="2 0 0 0 -.5 0 2 0 0 -.5 0 0 2 0 -.5 0 0 0 0 1"/></filter><rect width="256" height="256" filter="url(#n)"/>';
+
+test.each([
+  ['a gradient', slope('#ff9500', '#dc143c'), 3],
+  ['a gradient of greys', slope('#111', '#ddd'), 4],
+  [
+    'an icon with gradients',
+    `${slope('#ff9500', '#dc143c')}${glow}<circle cx="128" cy="128" r="80" fill="url(#r)"/>`,
+    4,
+  ],
+  ['a photo', photo, 6],
+  ['a flat icon', `${ground}${ring}${square}`, 1.5],
+  [
+    'a flat icon of two darks',
+    '<rect width="256" height="256" fill="#202020"/><path d="M64 64h128v128H64z" fill="#303030"/>',
+    1,
+  ],
+])('%s keeps its colours, however many layers are asked for', async (_, svg, most) => {
+  const image = await draw(svg);
+  for (const layerDifference of [16, 4, 0]) {
+    const drawn = await readPixels(Buffer.from(trace(image, { layerDifference })));
+    expect(compareColors(image, drawn), `${layerDifference}`).toBeLessThan(most);
+  }
+});
+
+test('the drawing fills whatever size it is shown at', async () => {
+  for (const svg of [trace(await draw(square)), trace(await draw(ground)), trace(await draw(''))]) {
+    expect(svg.match(/viewBox="[^"]*"/g)).toEqual(['viewBox="0 0 256 256"']);
+  }
+});
+
 test('a square has four corners, and a ring its hole', async () => {
   const [corners = ''] = listPaths(trace(await draw(square), { mode: 'polygon' }));
   expect(corners.match(/[ML]/g)).toHaveLength(4);

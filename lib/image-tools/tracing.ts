@@ -1,9 +1,11 @@
 /**
- * Draws an image again as SVG. The tracer knows no half-clear pixels, and clear ones only in part: it takes small clear
- * holes for black. So they are prepared for it: what is less than half opaque is clear, and the rest is solid.
+ * Draws an image again as SVG. The tracer knows no gradients and no half-clear pixels, and clear ones only in part: it
+ * takes small clear holes for black. So they are prepared for it: gradients are cut into bands, what is less than half
+ * opaque is clear, and the rest is solid.
  */
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
 import { sharpenEdges } from './crisp-edges';
+import { flattenRegions } from './flat-regions';
 
 export interface VectorizeOptions {
   /** Black and white. */
@@ -41,8 +43,15 @@ export function traceImage(tracer: Tracer, image: PixelImage, options: Vectorize
   const { width, height } = image;
   const settings = toTracerOptions(options);
   const trace = (pixels: Uint8Array, { width, height }: Size) => tracer(pixels, width, height, settings);
-  return { svg: traceOpaquePart(trace, sharpenEdges(image), settings), originalSize: { width, height } };
+  const { binary, layerDifference, colorPrecision: droppedBits } = settings;
+  const sharp = sharpenEdges(image);
+  const prepared = binary ? sharp : flattenRegions(sharp, { difference: Math.max(1, layerDifference), droppedBits });
+  return { svg: addViewBox(traceOpaquePart(trace, prepared, settings), image), originalSize: { width, height } };
 }
+
+/** Without it, the drawing would be cut off wherever it is shown at another size. */
+const addViewBox = (svg: string, { width, height }: Size) =>
+  svg.replace(/<svg [^>]*(?=>)/, (start) => `${start} viewBox="0 0 ${width} ${height}"`);
 
 type Trace = (pixels: Uint8Array, size: Size) => string;
 

@@ -47,6 +47,7 @@ function toAiMaterialItem(material: DesktopMaterial): AiMaterialItem {
     thumbnailUrl: readText(details.thumbnailUrl),
     metadata: readText(details.metadata) || (generationMeta && JSON.stringify({ generationMeta })),
     sourceImageUrl: readText(details.sourceImageUrl),
+    ...(generationMeta && { generationMeta }),
     lastUsedAt: effectiveLastUsedAt(material),
   };
 }

@@ -26,8 +26,11 @@ const image = item({ type: 'ai', prompt, model: 'local-ai' });
 it('names an image as each place shows it', () => {
   const describe = (one: CloudMaterialRecord) => [getMaterialName(one), getCardTitle(one), getListTitle(one)];
   expect(describe(file)).toEqual(['my.fox', 'my.fox.png', 'my.fox.png']);
-  expect(describe({ ...file, displayName: 'Fox' })).toEqual(['Fox', 'Fox', 'my.fox.png']);
+  expect(describe({ ...file, displayName: 'Fox' })).toEqual(['Fox', 'Fox', 'Fox']);
   expect(describe(image)).toEqual([prompt.slice(0, 50), `${prompt.slice(0, 100)}...`, prompt]);
+  const typed = { ...image, generationMeta: { userDescription: 'red fox', usage: null, subUsage: null, styles: [] } };
+  expect(describe(typed)).toEqual(['red fox', 'red fox', 'red fox']);
+  expect(isMaterialFound(typed, ['a fox'])).toBe(true);
   expect(describe(item({}))).toEqual([null, '', '']);
   expect([getMaterialDetail(file), getMaterialDetail(image)]).toEqual(['512 × 256', '']);
 });

@@ -11,21 +11,26 @@ const NAME_PROMPT_LENGTH = 50;
 
 const getFilename = (item: LibraryMaterialItem) => ('filename' in item && item.filename) || '';
 const getPrompt = (item: LibraryMaterialItem) => ('prompt' in item && item.prompt) || '';
+/** What an AI was told is longer than what the user has typed. */
+const getDescription = (item: LibraryMaterialItem) =>
+  ('generationMeta' in item && item.generationMeta?.userDescription) || getPrompt(item);
 
 /** The name under which other panels know it; null when it has none. */
 export function getMaterialName(item: LibraryMaterialItem): string | null {
-  const name = item.displayName || removeExtension(getFilename(item)) || getPrompt(item).slice(0, NAME_PROMPT_LENGTH);
+  const name =
+    item.displayName || removeExtension(getFilename(item)) || getDescription(item).slice(0, NAME_PROMPT_LENGTH);
   return name || null;
 }
 
 export function getCardTitle(item: LibraryMaterialItem): string {
-  const prompt = getPrompt(item);
-  const shortPrompt = prompt.length > CARD_PROMPT_LENGTH ? `${prompt.slice(0, CARD_PROMPT_LENGTH)}...` : prompt;
-  return item.displayName || getFilename(item) || shortPrompt;
+  const text = getDescription(item);
+  const shortText = text.length > CARD_PROMPT_LENGTH ? `${text.slice(0, CARD_PROMPT_LENGTH)}...` : text;
+  return item.displayName || getFilename(item) || shortText;
 }
 
-/** As it was given with the file or to the AI. */
-export const getListTitle = (item: LibraryMaterialItem): string => getFilename(item) || getPrompt(item);
+/** A row has room for all of it. */
+export const getListTitle = (item: LibraryMaterialItem): string =>
+  item.displayName || getFilename(item) || getDescription(item);
 
 /** The size of an upload, the model of an AI image. */
 export function getMaterialDetail(item: LibraryMaterialItem): string {
@@ -60,7 +65,7 @@ export function isMaterialFound(item: LibraryMaterialItem, words: readonly strin
   let text = searchTexts.get(item);
   if (text === undefined) {
     // No word reaches over the end of a line.
-    text = `${item.displayName ?? ''}\n${getListTitle(item)}`.toLowerCase();
+    text = [item.displayName, getFilename(item), getDescription(item), getPrompt(item)].join('\n').toLowerCase();
     searchTexts.set(item, text);
   }
   return words.some((word) => text.includes(word));

@@ -4,7 +4,8 @@ import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.pag
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
-import { isAnalyticsAllowed, isCloudSyncAllowed } from './privacy-flags';
+import { isAnalyticsAllowed, isCloudSyncAllowed, readKnownChoices } from './privacy-flags';
+import { mayCopyToCloud } from './server-preferences';
 import {
   getUserPreference,
   getUserPreferences,
@@ -106,6 +107,23 @@ test('whose account it is decides what may leave this device, from the sign-in o
   preferences = { privacy_cloud_sync: 'false' };
   signIn();
   await vi.waitFor(() => expect([isCloudSyncAllowed(), isAnalyticsAllowed()]).toEqual([false, true]));
+});
+
+test('a user’s choices come back with them while the service is away; a stranger’s are unknown, and never sent', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { methods } = install(sampleAnswer('', 500));
+  const signInAs = (userId: string) => useSessionStore.getState().setSession(sampleSession(userId));
+  signInAs('eve');
+  await savePrivacyChoices({ cloudSyncEnabled: false, analyticsEnabled: true }, true);
+  signInAs('bob');
+  expect(readKnownChoices()).toEqual({});
+  expect(isCloudSyncAllowed()).toBe(true);
+  await expect(mayCopyToCloud('user:bob')).rejects.toThrow('out of reach');
+  signInAs('eve');
+  expect(readKnownChoices()).toEqual({ cloudSyncEnabled: false, analyticsEnabled: true });
+  const asked = methods().length;
+  expect(await mayCopyToCloud('user:eve')).toBe(false);
+  expect(methods()).toHaveLength(asked);
 });
 
 test('a choice that the account could not get holds until it has got it', async () => {

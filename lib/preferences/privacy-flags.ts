@@ -1,4 +1,9 @@
-/** What the user lets leave this device. Ask at the moment of each action: the answer may change at any time. */
+/**
+ * What the signed-in user lets leave this device, as far as it is known here. Each user's choices are kept and recalled
+ * at the next sign-in. Whoever sends pictures asks the account, too: `mayCopyToCloud`.
+ */
+import { isRecord } from '@/lib/utils/records';
+import { getSessionUserId, onSessionUserChange, toStorageUserId } from '@/stores/session';
 
 export interface PrivacyChoices {
   readonly cloudSyncEnabled: boolean;
@@ -7,20 +12,22 @@ export interface PrivacyChoices {
 
 declare global {
   interface WindowEventMap {
-    /** Fired when the privacy choices were saved, or have come from the account. */
+    /** Fired when the privacy choices were saved, have come from the account, or are another user's. */
     'privacy-settings-changed': CustomEvent<PrivacyChoices>;
   }
 }
 
 /** Web storage entries; the preferences of similar names carry the same choices from device to device. */
-const PRIVACY_FLAGS = { cloudSync: 'privacy-cloud-sync', analytics: 'privacy-analytics' } as const;
+const PRIVACY_FLAGS = { cloudSyncEnabled: 'privacy-cloud-sync', analyticsEnabled: 'privacy-analytics' } as const;
+
+const toKey = (userId: string | null) => `glimbra-privacy-choices:${toStorageUserId(userId)}`;
 
 export function isCloudSyncAllowed(): boolean {
-  return isAllowed(PRIVACY_FLAGS.cloudSync);
+  return readKnownChoices().cloudSyncEnabled ?? true;
 }
 
 export function isAnalyticsAllowed(): boolean {
-  return isAllowed(PRIVACY_FLAGS.analytics);
+  return readKnownChoices().analyticsEnabled ?? true;
 }
 
 export const readPrivacyFlags = (): PrivacyChoices => ({
@@ -28,17 +35,48 @@ export const readPrivacyFlags = (): PrivacyChoices => ({
   analyticsEnabled: isAnalyticsAllowed(),
 });
 
-/** Fails when web storage does: the old choices then still hold. */
-export function writePrivacyFlags(choices: PrivacyChoices): void {
-  localStorage.setItem(PRIVACY_FLAGS.cloudSync, String(choices.cloudSyncEnabled));
-  localStorage.setItem(PRIVACY_FLAGS.analytics, String(choices.analyticsEnabled));
-  window.dispatchEvent(new CustomEvent('privacy-settings-changed', { detail: choices }));
-}
-
-function isAllowed(flag: string): boolean {
+/** Without what this device has never heard of the user. */
+export function readKnownChoices(): Partial<PrivacyChoices> {
   try {
-    return localStorage.getItem(flag) !== 'false';
+    const known = Object.entries(PRIVACY_FLAGS).map(([name, flag]) => [name, localStorage.getItem(flag)] as const);
+    return Object.fromEntries(
+      known.filter(([, text]) => text !== null).map(([name, text]) => [name, text !== 'false']),
+    );
   } catch {
-    return true;
+    return {};
   }
 }
+
+/** Fails when web storage does: the old choices then still hold. */
+export function writePrivacyFlags(choices: Partial<PrivacyChoices>): void {
+  const known = { ...readKnownChoices(), ...choices };
+  showFlags(known);
+  localStorage.setItem(toKey(getSessionUserId()), JSON.stringify(known));
+}
+
+function showFlags(choices: Partial<PrivacyChoices>): void {
+  for (const [name, flag] of Object.entries(PRIVACY_FLAGS)) {
+    const choice = choices[name as keyof PrivacyChoices];
+    if (choice === undefined) localStorage.removeItem(flag);
+    else localStorage.setItem(flag, String(choice));
+  }
+  window.dispatchEvent(new CustomEvent('privacy-settings-changed', { detail: readPrivacyFlags() }));
+}
+
+/** Or one user's pictures would go by what another one has chosen. */
+function recallChoices(userId: string | null): void {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(toKey(userId)) ?? '{}');
+    const { cloudSyncEnabled, analyticsEnabled } = isRecord(stored) ? stored : {};
+    showFlags({
+      ...(typeof cloudSyncEnabled === 'boolean' && { cloudSyncEnabled }),
+      ...(typeof analyticsEnabled === 'boolean' && { analyticsEnabled }),
+    });
+  } catch (error) {
+    console.warn('Failed to recall the privacy choices:', error);
+  }
+}
+
+onSessionUserChange(recallChoices);
+// The editor may be loaded only after the sign-in.
+if (getSessionUserId()) recallChoices(getSessionUserId());

@@ -1,9 +1,10 @@
 /** The account's copy of the preferences. An answer never outlives a newer write, nor the user it was meant for. */
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId, onSessionUserChange } from '@/stores/session';
-import { readPrivacyFlags, writePrivacyFlags } from './privacy-flags';
+import { isCloudSyncAllowed, readKnownChoices, writePrivacyFlags } from './privacy-flags';
 import {
   addUnsavedPreferences,
   keepTexts,
@@ -33,6 +34,29 @@ export async function readServerPreferences(): Promise<PreferenceMap | null> {
   return sharedRead;
 }
 
+/**
+ * Whether the user's own pictures and exports may go into this account. Each copy asks anew, as another device may have
+ * forbidden it a moment ago. Fails without an answer: then they wait.
+ */
+export async function mayCopyToCloud(expectedNamespace: StorageNamespace): Promise<boolean> {
+  return isCloudSyncAllowed() && askCloudSyncAllowed(expectedNamespace);
+}
+
+/** What the account says now, also when this device knows it as forbidden. */
+export async function askCloudSyncAllowed(expectedNamespace: StorageNamespace): Promise<boolean> {
+  followUser();
+  for (;;) {
+    const startedAt = generation;
+    const preferences =
+      (await fetchServerPreferences(expectedNamespace)) ?? (await fetchServerPreferences(expectedNamespace));
+    if (generation !== startedAt) continue; // a new choice, or another user
+    if (!preferences) throw new Error("The account's privacy choices are out of reach");
+    const userId = getSessionUserId();
+    const isCurrent = toUserNamespace(userId) === expectedNamespace;
+    return (isCurrent ? acceptCopy(preferences) : preferences).privacy_cloud_sync !== 'false';
+  }
+}
+
 /** While this device writes, the account's copy isn't asked for. */
 export const isWritingPreferences = (): boolean => pendingWrites.size > 0;
 
@@ -46,7 +70,8 @@ export async function postUserPreferences(body: PreferenceWrite): Promise<boolea
   pendingWrites.add(write);
   invalidateServerPreferences();
   try {
-    const response = await fetchJsonWithChecksum(ADDRESS, { method: 'POST', body });
+    const expectedNamespace = userId ? toUserNamespace(userId) : undefined;
+    const response = await fetchJsonWithChecksum(ADDRESS, { method: 'POST', body, expectedNamespace });
     if (response.ok && userId) removeUnsavedPreferences(userId, values);
     return response.ok;
   } finally {
@@ -69,7 +94,7 @@ function acceptCopy(ofAccount: PreferenceMap): PreferenceMap {
   const unsaved = userId ? readUnsavedPreferences(userId) : {};
   const preferences = { ...ofAccount, ...unsaved };
   if (userId) followPrivacyChoices(preferences);
-  if (Object.keys(unsaved).length > 0) {
+  if (Object.keys(unsaved).length > 0 && !isWritingPreferences()) {
     postUserPreferences({ preferences: unsaved }).catch((error) =>
       console.warn('Failed to send unsaved preferences:', error),
     );
@@ -80,7 +105,7 @@ function acceptCopy(ofAccount: PreferenceMap): PreferenceMap {
 /** Or this device would go on with what another user chose, or this one before a change on another device. */
 function followPrivacyChoices({ privacy_cloud_sync, privacy_analytics }: PreferenceMap): void {
   const chosen = { cloudSyncEnabled: privacy_cloud_sync !== 'false', analyticsEnabled: privacy_analytics !== 'false' };
-  const { cloudSyncEnabled, analyticsEnabled } = readPrivacyFlags();
+  const { cloudSyncEnabled, analyticsEnabled } = readKnownChoices();
   if (chosen.cloudSyncEnabled === cloudSyncEnabled && chosen.analyticsEnabled === analyticsEnabled) return;
   try {
     writePrivacyFlags(chosen);
@@ -89,9 +114,9 @@ function followPrivacyChoices({ privacy_cloud_sync, privacy_analytics }: Prefere
   }
 }
 
-async function fetchServerPreferences(): Promise<PreferenceMap | null> {
+async function fetchServerPreferences(expectedNamespace?: StorageNamespace): Promise<PreferenceMap | null> {
   try {
-    const response = await universalFetch(ADDRESS);
+    const response = await universalFetch(ADDRESS, { expectedNamespace });
     if (response.status === 401) return null;
     if (!response.ok) throw new Error('Failed to fetch preferences');
     return readPreferenceMap(await response.json());

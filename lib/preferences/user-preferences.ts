@@ -70,12 +70,15 @@ export function setUserPreferences(
   });
 }
 
-/** They hold on this device at once, whatever the service says. */
-export function savePrivacyChoices(choices: PrivacyChoices, sync: boolean): Promise<boolean> {
+/** They hold on this device at once, whatever the service says. What isn't given stays as the account has it. */
+export function savePrivacyChoices(choices: Partial<PrivacyChoices>, sync: boolean): Promise<boolean> {
+  const { cloudSyncEnabled, analyticsEnabled } = choices;
   const saving = setUserPreferences(
     {
-      [USER_PREFERENCE_NAMES.PRIVACY_CLOUD_SYNC]: String(choices.cloudSyncEnabled),
-      [USER_PREFERENCE_NAMES.PRIVACY_ANALYTICS]: String(choices.analyticsEnabled),
+      ...(cloudSyncEnabled !== undefined && {
+        [USER_PREFERENCE_NAMES.PRIVACY_CLOUD_SYNC]: String(cloudSyncEnabled),
+      }),
+      ...(analyticsEnabled !== undefined && { [USER_PREFERENCE_NAMES.PRIVACY_ANALYTICS]: String(analyticsEnabled) }),
     },
     sync,
   );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeError } from './describe-error';
+import { describeError, describeServiceFailure } from './describe-error';
 
 test.each([
   [new TypeError('Disk full'), 'Disk full'],
@@ -10,3 +10,22 @@ test.each([
 ])('%o is told as "%s"', (value, text) => {
   expect(describeError(value)).toBe(text);
 });
+
+test.each([
+  [new TypeError('fetch failed'), 'offline'],
+  ['Failed to fetch', 'offline'],
+  [parse('<html>'), 'trouble'],
+  [parse('{"half').message, 'trouble'],
+  [new Error(''), 'trouble'],
+  [new Error('Out of paint'), 'Out of paint'],
+])('%o from the service reads "%s"', (error, text) => {
+  expect(describeServiceFailure(error, { network: 'offline', serverError: 'trouble' })).toBe(text);
+});
+
+function parse(answer: string): Error {
+  try {
+    return JSON.parse(answer);
+  } catch (error) {
+    return error as Error;
+  }
+}

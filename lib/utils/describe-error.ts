@@ -15,3 +15,20 @@ const CONNECTION_LOSSES: readonly string[] = [
 
 /** Whether a request to the service got no answer at all. */
 export const isConnectionLoss = (value: unknown): boolean => CONNECTION_LOSSES.includes(describeError(value));
+
+export interface ServiceFailureTexts {
+  /** There was no answer. */
+  readonly network: string;
+  /** There was one without sense, such as the web page of a gateway. */
+  readonly serverError: string;
+}
+
+/** What a user reads when the service didn't do as asked: our words, unless it has said why. */
+export function describeServiceFailure(error: unknown, { network, serverError }: ServiceFailureTexts): string {
+  if (isConnectionLoss(error)) return network;
+  const text = describeError(error);
+  // Some failures come as the text that was stored of them.
+  const isUnreadable =
+    error instanceof SyntaxError || /is not valid JSON$|end of JSON input$| in JSON at position /.test(text);
+  return isUnreadable ? serverError : text || serverError;
+}

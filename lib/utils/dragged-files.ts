@@ -7,5 +7,5 @@ export function carriesFiles(data: DataTransfer | null): data is DataTransfer {
   return data?.types.includes('Files') === true && !data.types.includes(OWN_DRAG);
 }
 
-export const getDraggedImages = (data: DataTransfer | null): File[] =>
-  carriesFiles(data) ? [...data.files].filter(({ type }) => type.startsWith('image/')) : [];
+/** Whatever their names say: an image may have any, and what is none is told to whoever dropped it. */
+export const getDraggedFiles = (data: DataTransfer | null): File[] => (carriesFiles(data) ? [...data.files] : []);

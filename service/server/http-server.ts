@@ -46,7 +46,7 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     const body = await readBody(request);
     const isHandle = url.pathname.startsWith('/test/');
     if (!isHandle) log.add(method, url, request.headers, body);
-    await interference.wait(url.pathname);
+    await interference.wait(method, url.pathname);
     const planned = interference.answer(method, url.pathname);
     const ask = () => handle(parts, request, response, { method, url, body });
     if (planned?.afterEffect) await ask().catch(() => {}); // a refusal gets lost, too

@@ -17,6 +17,7 @@ export interface PlannedAnswer {
 
 export interface PlannedDelay {
   readonly path: string;
+  readonly method?: string;
   readonly ms: number;
   readonly times?: number;
 }
@@ -48,8 +49,8 @@ export class Interference {
     this.delays.push({ item: delay, left: delay.times ?? 1 });
   }
 
-  async wait(path: string): Promise<void> {
-    const delay = take(this.delays, (item) => item.path === path);
+  async wait(method: string, path: string): Promise<void> {
+    const delay = take(this.delays, (item) => item.path === path && (item.method ?? method) === method);
     if (delay) await sleep(delay.ms);
   }
 

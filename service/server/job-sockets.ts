@@ -79,7 +79,7 @@ export class JobSockets {
     try {
       checkCaller(request);
       this.log.add('GET', url, request.headers, Buffer.alloc(0));
-      await this.interference.wait(path);
+      await this.interference.wait('GET', path);
       const planned = this.interference.answer('GET', path)?.reply;
       if (planned === 'cut') socket.destroy();
       else if (planned) refuse(socket, planned);

@@ -52,6 +52,13 @@ test.each([
   expect(onSkip).toHaveBeenCalledOnce();
 });
 
+test('plain texts are options, too', async () => {
+  const { onSelect } = await ask('ask_question', { question: 'Which?', options: ['Noon', 'Dusk', { label: 'Night' }] });
+  await expect.element(button('Night')).toBeVisible();
+  await button('Dusk').click();
+  expect(onSelect).toHaveBeenCalledWith('Dusk');
+});
+
 test('colours begin as they can be, and come back in full', async () => {
   const fields = [
     { key: 'lamp', label: 'Lamp', defaultColor: '#ff000080' },

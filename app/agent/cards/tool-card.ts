@@ -12,7 +12,7 @@ export function toAgentCard({ id, name, arguments: args }: AgentToolCall): Agent
     type,
     id,
     question,
-    options: readEach(args.options, readOption),
+    options: readEach(toOptionRecords(args.options), readOption),
     selectionMode: args.selectionMode === 'multiple' ? 'multiple' : 'single',
     minSelections: readNumber(args.minSelections),
     maxSelections: readNumber(args.maxSelections),
@@ -42,8 +42,13 @@ type Fields = Readonly<Record<string, unknown>>;
 const readEach = <Entry>(list: unknown, read: (fields: Fields) => Entry | null): readonly Entry[] =>
   Array.isArray(list) ? list.flatMap((entry) => (isRecord(entry) ? (read(entry) ?? []) : [])) : [];
 
-function readOption({ id, label, description, preview, colors, metadata }: Fields): AgentCardOption | null {
-  if (typeof id !== 'string' || !id) return null;
+/** Models write plain texts, too. */
+const toOptionRecords = (options: unknown): unknown =>
+  Array.isArray(options) ? options.map((option) => (typeof option === 'string' ? { label: option } : option)) : options;
+
+function readOption({ label, description, preview, colors, metadata, ...rest }: Fields): AgentCardOption | null {
+  const id = readText(rest.id) || readText(label);
+  if (!id) return null;
   return {
     id,
     label: readText(label) ?? '',

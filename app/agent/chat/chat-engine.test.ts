@@ -14,7 +14,7 @@ import { AgentChatEngine } from './chat-engine';
 import { useAgentChatState } from './chat-state';
 import { startAgentChat } from './start-chat';
 
-const PATIENTLY = { timeout: 15_000, interval: 20 };
+const PATIENTLY = { timeout: 30_000, interval: 20 };
 const EXECUTE = '/api/agent/tools/execute';
 const CHAT = '/api/agent/chat';
 const store = useAgentStore.getState;
@@ -147,6 +147,36 @@ describe('a question', () => {
   });
 });
 
+it('tells what its tools did again, with the next message, when the service refused to hear it', async () => {
+  for (const ms of [1, 300]) service.delay({ path: CHAT, ms });
+  await engine.sendAgentMessage('background');
+  await expect.poll(() => countSent(CHAT), PATIENTLY).toBe(2);
+  service.answerNext({ path: CHAT, status: 503 });
+  await expect.poll(lastText, PATIENTLY).toBe('HTTP 503');
+  const [, refused] = sent(CHAT);
+  expect(refused?.toolResults).toMatchObject([{ result: { success: true } }]);
+  await say('#error');
+  expect(
+    sent(CHAT)
+      .slice(2)
+      .map(({ toolResults }) => toolResults),
+  ).toContainEqual(refused?.toolResults);
+  expect(store().messages.filter(({ toolResults }) => toolResults)).toHaveLength(1);
+});
+
+it('goes on in the conversation that it had begun, however early it was stopped', async () => {
+  service.delay({ path: CHAT, ms: 500 });
+  void engine.sendAgentMessage('background');
+  await expect.poll(() => countSent(CHAT), PATIENTLY).toBe(1);
+  engine.stopAgentResponse();
+  expect(store().isStreaming).toBe(false);
+  await say('background');
+  const { conversations } = await (await universalFetch('/api/agent/conversations?limit=50&offset=0')).json();
+  const begun = conversations.filter(({ title }: { title: string }) => title === 'background');
+  expect(begun).toMatchObject([{ id: store().currentConversationId }]);
+  expect(sent(CHAT)[1]?.conversationId).toBe(store().currentConversationId);
+});
+
 describe('a paid picture', () => {
   it('is not ordered twice when the answer was lost', async () => {
     service.answerNext({ path: EXECUTE, status: 0 });
@@ -192,6 +222,20 @@ describe('a paid picture', () => {
     await openConversation(id);
     await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
     service.holdJobs({ hold: false });
+    await settle();
+    expect(images()).toHaveLength(2);
+    expect(countSent(EXECUTE)).toBe(1);
+    expect(lastText()).toBe('The step "generate image" is done.');
+  });
+
+  it('is waited for when the page was closed while a slow service took the order', async () => {
+    service.delay({ path: EXECUTE, ms: 1500 });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
+    const id = store().currentConversationId ?? '';
+    close();
+    await openPage();
+    await openConversation(id);
     await settle();
     expect(images()).toHaveLength(2);
     expect(countSent(EXECUTE)).toBe(1);

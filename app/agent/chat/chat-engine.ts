@@ -11,6 +11,7 @@ import type {
   DailyInteractionLimit,
 } from '@/lib/agent/records';
 import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
+import { pause } from '@/lib/utils/pause';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
@@ -53,6 +54,7 @@ type InteractionSource = 'message' | PendingToolResultBatch['interactionSource']
 export type FlushOutcome = 'accepted' | 'deferred' | 'rejected';
 
 const store = useAgentStore.getState;
+const NAME_POLL_MS = 50;
 
 export class AgentChatEngine {
   readonly dispatcher: ToolDispatcher;
@@ -64,6 +66,8 @@ export class AgentChatEngine {
   #visit = new AbortController();
   /** What the agent does now. A stop ends it. */
   #turn: AbortController | null = null;
+  /** It was stopped before the service had named the conversation that it began. It is heard until then. */
+  #unnamedTurn: AbortController | null = null;
   /** After a stop the agent doesn't go on by itself: what is left to tell goes with the user's next word. */
   #isStopped = false;
   #needsRestore = false;
@@ -95,6 +99,7 @@ export class AgentChatEngine {
     this.#visit = new AbortController();
     this.#turn?.abort();
     this.#turn = null;
+    this.#forgetUnnamedTurn();
     this.#isStopped = false;
     this.#conversationId = store().currentConversationId;
     this.#needsRestore = this.#conversationId !== null;
@@ -126,9 +131,15 @@ export class AgentChatEngine {
 
   readonly #enterNewConversation = (id: string): void => {
     this.#conversationId = id;
+    this.#forgetUnnamedTurn();
     store().setCurrentConversationId(id);
     void this.#syncConversationRecord(id);
   };
+
+  #forgetUnnamedTurn(): void {
+    this.#unnamedTurn?.abort();
+    this.#unnamedTurn = null;
+  }
 
   async #syncConversationRecord(id: string): Promise<void> {
     const { signal } = this.#visit;
@@ -173,7 +184,8 @@ export class AgentChatEngine {
   };
 
   readonly stopAgentResponse = (): void => {
-    this.#turn?.abort();
+    if (this.#conversationId || this.#unnamedTurn) this.#turn?.abort();
+    else this.#unnamedTurn = this.#turn;
     this.#turn = null;
     this.#isStopped = true;
     this.dispatcher.keepPaidResults();
@@ -239,8 +251,13 @@ export class AgentChatEngine {
     this.#turn = turn;
     clearStream();
     store().setIsStreaming(true);
-    const answer = await this.#post(body, source, turn.signal);
-    if (turn.signal.aborted) return 'deferred';
+    while (this.#unnamedTurn && !turn.signal.aborted) await pause(NAME_POLL_MS, this.#visit.signal);
+    const answer = await this.#post(body, source, turn);
+    if (this.#isOver(turn)) {
+      if (answer && !turn.signal.aborted) void this.#followTurns(answer, turn);
+      else this.#endTurn(turn);
+      return 'deferred';
+    }
     if (!answer) {
       this.#endTurn(turn);
       return 'rejected';
@@ -260,16 +277,16 @@ export class AgentChatEngine {
     try {
       let answer: Response | null = first;
       while (answer) {
-        const results = await this.#takeTurn(answer, signal);
+        const results = await this.#takeTurn(answer, turn);
         if (results.length === 0) break;
-        answer = await this.#post({ toolResults: results }, 'automatic', signal);
+        answer = await this.#post({ toolResults: results }, 'automatic', turn);
         signal.throwIfAborted();
         if (answer) addToolMessage(results);
         else wasRefused = true;
         if (wasRefused) this.#keepResults(results);
       }
     } catch (error) {
-      if (!signal.aborted) {
+      if (!this.#isOver(turn)) {
         console.error('[Agent] Chat error:', error);
         this.showAgentError(describeError(error));
       }
@@ -280,13 +297,16 @@ export class AgentChatEngine {
   }
 
   /** Reads one answer and runs its tools. Gives the results to send. */
-  async #takeTurn(answer: Response, signal: AbortSignal): Promise<readonly AgentToolResult[]> {
+  async #takeTurn(answer: Response, turn: AbortController): Promise<readonly AgentToolResult[]> {
+    const { signal } = turn;
     const calls = await readTurn(answer, signal, {
       onConversation: this.#enterNewConversation,
-      onError: this.showAgentError,
+      onError: (text, code) => {
+        if (!this.#isOver(turn)) this.showAgentError(text, code);
+      },
       getLanguage: () => this.#options.getTexts().language,
     });
-    if (!calls) return [];
+    if (!calls || this.#isOver(turn)) return [];
     const results = calls.length > 0 ? await this.dispatcher.dispatchToolCalls(calls, signal, this.#visit.signal) : [];
     signal.throwIfAborted();
     if (this.#conversationId) void this.#syncConversationRecord(this.#conversationId);
@@ -298,14 +318,21 @@ export class AgentChatEngine {
     this.dispatcher.enqueue(createBatch(this.#conversationId ?? '', { toolResults }));
   }
 
+  /** The user has stopped it. */
+  #isOver(turn: AbortController): boolean {
+    return turn.signal.aborted || turn === this.#unnamedTurn;
+  }
+
   #endTurn(turn: AbortController): void {
+    if (this.#unnamedTurn === turn) this.#forgetUnnamedTurn();
     if (this.#turn !== turn) return;
     this.#turn = null;
     store().setIsStreaming(false);
   }
 
   /** The answer, or null when there is none. The user knows why. */
-  async #post(body: object, source: InteractionSource, signal: AbortSignal): Promise<Response | null> {
+  async #post(body: object, source: InteractionSource, turn: AbortController): Promise<Response | null> {
+    const { signal } = turn;
     const { language, sendFailed } = this.#options.getTexts();
     try {
       const answer = await this.#agentFetch('/api/agent/chat', {
@@ -320,13 +347,14 @@ export class AgentChatEngine {
         }),
         signal,
       });
-      if (answer.ok || signal.aborted) return answer;
+      if (answer.ok) return answer;
       const refusal = await readRefusal(answer);
+      if (this.#isOver(turn)) return null;
       const dailyLimit = readDailyLimitRefusal(answer.status, refusal.body);
       if (dailyLimit) this.setDailyLimit(dailyLimit);
-      else if (!signal.aborted) this.showAgentError(refusal.text, refusal.code);
+      else this.showAgentError(refusal.text, refusal.code);
     } catch (error) {
-      if (signal.aborted) return null;
+      if (this.#isOver(turn)) return null;
       console.error('[Agent] Chat error:', error);
       const failed = source === 'message' ? sendFailed : 'Failed to continue conversation';
       this.showAgentError(isConnectionLoss(error) ? failed : describeError(error) || failed);

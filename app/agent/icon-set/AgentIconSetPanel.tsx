@@ -5,11 +5,12 @@ import type { ToolArguments } from '@/client/iconset/tools/context';
 import { editIconSetCell } from '@/client/iconset/tools/edit-cell';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { createIconSetWorkspaceMemory, type IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
+import { useFailureText } from '@/components/iconset/use-icon-set-texts';
 import { IconSetTabs } from '@/components/iconset/workspace/IconSetTabs';
 import { Button, EmptyState, IconButton, Notice, onDemand } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import { useAgentStore } from '@/stores/agent';
 import { openEditor } from '../header/open-editor';
@@ -66,6 +67,7 @@ interface IconSetsProps extends AgentIconSetPanelProps {
 function IconSets({ userId, generation, active, conversationId, memory, wasActive }: IconSetsProps) {
   const { language, t } = useLanguage();
   const texts = ICONSET_TEXTS[language];
+  const describe = useFailureText();
   const sets = useAgentIconSets(userId, conversationId, active);
   const { selected, sheets, spec } = sets;
   const [pending, setPending] = useState<PendingRegeneration | null>(null);
@@ -74,6 +76,7 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
 
   /** Loaded when it is first needed. */
   const runTool = async (name: string, args: ToolArguments) => {
+    sets.fail(null);
     const { executeIconSetTool } = await import('@/client/iconset/tools/execute-icon-set-tool');
     return executeIconSetTool(name, args, { userId, signal: getSignal() });
   };
@@ -82,12 +85,12 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
     await runTool('iconset_rename', { materialId: selected.id, name });
     sets.rename(name);
   };
-  const editItem = async ({ sourceId, sourceIndex }: IconSetCrop, edit: IconSetItemEdit) => {
+  const editItem = async ({ sourceId, sourceIndex }: IconSetCell, edit: IconSetItemEdit) => {
     const sheet = sheets?.find(({ id }) => id === sourceId);
     if (!sheets || !sheet || sourceIndex === undefined) throw new Error(texts.failed);
     sets.replaceSheet(await editIconSetCell(sheet, sourceIndex, edit, getSignal(), { sheets, userId }));
   };
-  const askToRegenerate = async (icon: IconSetCrop) => {
+  const askToRegenerate = async (icon: IconSetCell) => {
     try {
       const args = { materialId: icon.sourceId, index: icon.sourceIndex };
       const { totalCredits } = await runTool('iconset_regenerate_item', args);
@@ -104,12 +107,8 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
       requestId,
       maxCredits: cost,
     };
-    try {
-      await runTool('iconset_regenerate_item', args);
-      setPending(null);
-    } catch (error) {
-      sets.fail(error);
-    }
+    await runTool('iconset_regenerate_item', args);
+    setPending(null);
   };
   const resume = (maxCredits: number) =>
     runTool('iconset_generation_status', { action: 'resume', maxCredits }).catch(sets.fail);
@@ -148,7 +147,7 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
         />
       </header>
       <GenerationStrip generation={generation} onResume={resume} />
-      {sets.error && <Notice className="mx-4 mt-3">{sets.error}</Notice>}
+      {sets.error !== null && <Notice className="mx-4 mt-3">{describe(sets.error)}</Notice>}
       <div ref={setArea} className="relative flex min-h-0 flex-1 flex-col">
         {spec && selected && sheets && wasActive ? (
           <SetPreview

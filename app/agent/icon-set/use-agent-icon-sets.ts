@@ -12,7 +12,6 @@ import { findIconSetSheet } from '@/client/iconset/tools/find-sheet';
 import { buildIconSetSpecFromSheets } from '@/client/iconset/tools/set-spec';
 import { MATERIAL_DELETED_EVENT } from '@/client/materials/material-events';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { describeError } from '@/lib/utils/describe-error';
 import { useAgentStore } from '@/stores/agent';
 import { listConversationSheets, withoutImage } from './conversation-sets';
 import { useMaterialsPolling } from './use-materials-polling';
@@ -30,7 +29,8 @@ export interface AgentIconSets {
   readonly replaceSheet: (sheet: IconSetSheet) => void;
   readonly rename: (name: string) => void;
   readonly reload: () => void;
-  readonly error: string | null;
+  readonly error: unknown;
+  /** What went wrong with an action; null when another begins. */
   readonly fail: (error: unknown) => void;
 }
 
@@ -44,8 +44,9 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
   const [closedIds, setClosedIds] = useState<ReadonlySet<string>>(new Set());
   const [chosen, setChosen] = useState<IconSetSheet | null>(null);
   const [reloads, setReloads] = useState(0);
-  const [error, setError] = useState<string | null>(null);
-  const fail = (failure: unknown) => setError(describeError(failure));
+  /** Of what the user or the agent wanted: it stays until the next action, whatever is loaded meanwhile. */
+  const [refusal, setRefusal] = useState<unknown>(null);
+  const [loadError, setLoadError] = useState<unknown>(null);
   const reload = () => setReloads((count) => count + 1);
 
   const tabs = useMemo(() => {
@@ -56,8 +57,15 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
   // What the service tells of a set is newer than what was clicked.
   const selected = tabs.find((tab) => chosen && isSameSet(tab, chosen)) ?? tabs.at(-1) ?? null;
 
-  useMaterialsPolling({ userId, conversationId, isActive, onChange: reload, onFailure: fail });
-  const loaded = useSheets({ selected, userId, isActive, reloads, onLoad: () => setError(null), onFailure: fail });
+  useMaterialsPolling({ userId, conversationId, isActive, onChange: reload, onFailure: setLoadError });
+  const loaded = useSheets({
+    selected,
+    userId,
+    isActive,
+    reloads,
+    onLoad: () => setLoadError(null),
+    onFailure: setLoadError,
+  });
 
   useEffect(() => {
     const controller = new AbortController();
@@ -71,7 +79,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
         setClosedIds((ids) => new Set([...ids].filter((id) => id !== getIconSetCollectionId(sheet))));
         setChosen(sheet);
       } catch (failure) {
-        if (!controller.signal.aborted) setError(describeError(failure));
+        if (!controller.signal.aborted) setRefusal(failure);
       }
     };
     const forget = ({ detail: { id, remoteId = id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
@@ -105,8 +113,8 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
       reload();
     },
     reload,
-    error,
-    fail,
+    error: refusal ?? loadError,
+    fail: setRefusal,
   };
 }
 

@@ -6,6 +6,7 @@ import { ActiveCardView } from '../cards/ActiveCardView';
 import { ToolCardView, type ToolCardViewProps } from '../cards/ToolCardView';
 import { takeFreeFocus } from '../free-focus';
 import { AgentMessageList } from './AgentMessageList';
+import { MessageBoundary } from './MessageBoundary';
 import { AgentRow, WaitingDots } from './MessageRow';
 import { StreamingAssistantBubble } from './StreamingAssistantBubble';
 import { StreamingToolCallPreview } from './StreamingToolCallPreview';
@@ -95,7 +96,11 @@ function Said({ messages, streamed }: SaidSoFar) {
   return (
     <>
       <AgentMessageList messages={shown.messages} />
-      {shown.streamed && <StreamingAssistantBubble content={shown.streamed} />}
+      {shown.streamed && (
+        <MessageBoundary text={shown.streamed}>
+          <StreamingAssistantBubble content={shown.streamed} />
+        </MessageBoundary>
+      )}
     </>
   );
 }

@@ -4,6 +4,7 @@ import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import remend from 'remend';
 import { ServicePicture } from '../pictures/ServicePicture';
+import { hasTooManyMarks } from './limit-marks';
 import { splitMarkdown } from './split-markdown';
 
 export interface AgentMarkdownProps {
@@ -31,6 +32,7 @@ const drawn = new Map<string, ReactElement>();
 const Block = memo(function Block({ text }: { readonly text: string }) {
   const known = drawn.get(text);
   if (known) return known;
+  if (hasTooManyMarks(text) && !text.includes('\n')) return <p className="break-words">{text}</p>;
   const block = Markdown({ children: text, skipHtml: true, remarkPlugins: [remarkGfm], components });
   if (drawn.size >= MAX_DRAWN) drawn.clear();
   drawn.set(text, block);

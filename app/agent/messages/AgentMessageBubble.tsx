@@ -8,6 +8,7 @@ import { ReferencedImageThumb } from '../pictures/ReferencedImageThumb';
 import { isAsyncAiTool, isCardTool } from '../tools/tool-kinds';
 import { AgentMarkdown } from './AgentMarkdown';
 import { AiToolStatusRow } from './AiToolStatusRow';
+import { MessageBoundary } from './MessageBoundary';
 import { AgentRow, UserRow } from './MessageRow';
 import { readShownAnswer, ToolAnswerSummary } from './ToolAnswerSummary';
 import { ToolCallRow } from './ToolCallRow';
@@ -19,17 +20,21 @@ export interface AgentMessageBubbleProps {
   readonly toolResultsById: ReadonlyMap<string, AgentToolResult>;
 }
 
-export const AgentMessageBubble = memo(function AgentMessageBubble({
-  message,
-  toolCallsById,
-  toolResultsById,
-}: AgentMessageBubbleProps) {
+export const AgentMessageBubble = memo(function AgentMessageBubble(props: AgentMessageBubbleProps) {
+  return (
+    <MessageBoundary text={props.message.content}>
+      <MessageOfRole {...props} />
+    </MessageBoundary>
+  );
+}, isSameBubble);
+
+function MessageOfRole({ message, toolCallsById, toolResultsById }: AgentMessageBubbleProps) {
   if (message.role === 'user') return <UserMessage message={message} />;
   if (message.role === 'tool' && message.toolResults?.length) {
     return <Answers results={message.toolResults} toolCallsById={toolCallsById} />;
   }
   return <AssistantMessage message={message} toolResultsById={toolResultsById} />;
-}, isSameBubble);
+}
 
 /** The indexes are new with each message: of them, only what this one is about counts. */
 function isSameBubble(before: AgentMessageBubbleProps, after: AgentMessageBubbleProps): boolean {

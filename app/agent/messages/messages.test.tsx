@@ -43,6 +43,20 @@ test('text of a model can only be read', async () => {
   expect('hacked' in window).toBe(false);
 });
 
+test.each([
+  ['quotes', '> '],
+  ['lists', '- '],
+  ['emphasis', '**a _b '],
+  ['links', '['],
+])('a model that loops takes nothing away: %s', async (_, mark) => {
+  const content = `Before\n\n${mark.repeat(20)}few\n\n${mark.repeat(5000)}many\n\n**After**`;
+  const messages: AgentMessage[] = [{ id: '1', role: 'assistant', content }];
+  const { container } = await draw({ messages });
+  await expect.element(page.getByText('After')).toBeVisible();
+  expect(container.querySelector('strong')?.textContent).toBe('After');
+  expect(container.textContent).toContain(`${mark.repeat(5000)}many`);
+});
+
 test('each tool call is told in its own way, and cards only by their answers', async () => {
   const toolCalls = [
     call('search', 'web_search'),

@@ -1,3 +1,5 @@
+import { hasTooManyMarks, limitIndent } from './limit-marks';
+
 const FENCE = /^ {0,3}(`{3,}|~{3,})/;
 const LIST_ITEM = /^ {0,3}([-*+]|\d{1,9}[.)])(\s|$)/;
 /** HTML that may hold empty lines. */
@@ -5,7 +7,7 @@ const OPEN_HTML = /^ {0,3}<(?:(script|style|pre|textarea)\b|!--)/i;
 
 /**
  * Cuts Markdown into parts that can be drawn one by one, so that a text that grows changes only its last part. A cut is
- * made at empty lines only, and never within code, a list or a comment.
+ * made at empty lines only, and never within code, a list or a comment; but lines with too many marks stand alone.
  */
 export function splitMarkdown(text: string): readonly string[] {
   const blocks: string[] = [];
@@ -13,7 +15,14 @@ export function splitMarkdown(text: string): readonly string[] {
   let fence: string | null = null;
   let endsWithGap = false;
 
-  for (const line of text.split('\n')) {
+  for (const written of text.split('\n')) {
+    if (fence === null && hasTooManyMarks(written)) {
+      if (lines.length > 0) blocks.push(lines.join('\n'));
+      blocks.push(written);
+      lines = [];
+      continue;
+    }
+    const line: string = fence === null ? limitIndent(written) : written;
     if (fence === null && endsWithGap && isNewBlock(lines, line)) {
       blocks.push(lines.join('\n'));
       lines = [];

@@ -7,7 +7,7 @@ import type { PageSession } from '@/stores/session';
 import { AgentChat } from '../AgentChat';
 import { AgentHeader } from '../header/AgentHeader';
 import { ConversationSidebar } from '../sidebar/ConversationSidebar';
-import { NARROW_WINDOW, useMediaQuery } from '../use-media-query';
+import { COVERING_PREVIEW, matchesMedia, NARROW_WINDOW, useMediaQuery } from '../use-media-query';
 import { PreviewPane } from './PreviewPane';
 import { useConversationList } from './use-conversation-list';
 import { useCurrentBalance } from './use-current-balance';
@@ -52,8 +52,12 @@ function Workspace({ session, agentAuthToken }: WorkspaceProps) {
   useWorkspaceOfImage();
   useCurrentBalance();
   useEffect(() => {
-    const { setWorkspace, resetAgent } = useAgentStore.getState();
-    if (new URLSearchParams(location.search).get('workspace') === 'iconset') setWorkspace('iconset');
+    const { setWorkspace, setIsPreviewCollapsed, resetAgent } = useAgentStore.getState();
+    if (new URLSearchParams(location.search).get('workspace') === 'iconset') {
+      setWorkspace('iconset');
+      // It is still empty, and would cover the conversation that fills it.
+      if (matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
+    }
     return resetAgent;
   }, []);
 

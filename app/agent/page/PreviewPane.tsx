@@ -8,7 +8,7 @@ import { isIconSetImage } from '@/lib/agent/conversation-images';
 import { cn } from '@/lib/utils/cn';
 import { useAgentStore, useSelectedAgentImage } from '@/stores/agent';
 import { AgentIconSetPanel } from '../icon-set/AgentIconSetPanel';
-import { COVERING_PREVIEW, matchesMedia } from '../use-media-query';
+import { COVERING_PREVIEW, matchesMedia, useMediaQuery } from '../use-media-query';
 import { CenteredSpinner } from '../waiting';
 
 const AgentPreviewPanel = onDemand(
@@ -36,6 +36,7 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
   const opener = useRef<HTMLButtonElement>(null);
   const pane = useRef<HTMLElement>(null);
   const followFocus = useKeptFocus(isPreviewCollapsed, opener, pane);
+  const openOverQuestion = useRoomForQuestions();
   useEffect(() => {
     if (isPreviewCollapsed) return;
     const closeOnEscape = ({ key, defaultPrevented }: KeyboardEvent) => {
@@ -56,7 +57,7 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
           label={preview.title}
           onClick={() => {
             followFocus();
-            setIsPreviewCollapsed(false);
+            openOverQuestion();
           }}
         />
       ) : (
@@ -111,3 +112,31 @@ function useKeptFocus(
     isFollowing.current = true;
   };
 }
+
+/**
+ * Where the pane lies over the conversation, it gives way to a question that begins to wait there, and no tool opens it
+ * over one. The result does, for the user.
+ */
+function useRoomForQuestions(): () => void {
+  const isAllowed = useRef(false);
+  const isCovering = useMediaQuery(COVERING_PREVIEW);
+  useEffect(() => {
+    if (!isCovering) return;
+    const giveWay = (state: AgentStore) => {
+      if (!state.isPreviewCollapsed && !isAllowed.current && getQuestion(state)) state.setIsPreviewCollapsed(true);
+    };
+    giveWay(useAgentStore.getState());
+    return useAgentStore.subscribe((state, before) => {
+      if (state.isPreviewCollapsed || getQuestion(state) !== getQuestion(before)) isAllowed.current = false;
+      giveWay(state);
+    });
+  }, [isCovering]);
+  return () => {
+    isAllowed.current = true;
+    useAgentStore.getState().setIsPreviewCollapsed(false);
+  };
+}
+
+type AgentStore = ReturnType<typeof useAgentStore.getState>;
+
+const getQuestion = ({ pendingCardToolCall, activeCard }: AgentStore) => pendingCardToolCall ?? activeCard;

@@ -41,3 +41,20 @@ test('has the focus when it was opened by hand, and its button has it afterwards
   await page.getByRole('button', { name: 'Close' }).click();
   await expect.element(opener()).toHaveFocus();
 });
+
+test('gives way to a question, and only the user opens it over one', async () => {
+  const isOpen = () => !store().isPreviewCollapsed;
+  const ask = (id: string) => store().setPendingCardToolCall({ id, name: 'ask_color', arguments: {} });
+  store().setIsPreviewCollapsed(false);
+  ask('call_1');
+  expect(isOpen()).toBe(false);
+  store().setWorkspace('iconset');
+  expect(isOpen()).toBe(false);
+  await opener().click();
+  expect(isOpen()).toBe(true);
+  ask('call_2');
+  expect(isOpen()).toBe(false);
+  store().clearPendingCardToolCall();
+  store().setIsPreviewCollapsed(false);
+  expect(isOpen()).toBe(true);
+});

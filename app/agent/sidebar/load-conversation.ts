@@ -36,5 +36,6 @@ export async function deleteConversation(id: string, userId: string): Promise<vo
     method: 'DELETE',
     expectedNamespace: toUserNamespace(userId),
   });
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  const isGone = response.ok || response.status === 404; // it may have been deleted elsewhere
+  if (!isGone) throw new Error(`HTTP ${response.status}`);
 }

@@ -74,9 +74,22 @@ test('what could not be opened can be tried again', async () => {
   expect(store().error).toBeNull();
 });
 
-test('a question locks the list, but not until tomorrow', async () => {
+test('a conversation that was deleted elsewhere can be removed', async () => {
+  const { host } = await open();
+  host.answer('api.request', sampleAnswer({ error: 'Conversation not found' }, 404));
+  await row('Lamp').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await expect.poll(() => store().conversations.map(({ id }) => id)).toEqual(['Boat']);
+});
+
+test('a question locks the list, but not after its answer has failed, nor until tomorrow', async () => {
   await open();
   store().setPendingCardToolCall({ id: 'ask', name: 'ask_question', arguments: {} });
+  await expect.element(row('Lamp')).toBeDisabled();
+  const failure = { id: 'e', role: 'assistant', content: 'Not found', metadata: { uiVariant: 'error' } } as const;
+  store().addMessage(failure);
+  await expect.element(row('Lamp')).toBeEnabled();
+  store().clearMessages();
   await expect.element(row('Lamp')).toBeDisabled();
   useAgentChatState.setState({ dailyLimit: { limit: 5, count: 5, remaining: 0, resetAt: 0, timeZone: 'UTC' } });
   await row('Lamp').click();

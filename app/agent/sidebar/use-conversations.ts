@@ -26,11 +26,12 @@ export function useConversations(userId: string, loadFailure: string, onShown: (
   const newestLoad = useRef<AbortController>(null);
   useEffect(() => () => newestLoad.current?.abort(), []);
 
-  // On a day without further answers, a question would hold the user until tomorrow.
+  // On a day without further answers, a question would hold the user until tomorrow; where its answer failed, for ever.
   const hasDailyLimit = useAgentChatState(({ dailyLimit }) => dailyLimit !== null);
-  const isBusy = useAgentStore(
-    ({ isStreaming, pendingCardToolCall }) => isStreaming || (pendingCardToolCall !== null && !hasDailyLimit),
-  );
+  const isBusy = useAgentStore(({ isStreaming, pendingCardToolCall, messages }) => {
+    const hasFailed = messages.at(-1)?.metadata?.uiVariant === 'error';
+    return isStreaming || (pendingCardToolCall !== null && !hasDailyLimit && !hasFailed);
+  });
 
   const leaveCurrent = () => {
     newestLoad.current?.abort();

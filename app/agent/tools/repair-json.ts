@@ -75,19 +75,25 @@ function requoteTexts(text: string): string {
     .replace(/([:[,]\s*)'((?:[^'\\]|\\.)*)'(?=\s*[,}\]])/g, (_, before, value) => before + requote(value));
 }
 
-/** An answer that broke off lacks its end. */
+/** An answer that broke off lacks its end. What it had just begun, such as a name without its value, is left out. */
 function closeStructures(text: string): string {
   let quote = '';
-  const open = { '[': 0, '{': 0 };
+  const ends: string[] = [];
   for (let at = 0; at < text.length; at++) {
     const character = text[at] ?? '';
     if (quote) {
       if (character === '\\') at++;
       else if (character === quote) quote = '';
     } else if (character === '"' || character === "'") quote = character;
-    else if (character === '[' || character === '{') open[character]++;
-    else if (character === ']') open['[']--;
-    else if (character === '}') open['{']--;
+    else if (character === '[') ends.push(']');
+    else if (character === '{') ends.push('}');
+    else if (character === ends.at(-1)) ends.pop();
   }
-  return text + quote + ']'.repeat(Math.max(0, open['['])) + '}'.repeat(Math.max(0, open['{']));
+  if (ends.length === 0) return text + quote;
+  const whole = quote ? text.replace(/\\(?:u[\da-f]{0,3})?$/i, '') + quote : text;
+  const begun = ends.at(-1) === '}' ? whole.replace(/([{,])\s*(["'])(?:(?!\2)[^\\]|\\.)*\2\s*:?\s*$/, '$1') : whole;
+  return (
+    begun.replace(/:\s*(?:t|tr|tru|f|fa|fal|fals|n|nu|nul|-)$/, ': null').replace(/[,.]\s*$/, '') +
+    ends.reverse().join('')
+  );
 }

@@ -76,6 +76,23 @@ describe('arguments', () => {
   });
 });
 
+it('keeps all that was written of arguments that broke off, wherever that was', () => {
+  const fields = [
+    { key: 'sky', label: 'The "sky", at 5.5', isWide: true },
+    { key: 'sea', label: 'Sea', tags: ['a', 'b'] },
+  ];
+  const whole = JSON.stringify({ question: 'Which colours?', fields });
+  const second = whole.indexOf(',{"key"');
+  for (let end = 1; end < whole.length; end++) {
+    const repaired: typeof fields = JSON.parse(repairToolArguments(whole.slice(0, end)) ?? 'null')?.fields;
+    expect([whole.slice(0, end), repaired?.[0]]).toEqual([
+      whole.slice(0, end),
+      end > second ? fields[0] : repaired?.[0],
+    ]);
+    if (end > second + 16) expect([whole.slice(0, end), repaired[1]?.key]).toEqual([whole.slice(0, end), 'sea']);
+  }
+});
+
 it('gives up on arguments that are too long to repair', () => {
   expect(repairToolArguments(`{"a": "${'x'.repeat(24_000)}`)).toBeNull();
 });

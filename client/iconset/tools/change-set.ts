@@ -53,7 +53,7 @@ export async function deleteSet(
   const deletedIds = new Set<string>();
   try {
     // Else its other sheets would still be made, and paid.
-    if (userId) abandonIconSetGeneration(userId, id);
+    if (userId) await abandonIconSetGeneration(userId, id);
     const remove = async (sheets: readonly IconSetSheet[]) => {
       for (const one of sheets) {
         signal.throwIfAborted();

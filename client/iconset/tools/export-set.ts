@@ -1,6 +1,6 @@
 import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
-import { applyIconSetEdits, type IconSetCrop } from '@/lib/icon-set/crops';
+import { applyIconSetEdits, type IconSetCell, type IconSetCrop, type UnreadIcon } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
 import { ICON_SET_EXPORTS, isIconSetExportFormat } from '@/lib/icon-set/export/formats';
 import { type IconSetExportOptions, validateSetExportOptions } from '@/lib/icon-set/export/options';
@@ -27,12 +27,22 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
   if (ICON_SET_EXPORTS[format].monochrome && spec.appearance !== 'monochrome') {
     throw new Error('Color iconsets cannot be exported as an iconfont');
   }
-  const all = applyIconSetEdits(await readIconSetCrops(sheets, signal, undefined, toUserNamespace(userId)), sheets);
-  const crops = pickCrops(all, args.indexes);
+  let unread: readonly UnreadIcon[] = [];
+  const read = await readIconSetCrops(sheets, signal, undefined, toUserNamespace(userId), (icons) => {
+    unread = applyIconSetEdits(icons, sheets);
+  });
+  const { crops, unreadIcons } = pickIcons(applyIconSetEdits(read, sheets), unread, args.indexes);
+  const [first] = unreadIcons;
+  if (crops.length === 0 && first) throw new Error(`${first.name}: ${first.reason}`);
   const zip = await exportIconSet(spec, crops, format, signal, undefined, options);
   signal.throwIfAborted();
   const fileName = `${toFileSafeName(spec.name)}.zip`;
-  const facts = { fileName, bytes: zip.size, iconCount: crops.length };
+  const facts = {
+    fileName,
+    bytes: zip.size,
+    iconCount: crops.length,
+    ...(unreadIcons.length > 0 && { unreadIcons: unreadIcons.map(describeUnread) }),
+  };
   if (args.download !== true) {
     return { ...facts, mimeType: 'application/zip', base64: await toBase64(zip) };
   }
@@ -44,14 +54,23 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
 const readOptions = ({ size = 24, scales = [1, 2, 3], animatedFormat = 'apng' }: ToolArguments) =>
   ({ size, scales, animatedFormat }) as IconSetExportOptions;
 
-function pickCrops(crops: readonly IconSetCrop[], indexes: unknown): readonly IconSetCrop[] {
-  if (indexes === undefined) return crops;
-  const known = new Set<unknown>(crops.map(({ index }) => index));
+function pickIcons(crops: readonly IconSetCrop[], unreadIcons: readonly UnreadIcon[], indexes: unknown) {
+  if (indexes === undefined) return { crops, unreadIcons };
+  const known = new Set<unknown>([...crops, ...unreadIcons].map(({ index }) => index));
   if (!Array.isArray(indexes) || !indexes.every((index: unknown) => known.has(index))) {
     throw new Error('Invalid selected icon indexes');
   }
-  return crops.filter(({ index }) => indexes.includes(index));
+  const isWanted = ({ index }: IconSetCell) => indexes.includes(index);
+  return { crops: crops.filter(isWanted), unreadIcons: unreadIcons.filter(isWanted) };
 }
+
+/** What the archive lacks, or has with a former picture. */
+const describeUnread = ({ index, name, reason, hasOlderPicture }: UnreadIcon) => ({
+  index,
+  name,
+  reason,
+  exported: hasOlderPicture ? 'former picture' : 'not at all',
+});
 
 function toBase64(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {

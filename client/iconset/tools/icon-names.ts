@@ -1,23 +1,7 @@
 /** Icons of a set are told apart by their names, whatever their case. */
 import { readPlan } from '../generation-plan';
+import { IconSetProblem } from '../problem';
 import { getCellName, getIconSetCollectionId, type IconSetSheet, isBaseSheet, isCellDeleted } from '../sheets';
-
-/** A name stands for two icons, or would. Screens say so in the user's language. */
-export class IconNameClash extends Error {
-  readonly names: readonly string[];
-  /** They are already in the set; else one was to be given. */
-  readonly isInSet: boolean;
-
-  constructor(names: readonly string[], isInSet = false) {
-    super(
-      isInSet
-        ? `Several icons are called ${names.map((name) => `"${name}"`).join(', ')}. Rename them first.`
-        : 'An icon with this name already exists in the set',
-    );
-    this.names = names;
-    this.isInSet = isInSet;
-  }
-}
 
 const toKey = (name: string) => name.trim().toLowerCase();
 
@@ -59,5 +43,7 @@ export function assertNameIsFree(sheet: IconSetSheet, index: number, { sheets, u
   );
   const plan = userId ? readPlan(userId) : null;
   const coming = plan?.id === getIconSetCollectionId(sheet) ? plan.spec.icons.slice(plan.offset) : [];
-  if ([...others, ...coming].some((other) => toKey(other) === toKey(name))) throw new IconNameClash([name]);
+  if ([...others, ...coming].some((other) => toKey(other) === toKey(name))) {
+    throw new IconSetProblem('nameTaken', [name]);
+  }
 }

@@ -2,6 +2,7 @@ import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { waitForIconSetGenerationHandler } from '../generation-handlers';
 import { getIconSetGroupsKey, type IconSetGroup, readIconSetGroups, writeIconSetGroups } from '../icon-set-groups';
 import { loadIconSetSheets } from '../load-sheets';
+import { IconSetProblem } from '../problem';
 import {
   getCellName,
   getIconSetAnimation,
@@ -14,7 +15,7 @@ import {
 } from '../sheets';
 import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { checkIconSetReferenceImages, estimateIconSetCost, pickOutputFormat, requireIconSetBudget } from './estimate';
-import { findRepeatedNames, IconNameClash, makeNamesFree } from './icon-names';
+import { findRepeatedNames, makeNamesFree } from './icon-names';
 import { toSpecName } from './set-spec';
 
 type Kind = 'append' | 'batch' | 'all';
@@ -53,7 +54,7 @@ export async function reviseIconSet(args: ToolArguments, sheet: IconSetSheet, to
   const current = bases.flatMap((base) => listNames(base));
   const redrawn = { append: [], batch: listNamesWithDeleted(sheet, current), all: current }[operation];
   const repeated = findRepeatedNames(redrawn);
-  if (repeated.length > 0) throw new IconNameClash(repeated, true);
+  if (repeated.length > 0) throw new IconSetProblem('namesRepeated', repeated);
   const icons = operation === 'append' ? args.icons : redrawn;
   const offset = { append: end, batch: getSheetOffset(sheet), all: 0 }[operation];
   const count = Array.isArray(icons) ? icons.length : 0;
@@ -79,7 +80,7 @@ export async function reviseIconSet(args: ToolArguments, sheet: IconSetSheet, to
   if (!spec) throw new Error('Provide unique icon names of at most 48 characters');
   const taken = new Set(operation === 'append' ? current.map((name) => name.toLowerCase()) : []);
   const clashes = spec.icons.filter((name) => taken.has(name.toLowerCase()));
-  if (clashes.length > 0) throw new IconNameClash(clashes);
+  if (clashes.length > 0) throw new IconSetProblem('nameTaken', clashes);
   const referenceImages = checkIconSetReferenceImages(args.referenceImages);
   if (isSvg && referenceImages?.length) throw new Error('SVG generation does not support references');
   const estimate = await estimateIconSetCost(model, spec, signal);

@@ -1,6 +1,6 @@
 /** Renames, edits and deletes as the tools do, and brings what the workspace shows into line. */
 import { toFileSafeName } from '@/lib/ai/display-names';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import { describeError } from '@/lib/utils/describe-error';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
@@ -55,7 +55,7 @@ function renameSpec({ store, sets }: WorkspaceSession, id: string, name: string)
 /** Renames or deletes one icon. */
 export async function saveIconSetItemEdit(
   session: WorkspaceSession,
-  { sourceId, sourceIndex }: IconSetCrop,
+  { sourceId, sourceIndex }: IconSetCell,
   patch: IconSetItemEdit,
   { failed }: SetTexts,
 ): Promise<void> {
@@ -85,6 +85,7 @@ export async function deleteIconSet(session: WorkspaceSession, sheet: IconSetShe
   try {
     await changeStored(session, () => deleteSet(sheet, userId, signal, forget));
     signal.throwIfAborted();
+    session.deletedSets.add(id);
     const { selected } = store.getState();
     if (selected && getIconSetCollectionId(selected) === id) showSheet(session, null);
     closeIconSetTab(session, id);

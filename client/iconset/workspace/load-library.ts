@@ -9,7 +9,7 @@ import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { isSetDeleted } from '../deleted-sets';
 import { importIconSetResults, listLocalIconSetSheets, readSheetPage } from '../load-sheets';
 import { type IconSetSheet, isBaseSheet, parseServiceSheet } from '../sheets';
-import { type IconSetJob, isSameSheet, showSheet, type WorkspaceSession } from './session';
+import { type IconReplacementJob, type IconSetJob, isSameSheet, showSheet, type WorkspaceSession } from './session';
 
 export interface LibraryLoad {
   /** Appends the next page. */
@@ -33,21 +33,27 @@ export async function loadIconSetLibrary(session: WorkspaceSession, load: Librar
     signal.throwIfAborted();
     if (session.changes !== changes) throw new Overtaken();
   };
+  let isOvertaken = false;
   session.isLibraryLoading = true;
   store.setState({ isLoading: true });
   try {
     await readLibrary(session, load, checkCurrent);
     store.setState({ hasLoadError: false });
   } catch (error) {
-    if (signal.aborted || error instanceof Overtaken) return;
-    console.warn('[IconSet] The library could not be loaded:', error);
-    store.setState({ hasLoadError: true });
+    if (signal.aborted) return;
+    isOvertaken = error instanceof Overtaken;
+    if (!isOvertaken) {
+      console.warn('[IconSet] The library could not be loaded:', error);
+      store.setState({ hasLoadError: true });
+    }
   } finally {
     if (session.lifetime.signal === signal) {
       session.isLibraryLoading = false;
       store.setState({ isLoading: false });
     }
   }
+  // Who has changed something was turned away meanwhile.
+  if (isOvertaken) await loadIconSetLibrary(session, load);
 }
 
 /** Something was changed here since the question was asked. */
@@ -70,6 +76,7 @@ async function readLibrary(session: WorkspaceSession, load: LibraryLoad, checkCu
   await removeDeletedElsewhere(session, checked, page.answer.removedIds);
   const results = [...page.sheets, ...findChangedSheets(checked, page.sheets, page.answer.checkedMaterials)];
   const imported = await importIconSetResults(results, userId, signal);
+  const running = await listRunningJobs(session, page.answer);
   checkCurrent();
   const loaded = imported.filter(({ id }) => !removedIds.has(id));
   showLoaded(session, load, loaded, new Set(page.sheets.map(({ id }) => id)));
@@ -78,9 +85,7 @@ async function readLibrary(session: WorkspaceSession, load: LibraryLoad, checkCu
     session.nextCursor = page.nextCursor;
     store.setState({ hasMore: isRecord(page.pagination) && page.pagination.hasMore === true });
   }
-  const activeJobs = await listWantedJobs(session, page.answer);
-  checkCurrent();
-  followJobs(session, loaded, activeJobs, page.answer.failedJobs);
+  followJobs(session, loaded, running, page.answer.failedJobs);
 }
 
 const byNewest = (a: IconSetSheet, b: IconSetSheet) =>
@@ -177,12 +182,14 @@ function keepObjects(known: readonly IconSetSheet[], sheets: readonly IconSetShe
 function followJobs(
   session: WorkspaceSession,
   loaded: readonly IconSetSheet[],
-  activeJobs: readonly IconSetJob[],
+  { activeJobs, replacements }: RunningJobs,
   failures: unknown,
 ): void {
   const { store } = session;
   const failedJobs = readJobs(failures).filter(({ jobId }) => !session.dismissedJobs.has(jobId));
   const { replacementJobs } = store.getState();
+  // Ordered before a restart, or by an agent.
+  const newJobs = replacements.filter(({ jobId }) => !replacementJobs.some((job) => job.jobId === jobId));
   const isOver = (jobId: string) =>
     loaded.some((sheet) => sheet.jobId === jobId) || failedJobs.some((job) => job.jobId === jobId);
   const leftJobs = replacementJobs.filter(({ jobId }) => !isOver(jobId));
@@ -190,7 +197,9 @@ function followJobs(
   store.setState((known) => ({
     // Most answers have nothing new to tell: then nothing is drawn anew.
     ...(toDataKey([known.activeJobs, known.failedJobs]) !== toDataKey([activeJobs, failedJobs]) && jobs),
-    ...(leftJobs.length < replacementJobs.length && { replacementJobs: leftJobs }),
+    ...((leftJobs.length < replacementJobs.length || newJobs.length > 0) && {
+      replacementJobs: [...leftJobs, ...newJobs],
+    }),
   }));
 
   const { awaited } = session;
@@ -204,19 +213,26 @@ function followJobs(
   if (arrived || leftJobs.length < replacementJobs.length) triggerRecentMaterialsUpdate();
 }
 
+interface RunningJobs {
+  readonly activeJobs: readonly IconSetJob[];
+  readonly replacements: readonly IconReplacementJob[];
+}
+
 /** What is still being drawn for a set that was deleted has no place, and its failure is no news. */
-async function listWantedJobs(
+async function listRunningJobs(
   { userId, dismissedJobs }: WorkspaceSession,
   { activeJobs, activePredictions }: Readonly<Record<string, unknown>>,
-): Promise<readonly IconSetJob[]> {
+): Promise<RunningJobs> {
+  const replacements: IconReplacementJob[] = [];
   const predictions: readonly unknown[] = Array.isArray(activePredictions) ? activePredictions : [];
   for (const prediction of predictions) {
     const { jobId, generationMeta } = isRecord(prediction) ? prediction : {};
     const spec = isRecord(generationMeta) ? parseIconSetSpec(generationMeta.iconSet) : undefined;
     if (typeof jobId !== 'string' || !spec?.batch || !userId) continue;
     if (await isSetDeleted(userId, spec.batch.id)) dismissedJobs.add(jobId);
+    else if (spec.replacement) replacements.push({ jobId, ...spec.replacement });
   }
-  return readJobs(activeJobs).filter(({ jobId }) => !dismissedJobs.has(jobId));
+  return { activeJobs: readJobs(activeJobs).filter(({ jobId }) => !dismissedJobs.has(jobId)), replacements };
 }
 
 function readJobs(value: unknown): { readonly jobId: string; readonly errorMessage: string }[] {

@@ -4,7 +4,7 @@ import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { useCreditsStore } from '@/stores/credits';
 import { loadAiModelCatalog } from '../../ai/model-catalog';
 import { describeRefusal } from '../answers';
-import type { QueueAnswer } from '../generation-runner';
+import type { QueueReply } from '../order-sheet';
 import { getIconSetCollectionId } from '../sheets';
 import { loadIconSetLibrary } from './load-library';
 import { selectIconSet, type WorkspaceSession } from './session';
@@ -36,19 +36,20 @@ export async function loadIconSetBalance({ store, userId, lifetime }: WorkspaceS
 /** `model` is the one that was sent: a new price is that model's. */
 export function handleIconSetQueueReply(
   session: WorkspaceSession,
-  { response, answer, model, texts }: { response: Response; answer: QueueAnswer; model: string; texts: ReplyTexts },
+  { response, answer, model, texts }: QueueReply & { readonly model: string; readonly texts: ReplyTexts },
 ): void {
   const { store, userId, lifetime } = session;
   if (lifetime.signal.aborted) return;
   const credits = useCreditsStore.getState();
-  const { jobId, code, requiredCredits, creditsRemaining, current } = answer;
+  const { jobId, code, requiredCredits, current } = answer;
   if (response.ok) {
+    // What the library was asked before knows nothing of this job.
+    session.changes += 1;
     if (typeof jobId === 'string') {
       store.setState(({ activeJobs }) => ({
         activeJobs: activeJobs.some((job) => job.jobId === jobId) ? activeJobs : [...activeJobs, { jobId }],
       }));
     }
-    if (typeof creditsRemaining === 'number') credits.setBalance(creditsRemaining);
     void loadIconSetLibrary(session);
   } else if (code === 'price_changed' && typeof requiredCredits === 'number') {
     store.setState(({ models }) => ({

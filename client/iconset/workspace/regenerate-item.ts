@@ -1,11 +1,9 @@
-import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
-import { toUserNamespace } from '@/desktop/shared/status';
-import { isRecord } from '@/lib/utils/records';
+import { captureAccount } from '../../account/account-scope';
+import { AiQueueRefusal, placeAiOrder } from '../../ai/queue-job';
 import { describeRefusal } from '../answers';
 import { announceIconSetJob } from '../iconset-events';
 import type { IconSetSheet } from '../sheets';
-import { createReplacementSpec } from '../tools/regenerate-item';
-import { getDescription } from '../tools/revise';
+import { createReplacementSpec, createSheetSpec, describeReplacement } from '../tools/regenerate-item';
 import { handleIconSetQueueReply, type ReplyTexts } from './queue-replies';
 import type { WorkspaceSession } from './session';
 
@@ -13,55 +11,48 @@ export interface IconRegeneration {
   readonly sheet: IconSetSheet;
   /** The icon's place in the sheet. */
   readonly index: number;
+  /** Draws all icons of the sheet anew: for one of which nothing can be read. */
+  readonly isWholeSheet?: boolean;
   readonly model: string;
   /** In hundredths of a credit. */
   readonly price: number;
   readonly texts: ReplyTexts;
 }
 
-/**
- * Orders a new picture of one icon. Who tries again after a lost answer sends the same key, and pays once; a refusal
- * makes the next try a new order.
- */
+/** Orders a new picture of one icon. Who tries again after a lost answer gets the same one, and pays once. */
 export async function regenerateIconSetItem(session: WorkspaceSession, order: IconRegeneration): Promise<void> {
-  const { userId, store, requestIds, lifetime } = session;
+  const { userId, store, lifetime } = session;
   const { signal } = lifetime;
   const { openSet } = store.getState();
   if (!userId || !openSet || signal.aborted || session.isRegenerating) return;
-  const { sheet, index, model, price, texts } = order;
-  const cell = `${sheet.id}:${index}`;
-  const requestId = requestIds.get(cell) ?? crypto.randomUUID();
-  requestIds.set(cell, requestId);
+  const { sheet, index, isWholeSheet = false, model, price, texts } = order;
+  const spec = isWholeSheet
+    ? createSheetSpec(sheet, model)
+    : createReplacementSpec(sheet, openSet.sheets, index, { model });
+  const reply = (ok: boolean, status: number, answer: Readonly<Record<string, unknown>>) =>
+    handleIconSetQueueReply(session, { response: { ok, status }, answer, model, texts });
   session.isRegenerating = true;
   try {
-    const response = await fetchJsonWithChecksum('/api/ai/queue', {
-      method: 'POST',
-      body: {
-        prompt: getDescription(sheet),
-        userDescription: sheet.generationMeta.userDescription,
-        model,
-        numImages: 1,
-        maxCredits: price,
-        requestId,
-        iconSet: createReplacementSpec(sheet, openSet.sheets, index, { model }),
-      },
-      signal,
-      expectedNamespace: toUserNamespace(userId),
-    });
-    const read: unknown = await response.json().catch((error: unknown) => {
-      if (response.ok) throw error;
+    const { data } = await placeAiOrder({
+      path: '/api/ai/queue',
+      account: captureAccount(),
+      choice: { sheet: sheet.id, index: isWholeSheet ? 'all' : index, model },
+      price,
+      createBody: () => describeReplacement(sheet, spec, model),
     });
     signal.throwIfAborted();
-    const answer = isRecord(read) ? read : {};
-    requestIds.delete(cell);
-    const { jobId } = answer;
-    if (response.ok && typeof jobId === 'string') {
-      const job = { jobId, sourceId: sheet.id, index };
-      store.setState(({ replacementJobs }) => ({ replacementJobs: [...replacementJobs, job] }));
+    if (typeof data.jobId === 'string') {
+      const { jobId } = data;
+      const indexes = isWholeSheet ? sheet.generationMeta.iconSet.icons.map((_, place) => place) : [index];
+      const jobs = indexes.map((place) => ({ jobId, sourceId: sheet.id, index: place }));
+      store.setState(({ replacementJobs }) => ({ replacementJobs: [...replacementJobs, ...jobs] }));
       announceIconSetJob(jobId, userId);
     }
-    handleIconSetQueueReply(session, { response, answer, model, texts });
-    if (!response.ok) throw new Error(describeRefusal(response, answer));
+    reply(true, 200, data);
+  } catch (error) {
+    if (!(error instanceof AiQueueRefusal)) throw error;
+    reply(false, error.status, error.data);
+    throw new Error(describeRefusal(error, error.data));
   } finally {
     session.isRegenerating = false;
   }

@@ -62,10 +62,10 @@ export interface WorkspaceSession {
   readonly sets: Map<string, OpenIconSet>;
   /** Sheets that were deleted. They never come back, whatever an older answer says. */
   readonly removedIds: Set<string>;
+  /** Sets that were deleted here. What is still drawn for them has no place. */
+  readonly deletedSets: Set<string>;
   /** Their failures aren't shown: the user has seen them, or has deleted the set. */
   readonly dismissedJobs: Set<string>;
-  /** Of regenerations that may have reached the service, by cell. */
-  readonly requestIds: Map<string, string>;
   /** Ends all that runs when the workspace goes away. */
   lifetime: AbortController;
   /** Raised around each change made here: what was asked for before tells old news. */
@@ -105,8 +105,8 @@ export function createWorkspaceSession(userId: string | null): WorkspaceSession 
     memory: createIconSetWorkspaceMemory(),
     sets: new Map(),
     removedIds: new Set(),
+    deletedSets: new Set(),
     dismissedJobs: new Set(),
-    requestIds: new Map(),
     lifetime: new AbortController(),
     changes: 0,
     isRenaming: false,

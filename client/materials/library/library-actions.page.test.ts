@@ -35,6 +35,7 @@ test('without a host, what guests brought in keeps its name for users, who are t
   await clearPageDatabases();
   vi.spyOn(console, 'log').mockReturnValue();
   useSessionStore.getState().reset();
+  useSessionStore.getState().setInitialized();
   const picture = await (await fetch(paintPicture(4, 4, () => {}))).blob();
   const { id } = await importFileInPage(new File([picture], 'rocket.png', { type: 'image/png' }));
   useSessionStore.getState().setSession(sampleSession('ada'));

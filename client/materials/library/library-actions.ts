@@ -6,12 +6,14 @@ import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getCloudId, isAiMaterialItem } from '@/lib/materials/library-merge';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
+import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 import { useMaterialsStore } from '@/stores/materials';
 import { getSessionUserId } from '@/stores/session';
 import { captureAccount } from '../../account/account-scope';
 import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
 import { chooseImageFiles } from '../choose-images';
 import { copyToCloud } from '../copy-to-cloud';
+import { importEach } from '../import-each';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '../material-events';
 import { readRenameError } from '../rename-error';
 import { touchMaterialLastUsed } from '../touch-material';
@@ -83,13 +85,19 @@ export async function importMaterialsFromDialog(): Promise<boolean> {
 /** Without the host. What can't be imported doesn't keep the others out. */
 async function importChosenFiles(): Promise<boolean> {
   const failures: unknown[] = [];
-  const files = await chooseImageFiles();
   const account = captureAccount();
   const { importFileInPage } = await import('../import-in-page');
-  for (const file of files) {
-    await importFileInPage(file, { account, mustBeKept: true }).catch((error) => failures.push(error));
-  }
-  if (failures.length < files.length) triggerRecentMaterialsUpdate();
+  const images = await importEach(await chooseImageFiles(), async (file) => {
+    try {
+      return await importFileInPage(file, { account, mustBeKept: true });
+    } catch (error) {
+      if (error instanceof ImageRefusal) throw error;
+      failures.push(error);
+      return null;
+    }
+  });
+  const hasNew = images.some((image) => image !== null);
+  if (hasNew) triggerRecentMaterialsUpdate();
   if (failures.length > 0) throw failures[0];
-  return files.length > 0;
+  return hasNew;
 }

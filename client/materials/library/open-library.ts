@@ -1,7 +1,7 @@
 import { useMaterialsStore } from '@/stores/materials';
 import { onSessionUserChange } from '@/stores/session';
 import { AI_RESULTS_UPDATED_EVENT } from '../../ai/result-events';
-import { MATERIAL_DELETED_EVENT, MATERIALS_UPDATED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '../material-events';
+import { MATERIALS_UPDATED_EVENT, onMaterialsDeleted, RECENT_MATERIALS_UPDATE_EVENT } from '../material-events';
 import { LibraryLoader, type LibraryOwner } from './library-loader';
 
 const RELOAD_PAUSE_MS = 250;
@@ -27,14 +27,10 @@ export function openLibrary(owner: LibraryOwner): OpenLibrary {
   for (const name of [RECENT_MATERIALS_UPDATE_EVENT, MATERIALS_UPDATED_EVENT, AI_RESULTS_UPDATED_EVENT]) {
     window.addEventListener(name, () => !loader.isAnnouncing && reload.start(), listen);
   }
-  window.addEventListener(
-    MATERIAL_DELETED_EVENT,
-    ({ detail: { id, type } }) => {
-      loader.forget(id);
-      useMaterialsStore.getState().removeMaterial(id, type);
-    },
-    listen,
-  );
+  onMaterialsDeleted((ids) => {
+    for (const id of ids) loader.forget(id);
+    useMaterialsStore.getState().removeMaterials(ids);
+  }, end.signal);
 
   const stopFollowing = useMaterialsStore.subscribe((state, before) => {
     if (state.searchQuery !== before.searchQuery) search.start();

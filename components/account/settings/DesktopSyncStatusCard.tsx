@@ -4,6 +4,7 @@ import { Button, Progress, Spinner } from '@/components/ui';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { SyncCounts } from '@/desktop/shared/sync';
 import { useLanguage } from '@/i18n';
+import { describeServiceFailure } from '@/lib/utils/describe-error';
 import { describeSyncStatus, getSyncPercent, hasSyncFailures, isSyncRunning } from './sync-status-rules';
 import { useSyncStatus } from './use-sync-status';
 
@@ -13,8 +14,10 @@ export function DesktopSyncStatusCard() {
 }
 
 function StatusCard() {
-  const texts = useLanguage().t.userSettings.desktopSync;
+  const { errors, userSettings } = useLanguage().t;
+  const texts = userSettings.desktopSync;
   const { progress, isLoading, canSync } = useSyncStatus();
+  const reason = progress.reason && describeServiceFailure(progress.reason, errors);
   const isRunning = isSyncRunning(progress);
   const hasFailures = hasSyncFailures(progress);
   const control = (work: Promise<void>) => {
@@ -28,7 +31,7 @@ function StatusCard() {
         <div className="min-w-0 flex-1">
           <h4 className="font-medium text-body text-fg">{texts.title}</h4>
           <p role="status" className="break-words text-fg-muted text-ui">
-            {describeSyncStatus(progress, texts)}
+            {describeSyncStatus({ ...progress, reason }, texts)}
           </p>
         </div>
         {(isLoading || isRunning) && <Spinner className="mt-0.5 text-fg-muted" />}

@@ -15,7 +15,11 @@ export function SettingsTab({ name, foot, className, children }: SettingsTabProp
     // All tabs hold something that takes the focus.
     <TabsContent value={name} tabIndex={-1} className="flex min-h-0 flex-col outline-none data-[state=inactive]:hidden">
       <div className={cn('flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pt-3 pb-6', className)}>{children}</div>
-      {foot && <div className="flex shrink-0 justify-end border-line border-t px-6 py-4">{foot}</div>}
+      {foot && (
+        <div data-dialog-foot className="flex shrink-0 justify-end border-line border-t px-6 py-4">
+          {foot}
+        </div>
+      )}
     </TabsContent>
   );
 }

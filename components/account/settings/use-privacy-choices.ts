@@ -1,12 +1,15 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useLanguage } from '@/i18n';
-import { type PrivacyChoices, readPrivacyFlags } from '@/lib/preferences/privacy-flags';
+import { type PrivacyChoices, readKnownChoices } from '@/lib/preferences/privacy-flags';
 import { isWritingPreferences, readServerPreferences } from '@/lib/preferences/server-preferences';
 import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { toast } from '@/stores/toast';
 
 const SAVED_DELAY_MS = 500;
+
+/** For who has never chosen, and while the account hasn't said. */
+const UNCHOSEN: PrivacyChoices = { cloudSyncEnabled: true, analyticsEnabled: true };
 
 /** What this device does now, and what the user has switched since the dialog opened. */
 export function usePrivacyChoices(open: boolean) {
@@ -30,14 +33,16 @@ export function usePrivacyChoices(open: boolean) {
     void load();
   }, [open, load]);
 
-  const choices = { ...stored, ...switched };
+  const shown = { ...UNCHOSEN, ...stored };
+  const choices = { ...shown, ...switched };
   const isChanged =
-    choices.cloudSyncEnabled !== stored.cloudSyncEnabled || choices.analyticsEnabled !== stored.analyticsEnabled;
+    choices.cloudSyncEnabled !== shown.cloudSyncEnabled || choices.analyticsEnabled !== shown.analyticsEnabled;
 
   const save = async () => {
     setSaving(true);
     try {
-      const isSaved = await savePrivacyChoices(choices, isSignedIn);
+      // What isn't known of an account is not ours to write.
+      const isSaved = await savePrivacyChoices(isSignedIn ? { ...stored, ...switched } : choices, isSignedIn);
       const { saveSuccess, saveSuccessDescription } = userSettings.privacy;
       if (isSaved) toast({ variant: 'success', title: saveSuccess, description: saveSuccessDescription });
       else toast({ variant: 'destructive', title: errors.generic, description: errors.serverError });
@@ -63,10 +68,10 @@ export function usePrivacyChoices(open: boolean) {
 
 export type PrivacySettings = ReturnType<typeof usePrivacyChoices>;
 
-function useStoredChoices(): PrivacyChoices {
-  const [stored, setStored] = useState(readPrivacyFlags);
+function useStoredChoices(): Partial<PrivacyChoices> {
+  const [stored, setStored] = useState(readKnownChoices);
   useEffect(() => {
-    const read = () => setStored(readPrivacyFlags());
+    const read = () => setStored(readKnownChoices());
     read();
     window.addEventListener('privacy-settings-changed', read);
     return () => window.removeEventListener('privacy-settings-changed', read);

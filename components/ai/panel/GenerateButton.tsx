@@ -1,7 +1,7 @@
 import { Sparkles, TriangleAlert } from 'lucide-react';
 import { generateIcons, getImageCount } from '@/client/ai/generate-icons';
 import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { fillPlaceholders, useLanguage } from '@/i18n';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useCardAbovePrompt } from '../use-card-above-prompt';
@@ -36,7 +36,8 @@ export function GenerateButton({
   const price = model && generationCostText(model, imageCount, megapixels);
   const generate = async () => {
     if (!model) return;
-    const texts = { ...errors, ...ai.errors };
+    const tooManyReferences = fillPlaceholders(ai.settings.maxReferencesReachedDesc, { max: model.maxReferenceImages });
+    const texts = { ...errors, ...ai.errors, tooManyReferences };
     await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
   };
   const { trigger, isHovered, hover, promptHeight } = useCardAbovePrompt();

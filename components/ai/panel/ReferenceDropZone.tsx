@@ -18,8 +18,7 @@ export interface ReferenceDropZoneProps {
 export function ReferenceDropZone({ onDrop, maxReferences, currentCount, disabled, children }: ReferenceDropZoneProps) {
   const room = getReferenceRoom(maxReferences, currentCount);
   const { isOver, areaProps } = useFileDrop((files) => {
-    const images = files.slice(0, room);
-    if (!disabled && images.length > 0) onDrop(images);
+    if (!disabled && room > 0 && files.length > 0) onDrop(files);
     return true;
   });
 

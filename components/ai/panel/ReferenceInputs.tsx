@@ -12,11 +12,11 @@ import {
 } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { getReferenceCost } from '@/lib/ai/prices';
 import { describeError } from '@/lib/utils/describe-error';
 import { useGeneratorStore } from '@/stores/generator';
 import { toast } from '@/stores/toast';
 import type { ReferenceSelectCallback } from '@/stores/ui';
-import { getReferenceCost } from './generation-cost';
 import { ReferenceDropZone } from './ReferenceDropZone';
 
 export interface ReferenceInputsProps {
@@ -30,7 +30,13 @@ export function ReferenceInputs({ model, onOpenLibrary }: ReferenceInputsProps) 
   const { settings } = useLanguage().t.ai;
   const references = useGeneratorStore((state) => state.selectedReferences);
   const { isUploading, chooseFiles, addFiles } = useReferenceFiles(model.maxReferenceImages);
-  const openLibrary = () => onOpenLibrary?.(references, useGeneratorStore.getState().setSelectedReferences);
+  const limitTexts = useLimitTexts(model.maxReferenceImages);
+  const choose: ReferenceSelectCallback = (urls) => {
+    const { maxReferenceImages: limit = urls.length } = model;
+    useGeneratorStore.getState().setSelectedReferences(urls.slice(0, limit));
+    if (urls.length > limit) toast({ variant: 'destructive', ...limitTexts });
+  };
+  const openLibrary = () => onOpenLibrary?.(references, choose);
   const menu = (trigger: ReactNode) => (
     <AddMenu onChooseFiles={chooseFiles} onOpenLibrary={onOpenLibrary && openLibrary}>
       {trigger}
@@ -65,17 +71,19 @@ export function ReferenceInputs({ model, onOpenLibrary }: ReferenceInputsProps) 
   );
 }
 
+function useLimitTexts(limit: number | undefined) {
+  const { maxReferencesReached: title, maxReferencesReachedDesc } = useLanguage().t.ai.settings;
+  return { title, description: fillPlaceholders(maxReferencesReachedDesc, { max: limit }) };
+}
+
 /** What goes wrong is said in a toast. */
 function useReferenceFiles(limit: number | undefined) {
-  const { ai, errors } = useLanguage().t;
+  const { errors } = useLanguage().t;
+  const limitTexts = useLimitTexts(limit);
   const [isUploading, setIsUploading] = useState(false);
   const add = async (bringIn: () => Promise<void>) => {
     if (getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length) === 0) {
-      toast({
-        variant: 'destructive',
-        title: ai.settings.maxReferencesReached,
-        description: fillPlaceholders(ai.settings.maxReferencesReachedDesc, { max: limit }),
-      });
+      toast({ variant: 'destructive', ...limitTexts });
       return;
     }
     setIsUploading(true);

@@ -1,14 +1,10 @@
 import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { getGenerationPrice } from '@/lib/ai/prices';
+import { formatCreditUnits } from '@/lib/billing/credit-units';
 
-/** Credits that the reference images add to each image. */
-export function getReferenceCost({ hasDynamicPricing, inputCostPerMegapixel }: AiGenerationModel, megapixels: number) {
-  return hasDynamicPricing && inputCostPerMegapixel ? megapixels * inputCostPerMegapixel : 0;
-}
-
-/** Credits for one click. The service has the last word. */
-export function generationCostText(model: AiGenerationModel, imageCount: number, megapixels: number): string {
-  return (imageCount * (model.costMultiplier + getReferenceCost(model, megapixels))).toFixed(2);
-}
+/** Credits for one click. The service takes no more. */
+export const generationCostText = (model: AiGenerationModel, imageCount: number, megapixels: number): string =>
+  formatCreditUnits(getGenerationPrice(model, imageCount, megapixels));
 
 /** "2 images". The dictionaries have the plural only, which English alone minds. */
 export function describeImageCount(count: number, images: string): string {

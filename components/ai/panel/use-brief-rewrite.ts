@@ -1,7 +1,8 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { type RewriteRefusal, rewriteBrief } from '@/client/ai/rewrite-brief';
+import { useLanguage } from '@/i18n';
 import type { DesignBrief } from '@/lib/ai/design-brief';
-import { describeError } from '@/lib/utils/describe-error';
+import { describeServiceFailure } from '@/lib/utils/describe-error';
 
 interface BriefRewriteOptions {
   readonly brief: DesignBrief;
@@ -19,6 +20,7 @@ interface UndoRecord {
 
 /** One rewrite at a time, for what the brief says now: any change of it, or of the user, ends the request. */
 export function useBriefRewrite({ brief, userId, onSignIn, onChange, refusalTexts }: BriefRewriteOptions) {
+  const { errors: failureTexts } = useLanguage().t;
   const identity = JSON.stringify([userId, brief]);
   const request = useRef<AbortController>(null);
   const [isRunning, setIsRunning] = useState(false);
@@ -50,7 +52,7 @@ export function useBriefRewrite({ brief, userId, onSignIn, onChange, refusalText
       } else if (outcome.refusal === 'signed-out') onSignIn();
       else setError({ identity, message: refusalTexts[outcome.refusal] });
     } catch (failure) {
-      if (!own.signal.aborted) setError({ identity, message: describeError(failure) });
+      if (!own.signal.aborted) setError({ identity, message: describeServiceFailure(failure, failureTexts) });
     } finally {
       if (request.current === own) cancel();
     }

@@ -104,7 +104,9 @@ export function EditTools({ lowerTools, foot, children }: EditToolsProps) {
       <div className="min-h-0 flex-1 overflow-y-auto pt-1">{children}</div>
       {lowerTools && <div className="shrink-0 border-line border-t pt-1">{lowerTools}</div>}
       {foot && (
-        <div className="flex min-h-19 shrink-0 flex-col justify-center gap-2 border-line border-t p-4">{foot}</div>
+        <div data-dialog-foot className="flex min-h-19 shrink-0 flex-col justify-center gap-2 border-line border-t p-4">
+          {foot}
+        </div>
       )}
     </div>
   );

@@ -1,12 +1,13 @@
 import { useLanguage } from '@/i18n';
 import { exportEditAsPng, openEditFile, saveEditFile } from './edit-files';
+import { showFileWork } from './file-work';
 
 /** The file menu's actions, with their messages in the user's language. */
 export function useEditFiles() {
   const texts = useLanguage().t.iconGenerator.preview.fileMenu;
   return {
-    openEditFile: () => openEditFile(texts),
-    saveEditFile: () => saveEditFile(texts),
-    exportEditAsPng: () => exportEditAsPng(texts),
+    openEditFile: () => showFileWork(openEditFile(texts)),
+    saveEditFile: () => showFileWork(saveEditFile(texts)),
+    exportEditAsPng: () => showFileWork(exportEditAsPng(texts)),
   };
 }

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { ofNewUser, sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { DesktopDirectoryExportResult } from '@/desktop/shared/files';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
@@ -77,6 +77,7 @@ test('a useless name of a React Native app does not stop other platforms', async
 
 test('icons are drawn, then the folder is chosen, then they are written and remembered', async () => {
   const host = installHost();
+  editor().setCustomSizes({ 'chrome-extension': [{ name: 'logo.dark', width: 20, height: 20 }] });
   expect(await startExport()).toEqual(['Icons exported successfully']);
   expect(host.log.filter((name) => name !== 'app.getStatus')).toEqual([
     'files.chooseExportDirectory',
@@ -87,7 +88,9 @@ test('icons are drawn, then the folder is chosen, then they are written and reme
   expect(choice?.suggestedName).toMatch(/^glimbra-My-Logo--\d{8}$/);
   const [[sent] = []] = host.calls('files.exportFiles');
   expect(sent).toMatchObject({ outputDirectory: folder.path, suggestedName: choice?.suggestedName });
-  expect(sent?.files.map(({ relativePath }) => relativePath)).toContain('images/icon-128.png');
+  expect(sent?.files.map(({ relativePath }) => relativePath)).toEqual(
+    expect.arrayContaining(['images/icon-128.png', 'logo.dark.png']),
+  );
   const [[name, snapshot, exportId, preview] = []] = host.calls('history.create');
   expect([name, snapshot?.currentSourceImageUrl, snapshot?.currentSourceImageId]).toEqual([
     'My Logo?.png',
@@ -167,6 +170,18 @@ test('what the user changes while the export runs stays unsaved, and does not re
   expect(host.calls('history.create')[0]?.[1].processingOptions.iconScale).toBe(100);
 });
 
+test('an export goes to nobody else’s history', async () => {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const host = installHost({
+    'files.exportFiles': ({ files }) => {
+      useSessionStore.getState().setSession(sampleSession('bob'));
+      return written(files.length);
+    },
+  });
+  await startExport();
+  expect(host.log).not.toContain('history.create');
+});
+
 const cloudMaterial = sampleMaterial({
   namespace: 'user:ada',
   remoteId: 'up_1',
@@ -178,7 +193,7 @@ test('a signed-in user finds the export in the cloud too, under the same entry',
   useSessionStore.getState().setSession(sampleSession('ada'));
   const host = installHost({
     'materials.list': [cloudMaterial],
-    'api.request': sampleAnswer({ generation: { id: 'gen_1' } }),
+    'api.request': ofNewUser(sampleAnswer({ generation: { id: 'gen_1' } })),
     'sync.createRemoteHistory': entry,
   });
   expect(await startExport()).toHaveLength(1);
@@ -209,7 +224,7 @@ test('a signed-in user finds the export in the cloud too, under the same entry',
 test('the cloud may take its time, and fail: the export is done', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   const cloud = Promise.withResolvers<ReturnType<typeof sampleAnswer>>();
-  const host = installHost({ 'materials.list': [cloudMaterial], 'api.request': () => cloud.promise });
+  const host = installHost({ 'materials.list': [cloudMaterial], 'api.request': ofNewUser(() => cloud.promise) });
   expect(await startExport()).toHaveLength(1);
   expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null, isGenerating: false });
   cloud.resolve(sampleAnswer('', 500));

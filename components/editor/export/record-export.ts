@@ -8,10 +8,12 @@ import {
 } from '@/client/history/cloud-history-entry';
 import { canSyncToCloud } from '@/client/materials/cloud-access';
 import { type CloudImageIds, resolveCloudImageIds } from '@/client/materials/cloud-images';
+import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord } from '@/lib/utils/records';
 
@@ -26,7 +28,7 @@ export interface ExportRecord {
 
 /**
  * Resolves when this device remembers it: the files are written, and whatever the cloud says, the export is done.
- * `account` is the one for which it began; the host asks for itself.
+ * `account` is the one for which it began.
  */
 export async function recordExportHistory(
   bridge: DesktopBridge | null,
@@ -35,6 +37,8 @@ export async function recordExportHistory(
 ): Promise<void> {
   const { displayName, snapshot, previewImage } = record;
   const exportId = createUniqueId();
+  // The host keeps it for whoever is signed in: a guest who signed in meanwhile, but nobody after somebody else.
+  if (account.userId !== null && !account.isCurrent()) return;
   if (bridge) {
     const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
     if (canSyncToCloud()) void recordInCloud({ ...record, exportId }, entry.namespace, { bridge, entry });
@@ -59,6 +63,7 @@ async function recordInCloud(
   local: LocalEntry | null,
 ): Promise<void> {
   try {
+    if (!(await mayCopyToCloud(expectedNamespace))) return;
     const imageIds = await resolveCloudImageIds(upload.snapshot);
     if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) {
       throw new Error('Desktop material was not synced to cloud');
@@ -68,6 +73,12 @@ async function recordInCloud(
     if (local && remoteId) await linkUploadedHistory(local.bridge, local.entry, { remoteId, exportId });
   } catch (error) {
     console.error('Failed to save to cloud history:', error);
+    // It sends what the cloud lacks, and tries again.
+    if (local) {
+      desktopCloudSyncManager.startFullSync().catch((reason) => {
+        console.warn('[DesktopSync] Failed to sync an export:', reason);
+      });
+    }
   }
 }
 

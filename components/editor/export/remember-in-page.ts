@@ -3,6 +3,7 @@
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { loadImage } from '@/client/materials/fetch-image';
 import { addHistoryEntry, findHistoryEntryByImageIds, updateHistoryEntryTimestamp } from '@/client/page-db/history-db';
+import { noteUnkept } from '@/client/page-db/storage-errors';
 import { toDataKey } from '@/lib/utils/data-key';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import type { ExportRecord } from './record-export';
@@ -22,6 +23,7 @@ export async function rememberInPage(record: ExportRecord, exportId: string, use
     }
   } catch (error) {
     console.warn('[History] Failed to remember the export in this browser:', error);
+    noteUnkept(error);
   }
 }
 

@@ -85,6 +85,18 @@ test('the same export again moves up; with another style it is another one', asy
   expect(await getHistoryEntries()).toHaveLength(2);
 });
 
+test('an export goes to nobody else’s history', async () => {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const saved = Promise.withResolvers<void>();
+  vi.mocked(HTMLAnchorElement.prototype.click).mockImplementation(() => {
+    useSessionStore.getState().setSession(sampleSession('bob'));
+    saved.resolve();
+  });
+  await startExport();
+  await saved.promise;
+  expect([await getHistoryEntries(1, 'ada'), await getHistoryEntries(1, 'bob')]).toEqual([[], []]);
+});
+
 test('an image of the page’s own memory is remembered with its bytes', async () => {
   const address = URL.createObjectURL(await (await fetch(SOURCE)).blob());
   editor().setUploadedImages([{ id: 'ai_1', file: null, preview: address }]);
@@ -108,6 +120,7 @@ test('the cloud remembers the exports of images that it has', async () => {
   const sent: unknown[] = [];
   const askNetwork = window.fetch;
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    if (input === '/api/user/preferences') return Response.json({ preferences: {} });
     if (input !== '/api/history') return askNetwork(input, options);
     sent.push(JSON.parse(String(options?.body)));
     return Response.json({ generation: { id: 'gen_1' } });

@@ -3,6 +3,7 @@
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { chooseImageFiles } from '@/client/materials/choose-images';
 import { copyToCloud } from '@/client/materials/copy-to-cloud';
+import { importEach } from '@/client/materials/import-each';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
@@ -13,19 +14,24 @@ import { showChosenImages, toAddressEntry, toMaterialEntry } from './current-ima
 
 const MAX_FILES = 10;
 
-/** Dropped, pasted or chosen files. All or none: fails, and leaves the editor as it is, when one can't be stored. */
+/**
+ * Dropped, pasted or chosen files. Those that are no images are told by name. Fails, and leaves the editor as it is, when
+ * one can't be stored.
+ */
 export async function importImageFiles(files: readonly File[]): Promise<void> {
   const account = captureAccount();
-  const entries: EditorImageEntry[] = [];
   const materials: DesktopMaterial[] = [];
   useEditorStore.getState().setError(null);
-  for (const file of files.slice(0, MAX_FILES)) {
-    const material = await importFileToDesktopMaterial(file);
-    if (material) materials.push(material);
-    entries.push(
-      material ? toMaterialEntry(material, removeExtension(file.name)) : await importEntryInPage(file, account),
-    );
-  }
+  const entries = await importEach(
+    files,
+    async (file) => {
+      const material = await importFileToDesktopMaterial(file);
+      if (!material) return importEntryInPage(file, account);
+      materials.push(material);
+      return toMaterialEntry(material, removeExtension(file.name));
+    },
+    MAX_FILES,
+  );
   openImported(entries);
   void copyToCloud(materials);
 }

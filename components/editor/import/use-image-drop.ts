@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { carriesFiles, getDraggedImages, markOwnDrag } from '@/lib/utils/dragged-files';
+import { carriesFiles, getDraggedFiles, markOwnDrag } from '@/lib/utils/dragged-files';
 import { isEditableText } from '../editable-text';
 import { useImageImport } from './use-image-import';
 
@@ -36,7 +36,7 @@ export function useImageDrop(isActive: boolean): boolean {
     // A drop area of its own, such as the strip of recent materials, has taken the files.
     if (event.defaultPrevented) return;
     keepPage(event);
-    const images = getDraggedImages(event.dataTransfer);
+    const images = getDraggedFiles(event.dataTransfer);
     if (isActive && images.length > 0) void importFiles(images);
   });
 

@@ -38,13 +38,15 @@ function placeBeside(position: TutorialPosition, { x, y, width, height }: Box) {
   }
 }
 
-/** The lit part around a target; without one, a place in the middle of the window. */
+/** Room for the frame's glow at the window's edges. */
+const EDGE = 4;
+
+/** The lit part around a target, as far as the window reaches; without one, a place in the middle of the window. */
 export function measureHole(target: Box | null, padding: number, window: WindowSize): Box {
   if (!target) return { x: window.width / 2 - 100, y: window.height / 2 - 50, width: 200, height: 100 };
-  return {
-    x: target.x - padding,
-    y: target.y - padding,
-    width: target.width + 2 * padding,
-    height: target.height + 2 * padding,
-  };
+  const x = Math.max(EDGE, target.x - padding);
+  const y = Math.max(EDGE, target.y - padding);
+  const right = Math.min(window.width - EDGE, target.x + target.width + padding);
+  const bottom = Math.min(window.height - EDGE, target.y + target.height + padding);
+  return { x, y, width: Math.max(0, right - x), height: Math.max(0, bottom - y) };
 }

@@ -8,7 +8,7 @@ import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.pag
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
-import { placeCard } from './place-card';
+import { measureHole, placeCard } from './place-card';
 import { TutorialOverlay } from './TutorialOverlay';
 import { TutorialProvider, useTutorial } from './TutorialProvider';
 
@@ -109,4 +109,16 @@ test.each([
 ] as const)('a card at the %s stands beside its part, inside the window', (position, hole, place) => {
   expect(placeCard(position, hole, { width: 1000, height: 720 })).toEqual(place);
   expect(placeCard(position, hole, { width: 300, height: 150 })).toEqual({ left: 16, top: 16 });
+});
+
+test('the frame stands around its part, and inside the window', () => {
+  const window = { width: 1000, height: 720 };
+  expect(measureHole({ x: 100, y: 50, width: 200, height: 60 }, 8, window)).toEqual({
+    x: 92,
+    y: 42,
+    width: 216,
+    height: 76,
+  });
+  const panel = { x: 700, y: 48, width: 300, height: 672 };
+  expect(measureHole(panel, 8, window)).toEqual({ x: 692, y: 40, width: 304, height: 676 });
 });

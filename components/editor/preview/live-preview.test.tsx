@@ -37,7 +37,13 @@ const stops = [
   { color: '#2050FF80', position: 90 },
 ];
 
-const styles: [string, PartialProcessingOptions][] = [
+const BLACK_GLASS: PartialProcessingOptions = {
+  iconAdjustments: { brightness: 0 },
+  liquidGlass: { enabled: true, intensity: 100 },
+};
+
+/** How far the colours may be off in the mean, where less than usual would show. */
+const styles: [string, PartialProcessingOptions, closeness?: number][] = [
   ['plain', {}],
   ['adjusted', { iconAdjustments: { brightness: 120, contrast: 80, saturation: 150, opacity: 70 } }],
   [
@@ -123,6 +129,13 @@ const styles: [string, PartialProcessingOptions][] = [
       backgroundLayers: [{ color: '#304050FF', shape: 'squircle' }],
     },
   ],
+  // Of a black icon, nothing shows but the light in the glass.
+  ['under glass, black and turned', { ...BLACK_GLASS, iconRotation: 20, iconShape: 'squircle' }, 0.07],
+  [
+    'under glass, black and cut by a circle',
+    { ...BLACK_GLASS, iconScale: 150, backgroundLayers: [{ shape: 'circle', margin: 10, color: '#000000FF' }] },
+    0.07,
+  ],
 ];
 
 /** The mean difference of the colours, 0..255, and the share of values that are far off. */
@@ -132,7 +145,7 @@ function compare(live: Uint8ClampedArray, rendered: Uint8ClampedArray) {
   return { mean: sum / live.length, far: differences.filter((difference) => difference > 24).length / live.length };
 }
 
-test.each(styles)('the live preview looks as rendered: %s', async (_name, style) => {
+test.each(styles)('the live preview looks as rendered: %s', async (_name, style, closeness = 0.6) => {
   const options = normalizeProcessingOptions(style);
   const rendered = await readRgb(await generatePreviewBlob(source, SIDE, options));
   // A larger page would be scaled down in the test's window.
@@ -147,7 +160,7 @@ test.each(styles)('the live preview looks as rendered: %s', async (_name, style)
   const lookAgain = async () => {
     const shot = await page.screenshot({ element: stage, base64: true, save: false });
     const { mean, far } = compare(await readRgb(await (await fetch(`data:image/png;base64,${shot}`)).blob()), rendered);
-    return mean < 0.6 && far < 0.002;
+    return mean < closeness && far < 0.002;
   };
   await expect.poll(lookAgain, { timeout: 10_000 }).toBe(true);
 });

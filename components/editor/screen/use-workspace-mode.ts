@@ -1,6 +1,7 @@
 /** Which of the editor's workspaces is shown. The page's address says it too, so that the way back works. */
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { OPEN_ICONSET_EVENT } from '@/components/iconset';
+import { useLanguage } from '@/i18n';
 import { useUiStore } from '@/stores/ui';
 import type { EditorMode } from './EditorModeSwitcher';
 import { openAgentPage } from './open-agent-page';
@@ -15,6 +16,7 @@ export interface Workspaces {
 }
 
 export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
+  const { t } = useLanguage();
   const [mode, setMode] = useState(initialMode);
   const [isVisited, setIsVisited] = useState({
     'app-icon': initialMode === 'app-icon',
@@ -40,12 +42,12 @@ export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
 
   const changeMode = useCallback(
     (next: EditorMode) => {
-      if (next === 'agent') return void openAgentPage(mode);
+      if (next === 'agent') return void openAgentPage(mode, t);
       setMode(next);
       useUiStore.getState().closeAllDialogs();
       history.pushState(null, '', toAddress(next));
     },
-    [mode],
+    [mode, t],
   );
 
   return { mode, changeMode, isVisited };

@@ -11,9 +11,12 @@ import {
   Label,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { isOutputPath } from '@/lib/generator/preset-support/export-metadata';
+import { isOutputPath, removeImageEnding } from '@/lib/generator/preset-support/export-metadata';
 import type { PresetSize } from '@/lib/generator/presets';
 import { CUSTOM_SIZE_LIMITS, FIRST_CUSTOM_SIZE, nameCustomSize, readCustomSize, renameForSize } from './custom-size';
+
+/** Equal for sizes whose files would replace each other, on some systems also where only capitals differ. */
+const getFileKey = (name: string): string => removeImageEnding(name).toLowerCase();
 
 interface FormProps {
   readonly takenNames: readonly string[];
@@ -50,7 +53,7 @@ function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
   const [typedSize, setTypedSize] = useState(String(size));
   const [typedName, setTypedName] = useState('');
   const name = typedName.trim() || nameCustomSize(size);
-  const isTaken = takenNames.includes(name);
+  const isTaken = takenNames.map(getFileKey).includes(getFileKey(name));
   const canAdd = !isTaken && isOutputPath(name);
 
   const applySize = () => {

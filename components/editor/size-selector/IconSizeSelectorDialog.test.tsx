@@ -54,8 +54,13 @@ test('adds a custom size once, chosen from the start, and takes it away again', 
 
   pressButton('Add Custom');
   await expect.element(width).toHaveValue('64');
-  await fileName.fill('icon-100x100 ');
-  await expect.element(second.getByText('A size with this name already exists.')).toBeVisible();
+  const isTaken = second.getByText('A size with this name already exists.');
+  for (const taken of ['icon-100x100 ', 'icon-100x100.webp', 'Favicon-16x16']) {
+    await fileName.fill('icon.dark');
+    await expect.element(isTaken).not.toBeInTheDocument();
+    await fileName.fill(taken);
+    await expect.element(isTaken).toBeVisible();
+  }
   await expect.element(second.getByRole('button', { name: 'Add Size' })).toBeDisabled();
   await userEvent.keyboard('{Escape}');
 

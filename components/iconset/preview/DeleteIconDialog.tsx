@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { ConfirmDialog } from '@/components/ui';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 import { describeError } from '@/lib/utils/describe-error';
 import { useIconSetTexts } from '../use-icon-set-texts';
 
 export interface DeleteIconDialogProps {
-  readonly icon: IconSetCrop;
+  readonly icon: IconSetCell;
   readonly onDelete: () => Promise<void>;
   readonly onClose: () => void;
 }

@@ -11,7 +11,7 @@ import {
   DropdownMenuTrigger,
   useStableCallback,
 } from '@/components/ui';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell, IconSetCrop, UnreadIcon } from '@/lib/icon-set/crops';
 import type { IconSetGroup } from '@/lib/icon-set/groups';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import type { SetPreviewBusy } from '../export/export-choices';
@@ -23,7 +23,7 @@ import { GroupSection } from './GroupSection';
 import { IconCell } from './IconCell';
 import { getCheckState, type IconSelection, toggleIcons } from './selection';
 import { ToolbarButton } from './ToolbarButton';
-
+import { UnreadIconCell } from './UnreadIconCell';
 import { VirtualIconGrid } from './VirtualIconGrid';
 
 export interface ReplacedIcon {
@@ -33,6 +33,8 @@ export interface ReplacedIcon {
 
 export interface IconSetGroupedGridProps {
   readonly icons: readonly IconSetCrop[];
+  /** These have a place, but can't be chosen and don't count. */
+  readonly unreadIcons: readonly UnreadIcon[];
   /** May name icons that aren't shown here. */
   readonly selected: IconSelection;
   readonly onSelectionChange: (selected: IconSelection) => void;
@@ -41,8 +43,8 @@ export interface IconSetGroupedGridProps {
   readonly vector: boolean;
   readonly busy: SetPreviewBusy;
   readonly onVector: () => void;
-  readonly onItemEdit?: (icon: IconSetCrop, edit: IconSetItemEdit) => Promise<void>;
-  readonly onRegenerate?: (icon: IconSetCrop) => void;
+  readonly onItemEdit?: (icon: IconSetCell, edit: IconSetItemEdit) => Promise<void>;
+  readonly onRegenerate?: (icon: IconSetCell) => void;
   /** Where the toolbar goes; else it has a row of its own. */
   readonly toolbarTarget: HTMLElement | null;
   readonly comingIcons: readonly ComingIcon[];
@@ -53,11 +55,12 @@ export interface IconSetGroupedGridProps {
 
 /** The icons of a set in their groups. Choosing and sorting them begins here. */
 export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSetGroupedGridProps) {
-  const { icons, selected, onSelectionChange, groups, onGroupsChange, busy, toolbarTarget, comingIcons } = props;
+  const { icons, unreadIcons, selected, onSelectionChange, groups, onGroupsChange, busy, toolbarTarget, comingIcons } =
+    props;
   const t = useIconSetTexts();
   /** The group that gets a name. */
   const [named, setNamed] = useState<IconSetGroup | 'new' | null>(null);
-  const sections = useMemo(() => listSections(icons, groups), [icons, groups]);
+  const sections = useMemo(() => listSections(icons, unreadIcons, groups), [icons, unreadIcons, groups]);
   const isExporting = busy === 'export';
   const hasSelection = selected.size > 0;
 
@@ -73,8 +76,22 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
     onGroupsChange(moveIconsToGroup([...groups, group], selected, group.id));
   };
 
-  const drawCell = (icon: IconSetCrop | ComingIcon) => {
+  const isReplaced = (icon: IconSetCell) =>
+    props.replacedIcons.some(({ sourceId, index }) => sourceId === icon.sourceId && index === icon.sourceIndex);
+  const drawCell = (icon: PlacedIcon | ComingIcon) => {
     if ('state' in icon) return <ComingIconCell key={icon.index} icon={icon} />;
+    if ('reason' in icon) {
+      return (
+        <UnreadIconCell
+          key={icon.index}
+          icon={icon}
+          isReplaced={isReplaced(icon)}
+          disabled={busy !== null}
+          onEdit={props.onItemEdit}
+          onRegenerate={props.onRegenerate}
+        />
+      );
+    }
     const isSelected = selected.has(icon.index);
     return (
       <IconCell
@@ -82,9 +99,7 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
         icon={icon}
         isSelected={isSelected}
         isDimmed={hasSelection && !isSelected}
-        isReplaced={props.replacedIcons.some(
-          ({ sourceId, index }) => sourceId === icon.sourceId && index === icon.sourceIndex,
-        )}
+        isReplaced={isReplaced(icon)}
         isNew={props.newIcons.has(icon.index)}
         vector={props.vector}
         isSelectionLocked={isExporting}
@@ -100,8 +115,8 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
     <>
       {toolbarTarget ? createPortal(toolbar, toolbarTarget) : toolbar}
       <div className="flex flex-col gap-2.5">
-        {sections.map(({ group, icons: own }) => {
-          const cells = group ? own : [...own, ...comingIcons];
+        {sections.map(({ group, icons: own, places }) => {
+          const cells = group ? places : [...places, ...comingIcons];
           return (
             <GroupSection
               key={group?.id ?? ''}
@@ -141,24 +156,40 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
   );
 });
 
+type PlacedIcon = IconSetCrop | UnreadIcon;
+
 interface Section {
   readonly group: IconSetGroup | null;
   readonly icons: readonly IconSetCrop[];
+  /** Those, and the ones between them that can't be read. */
+  readonly places: readonly PlacedIcon[];
 }
 
-function listSections(icons: readonly IconSetCrop[], groups: readonly IconSetGroup[]): Section[] {
-  const free = new Map(icons.map((icon) => [icon.index, icon]));
-  const sections: Section[] = groups.map((group) => ({
+function listSections(
+  icons: readonly IconSetCrop[],
+  unreadIcons: readonly UnreadIcon[],
+  groups: readonly IconSetGroup[],
+): Section[] {
+  const all: readonly PlacedIcon[] = unreadIcons.length > 0 ? [...icons, ...unreadIcons].sort(byPlace) : icons;
+  const free = new Map(all.map((icon) => [icon.index, icon]));
+  const createSection = (group: IconSetGroup | null, places: readonly PlacedIcon[]): Section => ({
     group,
-    icons: group.icons.flatMap((index) => {
+    icons: places.filter((icon): icon is IconSetCrop => !('reason' in icon)),
+    places,
+  });
+  const sections = groups.map((group) => {
+    const own = group.icons.flatMap((index) => {
       const icon = free.get(index);
       free.delete(index);
       return icon ?? [];
-    }),
-  }));
-  if (free.size > 0 || groups.length === 0) sections.push({ group: null, icons: [...free.values()] });
+    });
+    return createSection(group, own);
+  });
+  if (free.size > 0 || groups.length === 0) sections.push(createSection(null, [...free.values()]));
   return sections;
 }
+
+const byPlace = (one: IconSetCell, other: IconSetCell) => one.index - other.index;
 
 interface GridToolbarProps extends IconSetGroupedGridProps {
   readonly onToggleAll: () => void;

@@ -9,16 +9,16 @@ import {
   DropdownMenuTrigger,
   IconButton,
 } from '@/components/ui';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import { DeleteIconDialog } from './DeleteIconDialog';
 
 export interface IconSetItemActionsProps {
-  readonly icon: IconSetCrop;
+  readonly icon: IconSetCell;
   readonly disabled: boolean;
-  readonly onEdit?: (icon: IconSetCrop, edit: IconSetItemEdit) => Promise<void>;
-  readonly onRegenerate?: (icon: IconSetCrop) => void;
+  readonly onEdit?: (icon: IconSetCell, edit: IconSetItemEdit) => Promise<void>;
+  readonly onRegenerate?: (icon: IconSetCell) => void;
   /** The cell. */
   readonly children: ReactNode;
 }

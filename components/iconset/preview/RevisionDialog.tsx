@@ -15,8 +15,7 @@ import {
   TextArea,
 } from '@/components/ui';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import { describeError } from '@/lib/utils/describe-error';
-import { useIconSetTexts } from '../use-icon-set-texts';
+import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 import { IconSetReferencePicker } from '../workspace/IconSetReferencePicker';
 import { splitIconNames } from '../workspace/icon-names';
 
@@ -38,6 +37,7 @@ const TITLES = { append: 'addToSet', batch: 'regenerateBatch', all: 'regenerateS
 /** Says what a new version of the set costs, then orders it. */
 export function RevisionDialog({ operation, material, target, onClose, ...owner }: RevisionDialogProps) {
   const t = useIconSetTexts();
+  const describe = useFailureText();
   const id = useId();
   const [names, setNames] = useState('');
   const [reference, setReference] = useState<IconSetReferenceImage>();
@@ -82,7 +82,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
       else onClose();
     } catch (failure) {
       if (signal.aborted) return;
-      setError(describeError(failure));
+      setError(describe(failure));
       setEstimate(null);
     } finally {
       if (!signal.aborted) setIsRunning(false);

@@ -228,6 +228,25 @@ test('names the price of a new version before it is ordered, and anew after each
   expect(execute.mock.calls[2]?.[2]).toMatchObject({ userId: 'anna', agent: { toolCallId: calls[2]?.requestId } });
 });
 
+test('icons that cannot be read have their places, and are named where the others are exported', async () => {
+  const wide = paintPicture(480, 240, () => {});
+  const broken = { ...second, url: wide };
+  const remade = makeSheet('remade', 1, ['Fire'], { replacement: { sourceId: 'first', index: 1 } });
+  const onRegenerate = vi.fn();
+  await open([first, broken, third, { ...remade, url: wide }], { onRegenerate, onItemEdit: async () => {} });
+  await count('4 selected');
+  const notice = page.getByRole('alert');
+  await expect.element(notice).toHaveTextContent(/^These icons can’t be read: Fire, Pine, Trout.*must be square/);
+  await expect.element(notice).toHaveTextContent('Their former pictures are shown.');
+  const places = [...document.querySelectorAll('[data-icon-index], [data-unread-icon]')].map(
+    (cell) => cell.textContent,
+  );
+  expect(places).toEqual(['Tent', 'Fire', 'Mug', 'Pine', 'Trout', 'Axe']);
+  await button('Regenerate icon: Trout').click();
+  expect(onRegenerate).toHaveBeenCalledWith(expect.objectContaining({ index: 4, sourceId: 'second', sourceIndex: 1 }));
+  await expect.element(page.getByText('The export lacks icons that can’t be shown: Pine, Trout')).toBeVisible();
+});
+
 test('a set that cannot be read says so and can be tried again', async () => {
   const url = URL.createObjectURL(await (await fetch(picture)).blob());
   vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('No answer'));

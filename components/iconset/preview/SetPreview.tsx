@@ -3,17 +3,19 @@ import { createPortal } from 'react-dom';
 import { type IconSetSheet, isBaseSheet } from '@/client/iconset/sheets';
 import type { IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
 import { Ellipsis, Notice, Spinner, useStableCallback } from '@/components/ui';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import { fillPlaceholders } from '@/i18n';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 import { vectorizeIconSetCrops } from '@/lib/icon-set/export/vectorize-crops';
 import type { IconSetItemEdit, IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { cn } from '@/lib/utils/cn';
 import { IconSetExportPanel } from '../export/IconSetExportPanel';
 import { saveIconSetExport } from '../export/save-export';
-import { useIconSetTexts } from '../use-icon-set-texts';
+import { useFailureText, useIconSetProblemTexts, useIconSetTexts } from '../use-icon-set-texts';
 import { type ComingIcon, listArrivingIcons } from './coming-icons';
 import { IconSetGroupedGrid, type ReplacedIcon } from './IconSetGroupedGrid';
 import { BatchBar, Failure, SheetImages, ViewToggle } from './preview-parts';
 import type { IconSelection } from './selection';
+import { listNames, UnreadNotices } from './UnreadNotices';
 import { useIconSetGroups } from './use-icon-set-groups';
 import { useSetIcons, useSetTask } from './use-set-icons';
 import { chooseArrived, useKeptView, useViewSettings } from './use-view-settings';
@@ -33,8 +35,8 @@ export interface SetPreviewProps {
   readonly exportTarget?: HTMLElement | null;
   /** Places the export panel itself. */
   readonly renderExport?: (panel: ReactNode) => ReactNode;
-  readonly onItemEdit?: (icon: IconSetCrop, edit: IconSetItemEdit) => Promise<void>;
-  readonly onRegenerate?: (icon: IconSetCrop) => void;
+  readonly onItemEdit?: (icon: IconSetCell, edit: IconSetItemEdit) => Promise<void>;
+  readonly onRegenerate?: (icon: IconSetCell) => void;
   /** The agent's conversation for which new versions are made. */
   readonly conversationId?: string;
   readonly hideTitle?: boolean;
@@ -51,7 +53,7 @@ const NO_REPLACED: readonly ReplacedIcon[] = [];
 
 /** One icon set: its icons can be chosen, sorted, renamed, drawn anew and exported here. */
 export function SetPreview(props: SetPreviewProps) {
-  const { url, spec, materialId, userId, sheets, memory, comingIcons = NO_COMING } = props;
+  const { url, spec, materialId, userId, sheets, memory, comingIcons } = props;
   const t = useIconSetTexts();
   const scrollArea = useRef<HTMLDivElement>(null);
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null);
@@ -66,7 +68,9 @@ export function SetPreview(props: SetPreviewProps) {
     () => sheets ?? [{ id: materialId, url, generationMeta: { iconSet: spec } }],
     [sheets, materialId, url, spec],
   );
-  const fail = (failure: unknown) => setError((failure instanceof Error && failure.message) || t.failed);
+  const describe = useFailureText();
+  const problems = useIconSetProblemTexts();
+  const fail = (failure: unknown) => setError((failure instanceof Error && describe(failure)) || t.failed);
   const set = useSetIcons({
     sheets: readSheets,
     userId,
@@ -74,13 +78,14 @@ export function SetPreview(props: SetPreviewProps) {
     onLoad: (loaded) => setSelected(chooseArrived(selected, areAllSelected, loaded)),
     onFailure: fail,
   });
-  const { icons, hasLoaded } = set;
+  const { icons, unreadIcons, hasLoaded } = set;
+  const brokenIcons = useMemo(() => unreadIcons.filter((icon) => !icon.hasOlderPicture), [unreadIcons]);
   const placeholders = useMemo(() => {
-    const isAwaited = (hasLoaded || comingIcons.length > 0) && error === null;
-    const taken = new Set(icons.map(({ index }) => index));
+    const isAwaited = (hasLoaded || comingIcons !== undefined) && error === null;
+    const taken = new Set([...icons, ...brokenIcons].map(({ index }) => index));
     const arriving = isAwaited ? listArrivingIcons(set.arrivingSheets) : [];
-    return [...arriving, ...comingIcons].filter(({ index }) => !taken.has(index));
-  }, [icons, set.arrivingSheets, comingIcons, hasLoaded, error]);
+    return [...arriving, ...(comingIcons ?? [])].filter(({ index }) => !taken.has(index));
+  }, [icons, brokenIcons, set.arrivingSheets, comingIcons, hasLoaded, error]);
   const areAllSelected = hasLoaded ? icons.every(({ index }) => selected?.has(index)) : (before?.allSelected ?? false);
   const { task, runTask } = useSetTask(fail);
   const busy = task?.kind ?? (set.isSplitting ? 'split' : null);
@@ -92,15 +97,18 @@ export function SetPreview(props: SetPreviewProps) {
     before,
   });
 
-  const names = useMemo(() => [...spec.icons, ...comingIcons.map(({ name }) => name)], [spec.icons, comingIcons]);
+  const names = useMemo(() => {
+    const placed = [...spec.icons];
+    for (const { index, name } of comingIcons ?? []) placed[index] = name;
+    return Array.from(placed, (name) => name ?? '');
+  }, [spec.icons, comingIcons]);
   const { groups, changeGroups, hasSaveFailed } = useIconSetGroups(userId, materialId, names);
 
   const bases = useMemo(() => sheets?.filter(isBaseSheet) ?? [], [sheets]);
   const batch = bases.find(({ id }) => id === batchId);
-  const shownIcons = useMemo(
-    () => (batch ? icons.filter(({ sourceId }) => sourceId === batch.id) : icons),
-    [icons, batch],
-  );
+  const isShown = ({ sourceId }: IconSetCell) => !batch || sourceId === batch.id;
+  const shownIcons = useMemo(() => icons.filter(isShown), [icons, batch]);
+  const shownBroken = useMemo(() => brokenIcons.filter(isShown), [brokenIcons, batch]);
   const chosen = useMemo(() => icons.filter(({ index }) => selected?.has(index)), [icons, selected]);
   const chosenIndexes = useMemo(() => new Set(chosen.map(({ index }) => index)), [chosen]);
 
@@ -128,13 +136,20 @@ export function SetPreview(props: SetPreviewProps) {
     setError(null);
     set.retry();
   };
-  const editItem = useStableCallback(async (icon: IconSetCrop, edit: IconSetItemEdit) =>
-    props.onItemEdit?.(icon, edit),
-  );
-  const regenerate = useStableCallback((icon: IconSetCrop) => props.onRegenerate?.(icon));
+  const editItem = useStableCallback(async (icon: IconSetCell, edit: IconSetItemEdit) => {
+    try {
+      await props.onItemEdit?.(icon, edit);
+    } catch (failure) {
+      throw new Error(describe(failure), { cause: failure });
+    }
+  });
+  const regenerate = useStableCallback((icon: IconSetCell) => props.onRegenerate?.(icon));
 
+  // Who has chosen some icons knows what is missing.
+  const lacking = areAllSelected ? listNames(brokenIcons, 4) : '';
   const panel = (
     <IconSetExportPanel
+      note={lacking && fillPlaceholders(problems.exportedWithout, { names: lacking })}
       monochrome={spec.appearance === 'monochrome'}
       count={chosen.length}
       animatedCount={chosen.filter(({ animation }) => animation).length}
@@ -181,6 +196,7 @@ export function SetPreview(props: SetPreviewProps) {
       >
         {hasSaveFailed && <Notice className="mb-3">{t.groupSaveError}</Notice>}
         {error !== null && <Failure message={error} onRetry={icons.length === 0 ? retry : undefined} />}
+        <UnreadNotices icons={unreadIcons} onRetry={retry} />
         {busy === 'split' && (
           <p role="status" className="mb-3 flex items-center gap-2 text-fg-muted">
             <Spinner />
@@ -188,9 +204,10 @@ export function SetPreview(props: SetPreviewProps) {
           </p>
         )}
         {view.sheet && <SheetImages name={spec.name} sheets={batch ? [batch] : readSheets} />}
-        {!view.sheet && (icons.length > 0 || placeholders.length > 0) && (
+        {!view.sheet && icons.length + brokenIcons.length + placeholders.length > 0 && (
           <IconSetGroupedGrid
             icons={shownIcons}
+            unreadIcons={shownBroken}
             selected={chosenIndexes}
             onSelectionChange={setSelected}
             groups={groups}

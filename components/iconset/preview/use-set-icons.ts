@@ -3,7 +3,7 @@ import { readIconSetCrops } from '@/client/iconset/read-crops';
 import type { IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
 import { useStableCallback } from '@/components/ui';
 import { toUserNamespace } from '@/desktop/shared/status';
-import { applyIconSetEdits, type IconSetCrop, type IconSetCropSheet } from '@/lib/icon-set/crops';
+import { applyIconSetEdits, type IconSetCrop, type IconSetCropSheet, type UnreadIcon } from '@/lib/icon-set/crops';
 
 export interface SetIconsOptions {
   readonly sheets: readonly IconSetCropSheet[];
@@ -17,6 +17,8 @@ export interface SetIconsOptions {
 export interface SetIcons {
   /** As their sheets name them, without deleted ones. */
   readonly icons: readonly IconSetCrop[];
+  /** Those whose newest pictures can't be had. */
+  readonly unreadIcons: readonly UnreadIcon[];
   readonly hasLoaded: boolean;
   /** Sheets whose icons aren't there yet. */
   readonly arrivingSheets: readonly IconSetCropSheet[];
@@ -32,6 +34,7 @@ export interface SetIcons {
 /** The single icons of a set. New sheets are loaded beside those that are shown. */
 export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIconsOptions): SetIcons {
   const [crops, setCrops] = useState<readonly IconSetCrop[] | null>(null);
+  const [unread, setUnread] = useState<readonly UnreadIcon[]>([]);
   const [loadedSheets, setLoadedSheets] = useState<ReadonlySet<string>>(new Set());
   const [newIcons, setNewIcons] = useState<ReadonlySet<number>>(new Set());
   const [outlines, setOutlines] = useState<ReadonlyMap<Blob, string>>(new Map());
@@ -41,12 +44,27 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
   const load = useStableCallback(async (signal: AbortSignal) => {
     const wanted = sheets;
     try {
-      const loaded = await readIconSetCrops(wanted, signal, memory, toUserNamespace(userId));
+      let missing: readonly UnreadIcon[] = [];
+      const read = await readIconSetCrops(wanted, signal, memory, toUserNamespace(userId), (icons) => {
+        missing = icons;
+      });
       if (signal.aborted) return;
+      // What can't be loaded again stays as it was.
+      const kept = missing.flatMap(({ canReload, hasOlderPicture, ...cell }) => {
+        const former = crops?.find((crop) => crop.sourceId === cell.sourceId && crop.sourceIndex === cell.sourceIndex);
+        return canReload && !hasOlderPicture && former ? former : [];
+      });
+      const loaded = kept.length > 0 ? [...read, ...kept].sort((one, other) => one.index - other.index) : read;
+      setUnread(
+        missing.map((icon) =>
+          kept.some(({ index }) => index === icon.index) ? { ...icon, hasOlderPicture: true } : icon,
+        ),
+      );
       const known = crops && new Set(crops.map(({ index }) => index));
       setNewIcons(new Set(known ? loaded.flatMap(({ index }) => (known.has(index) ? [] : index)) : []));
       setCrops(loaded);
-      setLoadedSheets(new Set(wanted.map(({ id }) => id)));
+      const isMissing = (id: string) => missing.some(({ sourceId, canReload }) => canReload && sourceId === id);
+      setLoadedSheets(new Set(wanted.flatMap(({ id }) => (isMissing(id) ? [] : id))));
       onLoad(loaded);
     } catch (failure) {
       if (!signal.aborted) onFailure(failure);
@@ -72,15 +90,18 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
       }),
     [crops, sheets, outlines],
   );
+  const unreadIcons = useMemo(() => applyIconSetEdits(unread, sheets), [unread, sheets]);
   const arrivingSheets = useMemo(() => sheets.filter(({ id }) => !loadedSheets.has(id)), [sheets, loadedSheets]);
   return {
     icons,
+    unreadIcons,
     hasLoaded: crops !== null,
     arrivingSheets,
     newIcons,
     isSplitting,
     retry: () => {
       setIsSplitting(true);
+      setUnread([]);
       setAttempt(attempt + 1);
     },
     addOutlines: (traced) => setOutlines(new Map(traced.flatMap(({ png, svg }) => (svg ? [[png, svg] as const] : [])))),

@@ -1,12 +1,12 @@
 import { LayoutGrid } from 'lucide-react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
-import { getIconSetCollectionId } from '@/client/iconset/sheets';
+import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { saveIconSetItemEdit } from '@/client/iconset/workspace/change-set';
 import type { WorkspaceSession, WorkspaceState } from '@/client/iconset/workspace/session';
 import { EmptyState, Spinner } from '@/components/ui';
-import type { IconSetCrop } from '@/lib/icon-set/crops';
+import type { IconSetCell } from '@/lib/icon-set/crops';
 import { ComingIconCells } from '../preview/ComingIconCells';
 import { SetPreview } from '../preview/SetPreview';
 import { useIconSetTexts } from '../use-icon-set-texts';
@@ -17,7 +17,7 @@ export interface ShownSetProps {
   readonly runner: IconSetGeneration;
   readonly exportTarget: HTMLElement | null;
   readonly hideTitle: boolean;
-  readonly onRegenerate: (icon: IconSetCrop) => void;
+  readonly onRegenerate: (icon: IconSetCell) => void;
 }
 
 /** The set of the chosen tab; without one, the places of the icons that are being made. */
@@ -32,7 +32,8 @@ export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerat
     failedJobs,
   });
   const state = useStore(session.store, useShallow(pickShown));
-  const coming = useComingIcons(runner, state);
+  const made = useComingIcons(runner, state);
+  const coming = made && !session.deletedSets.has(made.collectionId) ? made : null;
   const { selected, openSet, sheets, replacementJobs } = state;
   if (selected && openSet?.id === getIconSetCollectionId(selected)) {
     return (
@@ -53,9 +54,11 @@ export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerat
       />
     );
   }
-  if (selected) return <EmptyState className="flex-1" media={<Spinner />} title={t.loading} />;
-  const hasBegun = coming && sheets.some((sheet) => getIconSetCollectionId(sheet) === coming.collectionId);
-  if (!coming || hasBegun) return <EmptyState className="flex-1" icon={<LayoutGrid />} title={t.empty} />;
+  const isComing = (sheet: IconSetSheet) => getIconSetCollectionId(sheet) === coming?.collectionId;
+  if (selected && !isComing(selected)) return <EmptyState className="flex-1" media={<Spinner />} title={t.loading} />;
+  if (!coming || (!selected && sheets.some(isComing))) {
+    return <EmptyState className="flex-1" icon={<LayoutGrid />} title={t.empty} />;
+  }
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-4">
       <div className="grid grid-cols-[repeat(auto-fill,minmax(112px,1fr))] gap-3">

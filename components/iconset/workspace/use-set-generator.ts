@@ -45,6 +45,11 @@ export function useSetGenerator(
   useEffect(() => {
     if (userId) briefOfGuest = null;
   }, [userId]);
+  // Found after the start, or left by another tab: the form shows what it would go on with.
+  const { recovered } = runner;
+  useEffect(() => {
+    if (recovered) setBrief(createBrief(recovered));
+  }, [recovered]);
   const { models, areModelsLoading, isBalanceFresh } = useStore(store);
   const credits = useCreditsStore();
   const balance = userId && isBalanceFresh ? credits.balance : null;

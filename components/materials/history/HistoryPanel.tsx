@@ -141,7 +141,7 @@ interface PagerProps {
 function Pager({ page, pageCount, onChange }: PagerProps) {
   const { common } = useLanguage().t;
   return (
-    <footer className="flex h-12 shrink-0 items-center justify-center gap-2 border-line border-t">
+    <footer data-dialog-foot className="flex h-12 shrink-0 items-center justify-center gap-2 border-line border-t">
       <IconButton
         label={common.previous}
         icon={<ChevronLeft />}

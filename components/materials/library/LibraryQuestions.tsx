@@ -19,7 +19,8 @@ export function LibraryQuestions({ actions }: { readonly actions: LibraryActions
       <DeleteMaterialsDialog
         open={actions.isBatchAsked}
         onOpenChange={actions.closeBatchQuestion}
-        count={selectedIds.size}
+        count={isDeleting ? actions.batch.count : selectedIds.size}
+        done={actions.batch.done}
         isDeleting={isDeleting}
         onConfirm={actions.deleteSelectedMaterials}
       />

@@ -1,4 +1,4 @@
-import { ImageIcon, ImageOff, RotateCcw, Sparkles } from 'lucide-react';
+import { ImageIcon, ImageOff, RotateCcw, SearchX, Sparkles } from 'lucide-react';
 import { Button, EmptyState, Keylines, Skeleton, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { MaterialsTab } from '@/stores/materials';
@@ -37,6 +37,11 @@ export function NoMaterials({ tab, isSignedIn }: { readonly tab: MaterialsTab; r
   const [title, description] = isSignedIn ? texts[tab] : [empty.noMaterials, empty.startCreationToSee];
   const icon = isSignedIn && tab === 'ai' ? Sparkles : ImageIcon;
   return <EmptyState title={title} description={description} media={<Keylines icon={icon} />} className="h-full" />;
+}
+
+export function NothingFound() {
+  const { searchNoMore } = useLanguage().t.materials.library;
+  return <EmptyState title={searchNoMore} media={<Keylines icon={SearchX} />} className="h-full" />;
 }
 
 export function FailedMaterials({ onRetry }: { readonly onRetry: () => void }) {

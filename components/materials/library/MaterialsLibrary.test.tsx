@@ -78,9 +78,19 @@ test('finds any picture as soon as its name is typed', async () => {
   await expect.element(picture(2345)).toBeVisible();
   expect(drawn()).toBe(1);
   await page.getByRole('tab', { name: /^AI/ }).click();
-  await expect.element(page.getByText('No Materials')).toBeVisible();
+  await expect.element(page.getByText('No more results')).toBeVisible();
+  expect(page.getByText('No Materials').query()).toBeNull();
   await userEvent.fill(page.getByRole('searchbox'), '');
   await expect.element(picture(9)).toBeVisible();
+});
+
+test('selects all that the search shows, and nothing else', async () => {
+  await open();
+  await userEvent.fill(page.getByRole('searchbox'), '234');
+  await expect.element(picture(2345)).toBeVisible();
+  await button('Select multiple').click();
+  await button('Select All').click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('13 selected');
 });
 
 test('hands on references in the order of their numbers, also one that it lacks', async () => {

@@ -13,7 +13,7 @@ import type { ReferenceSelectCallback } from '@/stores/ui';
 import { LibraryHeader, LibraryToolbar } from './LibraryHeader';
 import { LibraryMenu } from './LibraryMenu';
 import { LibraryQuestions } from './LibraryQuestions';
-import { FailedMaterials, LoadingMaterials, NoMaterials } from './LibraryStates';
+import { FailedMaterials, LoadingMaterials, NoMaterials, NothingFound } from './LibraryStates';
 import { MaterialTiles } from './MaterialTiles';
 import { SelectionToolbar } from './SelectionToolbar';
 import { type LibraryActions, useLibraryActions } from './use-library-actions';
@@ -81,7 +81,7 @@ export function MaterialsLibrary({ open, onOpenChange, hasCloudSubscription = tr
             <LibraryHeader hasTabs={hasTabs}>
               {multiSelectMode ? (
                 <SelectionToolbar
-                  items={shown.listed}
+                  items={shown.items}
                   onDelete={actions.askToDeleteSelected}
                   onSelect={onSelectMultiple ? returnSelection : null}
                 />
@@ -160,7 +160,8 @@ function LibraryBody({ shown, library, actions, isForOthers, isSignedIn, onChoos
   const { items, words, isSettled } = shown;
   if (items.length === 0) {
     if (loadError) return <FailedMaterials onRetry={() => library.current?.loader.loadFirstPage()} />;
-    return isSettled ? <NoMaterials tab={activeTab} isSignedIn={isSignedIn} /> : <LoadingMaterials />;
+    if (!isSettled) return <LoadingMaterials />;
+    return words.length > 0 ? <NothingFound /> : <NoMaterials tab={activeTab} isSignedIn={isSignedIn} />;
   }
   return (
     <LibraryMenu

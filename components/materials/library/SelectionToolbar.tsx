@@ -4,7 +4,7 @@ import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { useMaterialsStore } from '@/stores/materials';
 
 export interface SelectionToolbarProps {
-  /** Of the open tab. */
+  /** What is shown: of the open tab, or of what the search finds there. */
   readonly items: readonly LibraryMaterialItem[];
   readonly onDelete: () => void;
   /** Hands the selection to whoever asked for it. Nothing is deleted then. */

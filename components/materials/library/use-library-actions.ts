@@ -23,6 +23,7 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
   const words = useMaterialTexts();
   const [isImporting, setIsImporting] = useState(false);
   const [isBatchAsked, setIsBatchAsked] = useState(false);
+  const [batch, setBatch] = useState({ count: 0, done: 0 });
   const [renamed, setRenamed] = useState<LibraryMaterialItem | null>(null);
   const [isNameAsked, setIsNameAsked] = useState(false);
   const complain = (description: string) => toast({ title: t.common.error, description, variant: 'destructive' });
@@ -61,13 +62,17 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
       if (!isDeleted) complain(words.deleteFailed);
     },
     isBatchAsked,
+    /** Of what is being deleted: the selection becomes smaller meanwhile. */
+    batch,
     askToDeleteSelected: () => setIsBatchAsked(true),
     closeBatchQuestion: () => setIsBatchAsked(false),
     /** What couldn't be deleted stays selected. */
     deleteSelectedMaterials: async () => {
       const chosen = listSelected();
+      const count = chosen.length;
+      setBatch({ count, done: 0 });
       store().setIsDeleting(true);
-      const deleted = await deleteMaterials(chosen);
+      const deleted = await deleteMaterials(chosen, (done) => setBatch({ count, done }));
       store().setIsDeleting(false);
       setIsBatchAsked(false);
       if (deleted.length === chosen.length) store().setMultiSelectMode(false);

@@ -5,9 +5,7 @@ import { isMaterialFound, splitWords } from '@/lib/materials/library-texts';
 import { type MaterialsTab, useMaterialsStore } from '@/stores/materials';
 
 export interface ShownItems {
-  /** All of the open tab. */
-  readonly listed: readonly LibraryMaterialItem[];
-  /** Of those, what the search finds. */
+  /** Of the open tab, what the search finds. */
   readonly items: readonly LibraryMaterialItem[];
   /** Of the search, in lower case. */
   readonly words: readonly string[];
@@ -40,8 +38,8 @@ export function useShownItems(hasCloud: boolean): ShownItems {
     [listed, words, found],
   );
   if (words.length === 0) {
-    return { listed, items, words, isSettled: isDataLoaded, hasMore: listed.length < totalCount };
+    return { items, words, isSettled: isDataLoaded, hasMore: listed.length < totalCount };
   }
   const isAnswered = !hasCloud || (isAsked && cloudSearch.isDone);
-  return { listed, items, words, isSettled: isDataLoaded && isAnswered, hasMore: !isAnswered || cloudSearch.hasMore };
+  return { items, words, isSettled: isDataLoaded && isAnswered, hasMore: !isAnswered || cloudSearch.hasMore };
 }

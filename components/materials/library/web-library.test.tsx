@@ -1,4 +1,5 @@
 // The library in pages without a host: what the browser keeps, and what the account has.
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -9,6 +10,7 @@ import { clearPageDatabases } from '@/client/page-db/testing/clear-page-database
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useMaterialsStore } from '@/stores/materials';
+import { useRefusedImagesStore } from '@/stores/refused-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { MaterialsLibrary } from './MaterialsLibrary';
@@ -125,6 +127,6 @@ test('files are added with the browser’s own dialog', async () => {
   await page.getByRole('tab', { name: /^Uploaded/ }).click();
   await button('Upload images').click();
   await expect.element(picture('owl')).toBeVisible();
-  expect(console.error).toHaveBeenCalledWith('Failed to upload:', new Error('broken.png is no picture'));
+  expect(useRefusedImagesStore.getState().refused).toEqual([{ fileName: 'broken.png', reason: 'unknown' }]);
   expect(await getUploadedImages(100, 'bob')).toEqual([]);
 });

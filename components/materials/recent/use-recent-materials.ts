@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { onUserSignOut } from '@/client/account/sign-out-event';
 import {
-  MATERIAL_DELETED_EVENT,
   MATERIAL_SELECTED_EVENT,
+  onMaterialsDeleted,
   RECENT_MATERIALS_UPDATE_EVENT,
 } from '@/client/materials/material-events';
 import {
@@ -66,17 +66,15 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
       },
       listen,
     );
-    window.addEventListener(
-      MATERIAL_DELETED_EVENT,
-      ({ detail }) => {
-        // What is being read may still name it.
-        run.abort();
-        recent.forget(detail.id);
-        change((items) => items.filter(({ id, desktopRemoteId }) => id !== detail.id && desktopRemoteId !== detail.id));
-        refresh();
-      },
-      listen,
-    );
+    onMaterialsDeleted((deletedIds) => {
+      // What is being read may still name them.
+      run.abort();
+      recent.forget(deletedIds);
+      change((items) =>
+        items.filter(({ id, desktopRemoteId }) => !deletedIds.has(id) && !deletedIds.has(desktopRemoteId ?? '')),
+      );
+      refresh();
+    }, end.signal);
     const stopWatchingSignOut = onUserSignOut(() => {
       run.abort();
       change(() => []);

@@ -1,6 +1,10 @@
 /** The editor's tools for an agent inside the page engine. */
+import { captureAccount } from '@/client/account/account-scope';
+import { AiQueueRefusal, placeAiOrder } from '@/client/ai/queue-job';
+import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
+import { describeError } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot } from '../editor-snapshot';
@@ -81,8 +85,21 @@ async function readAnswer(response: Response): Promise<WebAnswer> {
 
 async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
   const body = { ...args, ...(args.numImages === undefined && typeof count === 'number' && { numImages: count }) };
-  const headers = { 'Content-Type': 'application/json' };
-  return readAnswer(await universalFetch('/api/ai/queue', { method: 'POST', headers, body: JSON.stringify(body) }));
+  try {
+    const { data } = await placeAiOrder({
+      path: '/api/ai/queue',
+      account: captureAccount(),
+      choice: body,
+      createBody: () => body,
+    });
+    dispatchAiResultsUpdated(); // the panel shows what runs
+    return data;
+  } catch (error) {
+    if (error instanceof AiQueueRefusal) return error.data;
+    const hint =
+      'Call the tool again with the same arguments: a job that was started is returned then, not charged again.';
+    return webFailure('no_answer', `${describeError(error)} ${hint}`);
+  }
 }
 
 async function getJob({ jobId }: ToolArguments): Promise<WebAnswer> {

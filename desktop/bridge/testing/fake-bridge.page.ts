@@ -97,8 +97,17 @@ function findRow(isWanted: (row: (typeof ROWS)[number]) => boolean) {
   return row;
 }
 
+/** Most pages note something down, and few tests are about that. */
+function createNotes(): FakeAnswers {
+  const notes = new Map<string, string | null>();
+  return {
+    'notes.read': (owner, name) => notes.get(`${owner} ${name}`) ?? null,
+    'notes.write': (owner, name, text) => void notes.set(`${owner} ${name}`, text),
+  };
+}
+
 function createFakeHost(firstAnswers: FakeAnswers): FakeHost {
-  const answers = new Map<string, unknown>(Object.entries(firstAnswers));
+  const answers = new Map<string, unknown>(Object.entries({ ...createNotes(), ...firstAnswers }));
   const recorded: { readonly name: string; readonly args: readonly unknown[] }[] = [];
   const registrations: { readonly channel: string; readonly listener: (payload: unknown) => void }[] = [];
   const openRequests = new Map<string, (answer: unknown) => void>();

@@ -1,6 +1,6 @@
 /** Records for page tests. Name only what the test is about. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
+import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import type { UpdateStatus } from '@/desktop/shared/updates';
 
@@ -104,3 +104,13 @@ export function sampleAnswer(data: unknown, status = 200): RemoteApiResponse {
     data: new TextEncoder().encode(text),
   };
 }
+
+type Service = RemoteApiResponse | ((request: RemoteApiRequest) => RemoteApiResponse | Promise<RemoteApiResponse>);
+
+/** For `api.request`: the service of a user who has never chosen anything in the settings. */
+export const ofNewUser =
+  (service: Service): Exclude<Service, RemoteApiResponse> =>
+  (request) => {
+    if (request.url === '/api/user/preferences') return sampleAnswer({ preferences: {} });
+    return typeof service === 'function' ? service(request) : service;
+  };

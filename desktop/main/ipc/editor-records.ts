@@ -22,6 +22,8 @@ export function registerEditorRecordHandlers(
 
   bridge.handle('desktop:editor:get-current-snapshot', () => store.getCurrentEditorSnapshot());
   bridge.handle('desktop:editor:take-over-snapshot', () => takeOverEditorSnapshot());
+  bridge.handle('desktop:editor:has-held-snapshot', () => store.hasHeldEditorSnapshot());
+  bridge.handle('desktop:editor:take-held-snapshot', () => store.takeHeldEditorSnapshot());
   bridge.handle('desktop:editor:set-current-snapshot', (message) => {
     assertRecord(message);
     const { known, ...snapshot } = message;

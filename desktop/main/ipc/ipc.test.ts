@@ -160,7 +160,7 @@ describe('the application', () => {
 });
 
 describe('images', () => {
-  const data = Buffer.from('image');
+  const data = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>');
 
   test.each([
     ['a/b:c.png', 'a-b-c.png'],
@@ -173,6 +173,19 @@ describe('images', () => {
   ])('are imported from %j under a safe name', async (fileName, originalName) => {
     const material = await call('desktop:materials:import-bytes', { data, fileName, kind: 'remote' });
     expect(material).toMatchObject({ originalName, kind: 'uploaded', namespace: 'guest' });
+  });
+
+  test('are chosen among other files, which are named', async () => {
+    const folder = createTestFolder();
+    const paths = ['notes.png', 'fox.txt'].map((name) => join(folder, name));
+    for (const [index, bytes] of ['notes', data].entries()) writeFileSync(paths[index] ?? '', bytes);
+    shell.dialogs.openFiles = async () => paths;
+    expect(await call('desktop:materials:import-files')).toMatchObject([
+      { originalName: 'fox.txt', mimeType: 'image/svg+xml' },
+    ]);
+    expect(window.page.sent).toEqual([
+      { channel: 'desktop:materials:refused', payload: [{ fileName: 'notes.png', reason: 'unknown' }] },
+    ]);
   });
 
   test('stay with their account', async () => {

@@ -1,5 +1,7 @@
 import type { MaterialKind } from '@/desktop/shared/materials';
-import type { HostBridge } from '../bridge-handlers';
+import { ImageRefusal, type RefusedImage } from '@/lib/utils/image/image-refusal';
+import { type HostBridge, sendToPage } from '../bridge-handlers';
+import { admitImage, readImageFile } from '../image-import/image-gate';
 import { sanitizeSuggestedName } from '../native-files/file-names';
 import { assertExpectedNamespace } from '../store/account';
 import { assertBytes } from './assertions';
@@ -8,13 +10,30 @@ import type { DesktopIpcOptions } from './options';
 const KINDS: readonly unknown[] = ['ai', 'export', 'uploaded'] satisfies MaterialKind[];
 
 export function registerMaterialHandlers(bridge: HostBridge, { store, files }: DesktopIpcOptions): void {
-  bridge.handle('desktop:materials:import-files', () => files.importMaterialFiles());
-  bridge.handle('desktop:materials:import-bytes', (request) => {
-    const { expectedNamespace, data, mimeType, kind, displayName, generationMeta, details } = request;
+  bridge.handle('desktop:materials:import-files', async (_, { page }) => {
+    const refusals: RefusedImage[] = [];
+    const materials = await files.importMaterialFiles(async (path, namespace) => {
+      try {
+        const { bytes, fileName, mimeType } = await readImageFile(path);
+        return await store.importMaterialBytes(bytes, { fileName, mimeType, namespace });
+      } catch (error) {
+        if (!(error instanceof ImageRefusal)) throw error;
+        refusals.push({ fileName: error.fileName, reason: error.reason });
+        return null;
+      }
+    });
+    if (refusals.length > 0) sendToPage(page, 'desktop:materials:refused', refusals);
+    return materials;
+  });
+  bridge.handle('desktop:materials:import-bytes', async (request) => {
+    const { expectedNamespace, data, kind, displayName, generationMeta, details } = request;
     assertBytes(data);
     assertExpectedNamespace(expectedNamespace, store.getActiveNamespace());
+    const fileName = sanitizeSuggestedName(request.fileName, 'material.png');
+    const { mimeType } = await admitImage(data, fileName);
+    assertExpectedNamespace(expectedNamespace, store.getActiveNamespace());
     return store.importMaterialBytes(data, {
-      fileName: sanitizeSuggestedName(request.fileName, 'material.png'),
+      fileName,
       mimeType,
       kind: KINDS.includes(kind) ? kind : undefined,
       displayName,

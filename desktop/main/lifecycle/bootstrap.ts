@@ -11,12 +11,12 @@ import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
 import { startStoreUpkeep } from '../store/upkeep';
-import { findInstallation } from '../updater/installation';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { finishRunningWork, quitDesktopApp } from './graceful-quit';
 import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { startLocalMcpServer } from './local-mcp';
+import { confirmVersion, reportProgress } from './new-version';
 import {
   consumePendingAboutOpenRequest,
   consumePendingPaymentReturn,
@@ -72,6 +72,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   const wasClosedMeanwhile = host.canCleanupHiddenMainWindow;
   if ((shouldStartWithMainWindow() && !wasClosedMeanwhile) || host.pendingPaymentReturn) await openMainWindow(host);
   if (host.pendingPaymentReturn) notifyPaymentReturn(host, host.pendingPaymentReturn);
+  if (!getMainWindow(host)) confirmVersion(host); // else its page has to answer for it
   updateService.startAutomaticChecks();
   startStoreUpkeep(store);
 }
@@ -90,6 +91,7 @@ async function openStore(host: DesktopHost): Promise<DesktopStore> {
   host.store = store;
   host.localMcpStateUserDataPath = store.userDataPath;
   await store.init();
+  reportProgress(host);
 
   // A sign-in belongs to the service that issued it. The store drops a slash at the end of the address.
   const remoteApiBaseUrl = getRemoteApiBaseUrl();
@@ -120,7 +122,8 @@ function createServices(host: DesktopHost, store: DesktopStore) {
     app: host.shell.app,
     store,
     getMainWindow: () => getMainWindow(host),
-    installation: findInstallation(),
+    installation: host.installation,
+    lastInstall: host.lastInstall,
     mayLeaveWork: () => mayLeaveWork(host),
     waitForInstallQuit: () => finishRunningWork(host),
     prepareForInstallQuit: () => prepareForUpdateInstallQuit(host),

@@ -3,12 +3,14 @@ import { BrowserFailure, NoBrowser } from '@/desktop/shell/engine/browser-failur
 import type { Shell } from '@/desktop/shell/types';
 import { DESKTOP_APP_NAME } from '../configuration';
 import { isDiskFull } from '../store/disk-reserve';
+import { findInstallation } from '../updater/installation';
 
 const NO_ACCESS = /^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN|SQLITE_PERM)/;
 
 /** Resolves when the user has seen it; the process then ends with exit code 1. A signal ends it at once. */
 export async function endFailedStart({ app, dialogs }: Pick<Shell, 'app' | 'dialogs'>, error: unknown): Promise<void> {
   console.error('Failed to start Glimbra:', error);
+  if (findInstallation()?.isOnTrial()) return app.exit(1); // the version before opens in its place
   await dialogs
     .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message: 'Glimbra could not start', detail: explain(error) })
     .catch((failure: unknown) => console.warn('Nobody could be told:', failure));

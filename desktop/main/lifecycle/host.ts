@@ -12,6 +12,8 @@ import type { NativeFileService } from '../native-files';
 import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { RendererToolBridge } from '../renderer-tool-bridge';
 import type { DesktopStore } from '../store/desktop-store';
+import type { PendingUpdateInstall } from '../updater/install-record';
+import type { Installation } from '../updater/installation';
 import type { DesktopUpdateService } from '../updater/update-service';
 import type { DesktopTray } from './tray/desktop-tray';
 
@@ -26,6 +28,11 @@ export interface HostParts {
 }
 
 export interface DesktopHost extends HostParts {
+  /** Null: a checkout, which never updates itself. */
+  installation: Installation | null;
+  /** The new version that this start has tried, or that it is itself. */
+  lastInstall: PendingUpdateInstall | null;
+
   // Services, in the order of their creation
   desktopTray: DesktopTray | null;
   /** A tray that is being made. */
@@ -54,6 +61,8 @@ export interface DesktopHost extends HostParts {
   activeRendererToolCalls: number;
   /** A page or a tool of this run has worked in the editor: later pages go on with it. */
   hasEditorBegun: boolean;
+  /** When the main window's pages died. */
+  pageDeaths: readonly number[];
   /** When the last tool call in the main window's page ended; 0 when there was none. */
   lastRendererToolCallAt: number;
 
@@ -98,6 +107,8 @@ export interface DesktopHost extends HostParts {
 
 export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   ...parts,
+  installation: null,
+  lastInstall: null,
   desktopTray: null,
   pendingTray: null,
   store: null,
@@ -116,6 +127,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,
   hasEditorBegun: false,
+  pageDeaths: [],
   lastRendererToolCallAt: 0,
   hasPendingAboutOpenRequest: false,
   pendingPaymentReturn: null,

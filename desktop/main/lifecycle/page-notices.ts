@@ -5,6 +5,7 @@ import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import type { ShellPage } from '@/desktop/shell/types';
 import { sendToPage } from '../bridge-handlers';
 import { type DesktopHost, getMainWindow } from './host';
+import { confirmVersion } from './new-version';
 
 /** Never fails. */
 export function sendToMainWindow<Channel extends keyof BridgeEvents>(
@@ -56,6 +57,7 @@ export function showAuthRevokedNotice(host: DesktopHost): void {
 export function pageAskedForStatus(host: DesktopHost, page: ShellPage): void {
   if (getMainWindow(host)?.page !== page) return;
   host.isMainPageListening = true;
+  confirmVersion(host);
   showAuthRevokedNotice(host);
 }
 

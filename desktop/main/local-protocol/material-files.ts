@@ -1,6 +1,8 @@
 // The user's images, as records name them: `glimbra-local://material/<id>`.
 import { readFile } from 'node:fs/promises';
-import { guessMimeType } from '../native-files/mime-types';
+import { detectImageFormat, imageFormatMimeType } from '@/lib/utils/image/image-format';
+import { isHarmful } from '../image-import/image-gate';
+import { describeFileType } from '../native-files/mime-types';
 import type { DesktopStore } from '../store/desktop-store';
 import { decodePath, LONG_LIVED_CACHE_CONTROL, notFound } from './responses';
 import type { MaterialThumbnails } from './thumbnails';
@@ -31,14 +33,21 @@ export async function createMaterialResponse(
       if (isGone()) return null;
       throw error;
     }));
-  if (!bytes || isGone()) return notFound();
+  // Whatever once came in, and whatever the service sent: no page may hang itself over it.
+  if (!bytes || (!thumbnail && (await isHarmful(path, bytes))) || isGone()) return notFound();
   return new Response(bytes, {
     headers: {
-      'Content-Type': thumbnail ? `image/${form}` : guessMimeType(path),
+      'Content-Type': thumbnail ? `image/${form}` : describeImageType(bytes, path),
       'Cache-Control': LONG_LIVED_CACHE_CONTROL,
       'Content-Security-Policy': DOCUMENT_POLICY,
     },
   });
+}
+
+/** By its name only when the bytes don't tell. */
+function describeImageType(bytes: Uint8Array, path: string): string {
+  const format = detectImageFormat(bytes);
+  return format === 'unknown' ? describeFileType(path) : imageFormatMimeType(format);
 }
 
 function findAsset(store: MaterialStore, id: string | undefined): string | null {

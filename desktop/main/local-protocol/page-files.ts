@@ -1,7 +1,7 @@
 // The application's own pages, from the files that the build made.
 import { readFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
-import { guessMimeType } from '../native-files/mime-types';
+import { describeFileType } from '../native-files/mime-types';
 import { pathInside } from '../native-files/paths';
 import { decodePath, getCacheControl, notFound } from './responses';
 
@@ -56,5 +56,5 @@ function namePageFiles(path: string, isFlightRequest: boolean): string[] {
 
 function getPageFileType(path: string): string {
   const isPageData = path.endsWith('.txt') && path.includes(PAGES_FOLDER);
-  return isPageData ? 'text/x-component; charset=utf-8' : guessMimeType(path);
+  return isPageData ? 'text/x-component; charset=utf-8' : describeFileType(path);
 }

@@ -1,28 +1,16 @@
-const TYPES_BY_ENDING: readonly (readonly [RegExp, string])[] = [
-  [/\.png$/, 'image/png'],
-  [/\.webp$/, 'image/webp'],
-  [/\.jpe?g$/, 'image/jpeg'],
-  [/\.svgz?$/, 'image/svg+xml'],
-  [/\.gif$/, 'image/gif'],
-  [/\.avif$/, 'image/avif'],
-  [/\.ico$/, 'image/x-icon'],
-  [/\.bmp$/, 'image/bmp'],
-  [/\.tiff?$/, 'image/tiff'],
-];
+import { imageMimeTypeOfName, normalizeMimeType } from '@/lib/utils/image/image-format';
 
-const getPath = (url: string): string => (URL.parse(url)?.pathname ?? url.split('?')[0] ?? '').toLowerCase();
+const getPath = (url: string): string => URL.parse(url)?.pathname ?? url.split('?')[0] ?? '';
 
-export const hasImageEnding = (url: string): boolean => TYPES_BY_ENDING.some(([ending]) => ending.test(getPath(url)));
+export const hasImageEnding = (url: string): boolean => imageMimeTypeOfName(getPath(url)) !== undefined;
 
 /** By the address, when an answer doesn't say what it is. */
 export function inferImageMimeType(url: string): string {
   const [, declared] = /^data:(image\/[^;,]+)/i.exec(url) ?? [];
-  if (declared) return normalizeImageMimeType(declared, '');
-  return TYPES_BY_ENDING.find(([ending]) => ending.test(getPath(url)))?.[1] ?? 'image/png';
+  return declared ? normalizeImageMimeType(declared, '') : (imageMimeTypeOfName(getPath(url)) ?? 'image/png');
 }
 
 export function normalizeImageMimeType(value: string | null | undefined, url: string): string {
-  const type = (value ?? '').split(';')[0]?.trim().toLowerCase() ?? '';
-  if (type === 'image/jpg') return 'image/jpeg';
+  const type = normalizeMimeType(value);
   return type.startsWith('image/') && type !== 'image/*' ? type : inferImageMimeType(url);
 }

@@ -6,6 +6,7 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import { isRecord } from '@/lib/utils/records';
 import { BUILD_VALUES } from '../build-values';
 import { DEFAULT_DESKTOP_APP_VERSION } from '../configuration';
+import { createAgentOrders } from './agent-orders';
 import { callTool } from './call-tool';
 import { getTools } from './catalogue/tools';
 import { type FetchImage, inlineImagesInToolResult } from './inline-images';
@@ -29,11 +30,13 @@ class HostMcpServer implements LocalMcpServer {
   readonly #context: ToolContext;
   readonly #server: Server;
   readonly #sockets = new Set<Socket>();
+  /** What agents wait for now, by the id of their message. */
+  readonly #calls = new Map<unknown, AbortController>();
   #endpoint: string | null = null;
   #isClosed = false;
 
   constructor(options: LocalMcpServerOptions) {
-    this.#context = { ...options, getEndpoint: () => this.#endpoint };
+    this.#context = { ...options, getEndpoint: () => this.#endpoint, orders: createAgentOrders(options.remoteApi) };
     this.#server = createServer((request, response) => void this.#handleRequest(request, response));
     this.#server.on('connection', (socket) => {
       if (this.#isClosed) return socket.destroy();
@@ -92,8 +95,14 @@ class HostMcpServer implements LocalMcpServer {
       return sendJson(response, 400, jsonRpcError(null, -32600, 'Invalid JSON-RPC request'));
     }
     const { id = null, method, params } = message;
+    const waiting = new AbortController();
+    this.#calls.set(id, waiting);
+    response.once('close', () => {
+      waiting.abort(); // after the whole answer, this is of no interest any more
+      if (this.#calls.get(id) === waiting) this.#calls.delete(id);
+    });
     try {
-      sendJson(response, 200, await this.#handleJsonRpc(id, method, asObject(params)));
+      sendJson(response, 200, await this.#handleJsonRpc(id, method, asObject(params), waiting.signal));
     } catch (error) {
       const text = (error instanceof Error && error.message) || 'Internal error';
       sendJson(response, 500, jsonRpcError(id, -32603, text));
@@ -115,7 +124,7 @@ class HostMcpServer implements LocalMcpServer {
     });
   }
 
-  async #handleJsonRpc(id: unknown, method: string, params: ToolArguments): Promise<object> {
+  async #handleJsonRpc(id: unknown, method: string, params: ToolArguments, signal: AbortSignal): Promise<object> {
     switch (method) {
       case 'initialize':
         return jsonRpcResult(id, {
@@ -129,18 +138,21 @@ class HostMcpServer implements LocalMcpServer {
         });
       case 'notifications/initialized':
         return jsonRpcResult(id, {});
+      case 'notifications/cancelled':
+        this.#calls.get(params.requestId)?.abort();
+        return jsonRpcResult(id, {});
       case 'tools/list':
         return jsonRpcResult(id, { tools: getTools() });
       case 'tools/call':
-        return jsonRpcResult(id, await this.#callTool(params));
+        return jsonRpcResult(id, await this.#callTool(params, signal));
       default:
         return jsonRpcError(id, -32601, `Method not found: ${method}`);
     }
   }
 
-  async #callTool(params: ToolArguments): Promise<McpToolResult> {
+  async #callTool(params: ToolArguments, signal: AbortSignal): Promise<McpToolResult> {
     const name = typeof params.name === 'string' ? params.name : '';
-    const result = await callTool(name, asObject(params.arguments), this.#context);
+    const result = await callTool(name, asObject(params.arguments), { ...this.#context, signal });
     return inlineImagesInToolResult(result, this.#fetchInlineMcpImage);
   }
 

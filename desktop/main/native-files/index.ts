@@ -1,5 +1,4 @@
 // The host's only reader and writer of files that the user chose.
-import { readFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { unzipSync } from 'fflate';
 import type {
@@ -13,7 +12,10 @@ import type {
   DesktopSaveBinaryRequest,
 } from '@/desktop/shared/files';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import type { StorageNamespace } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
+import { IMAGE_EXTENSIONS } from '@/lib/utils/image/image-format';
+import { readWholeFile } from '../image-import/image-gate';
 import { createDesktopExportFilterContext } from '../project-detection';
 import type { DesktopStore } from '../store/desktop-store';
 import type { ExportLogKind } from '../store/export-log';
@@ -21,7 +23,7 @@ import { findSameResources } from './android-resources';
 import { joinIconSets } from './app-icon-sets';
 import { sanitizeSuggestedName } from './file-names';
 import { countBytes, type FolderExport, findExistingFiles, placeFiles, writeFiles } from './folder-files';
-import { guessMimeType } from './mime-types';
+import { describeFileType } from './mime-types';
 import { RunningWrites } from './running-writes';
 import { writeFileWhole } from './write-file';
 
@@ -32,17 +34,18 @@ export interface ZipExtractRequest extends Omit<DesktopDirectoryExportRequest, '
   readonly data: Uint8Array;
 }
 
+type FileImport = (path: string, namespace: StorageNamespace) => Promise<DesktopMaterial | null>;
+
 const FILE_NAME = 'glimbra-export.bin';
 const FOLDER_NAME = 'glimbra-export';
 const SHOWN_FILES = 8;
 /** A small archive can claim to hold any amount. */
 const MAX_EXTRACTED_BYTES = 2 ** 31;
 
-const IMAGE_FILTERS = [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'webp', 'avif', 'svg', 'ico'] }];
-const PROJECT_FILTERS = [
-  { name: 'Glimbra Projects', extensions: ['glimbra'] },
-  { name: 'All Files', extensions: ['*'] },
-];
+const ALL_FILES = { name: 'All Files', extensions: ['*'] };
+/** An image may have any name: what it holds decides. */
+const IMAGE_FILTERS = [{ name: 'Images', extensions: IMAGE_EXTENSIONS }, ALL_FILES];
+const PROJECT_FILTERS = [{ name: 'Glimbra Projects', extensions: ['glimbra'] }, ALL_FILES];
 
 type FileStore = Pick<
   DesktopStore,
@@ -78,8 +81,10 @@ export class NativeFileService {
     return this.#writes.removeLeftDrafts();
   }
 
-  /** Empty when the user cancels. */
-  async importMaterialFiles(): Promise<DesktopMaterial[]> {
+  /** Empty when the user cancels. `importFile` may pass one over by answering null. */
+  async importMaterialFiles(
+    importFile: FileImport = (path, namespace) => this.#store.importMaterialFromPath(path, namespace),
+  ): Promise<DesktopMaterial[]> {
     const paths = await this.#shell.dialogs.openFiles(
       { filters: IMAGE_FILTERS, multiple: true },
       this.#getMainWindow(),
@@ -88,7 +93,8 @@ export class NativeFileService {
     return this.#writes.run([], async (onFileDone) => {
       const materials: DesktopMaterial[] = [];
       for (const path of paths) {
-        materials.push(await this.#store.importMaterialFromPath(path, namespace));
+        const material = await importFile(path, namespace);
+        if (material) materials.push(material);
         onFileDone();
       }
       return materials;
@@ -183,11 +189,11 @@ export class NativeFileService {
       ? [filePath]
       : await this.#shell.dialogs.openFiles({ filters: PROJECT_FILTERS }, this.#getMainWindow());
     if (!path) return { canceled: true, path: null, name: null, data: null };
-    return { canceled: false, path, name: basename(path), data: await readFile(path) };
+    return { canceled: false, path, name: basename(path), data: await readWholeFile(path) };
   }
 
   guessMimeType(filePath: string): string {
-    return guessMimeType(filePath);
+    return describeFileType(filePath);
   }
 
   showExportDirectoryDialog(suggestedName: string | undefined): Promise<string | null> {

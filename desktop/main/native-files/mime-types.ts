@@ -1,4 +1,5 @@
 import { extname } from 'node:path';
+import { imageMimeTypeOfName } from '@/lib/utils/image/image-format';
 
 const MIME_TYPES = new Map([
   ['.html', 'text/html; charset=utf-8'],
@@ -6,15 +7,6 @@ const MIME_TYPES = new Map([
   ['.mjs', 'text/javascript; charset=utf-8'],
   ['.css', 'text/css; charset=utf-8'],
   ['.json', 'application/json; charset=utf-8'],
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.jpeg', 'image/jpeg'],
-  ['.webp', 'image/webp'],
-  ['.avif', 'image/avif'],
-  ['.gif', 'image/gif'],
-  ['.apng', 'image/apng'],
-  ['.svg', 'image/svg+xml'],
-  ['.ico', 'image/x-icon'],
   ['.wasm', 'application/wasm'],
   ['.woff2', 'font/woff2'],
   ['.woff', 'font/woff'],
@@ -22,6 +14,6 @@ const MIME_TYPES = new Map([
   ['.otf', 'font/otf'],
 ]);
 
-/** What a file is served as. Imported images have a table of their own, in the store. */
-export const guessMimeType = (filePath: string): string =>
-  MIME_TYPES.get(extname(filePath).toLowerCase()) ?? 'application/octet-stream';
+/** As what a file of the application is served, by its name. */
+export const describeFileType = (filePath: string): string =>
+  imageMimeTypeOfName(filePath) ?? MIME_TYPES.get(extname(filePath).toLowerCase()) ?? 'application/octet-stream';

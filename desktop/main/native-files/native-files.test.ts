@@ -348,7 +348,8 @@ test('writes a file in place when its folder takes no other', async () => {
   // Nothing is closed to the super user.
   const setUp = 'if (process.getuid() === 0) process.setuid(65534)';
   for (const path of [dirname(folder), folder]) chmodSync(path, 0o755);
-  for (const name of ['open.glimbra', 'closed.glimbra']) writeFileSync(join(folder, name), 'old');
+  const longer = 'old'.repeat(500_000);
+  for (const name of ['open.glimbra', 'closed.glimbra']) writeFileSync(join(folder, name), longer);
   chmodSync(join(folder, 'open.glimbra'), 0o666);
   chmodSync(join(folder, 'closed.glimbra'), 0o444);
   chmodSync(folder, 0o555);

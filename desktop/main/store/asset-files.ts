@@ -2,38 +2,12 @@
 import { mkdirSync, statSync, unlinkSync } from 'node:fs';
 import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve } from 'node:path';
+import { extensionOfMimeType, imageMimeTypeOfName, normalizeMimeType } from '@/lib/utils/image/image-format';
 import { generateId } from '../storage-helpers';
 
 /** Files that are being written. No finished one begins like this. */
 const UNFINISHED = 'unfinished';
 const WRITE_ATTEMPTS = 3;
-
-const MIME_TYPES = new Map([
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.jpeg', 'image/jpeg'],
-  ['.webp', 'image/webp'],
-  ['.avif', 'image/avif'],
-  ['.gif', 'image/gif'],
-  ['.apng', 'image/apng'],
-  ['.svg', 'image/svg+xml'],
-  ['.ico', 'image/x-icon'],
-  ['.icns', 'image/icns'],
-]);
-
-const EXTENSIONS = new Map([
-  ['image/gif', '.gif'],
-  ['image/apng', '.apng'],
-  ['image/avif', '.avif'],
-  ['image/png', '.png'],
-  ['image/jpeg', '.jpg'],
-  ['image/webp', '.webp'],
-  ['image/svg+xml', '.svg'],
-]);
-
-/** The type of an imported image. The addresses that pages load have a table of their own. */
-export const guessMimeType = (path: string): string =>
-  MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
 
 /**
  * The extension under which an image is kept; it decides as what the image is served. Where name and type disagree, the
@@ -43,9 +17,8 @@ export function safeExt(sourcePath: string, mimeType: string): string {
   const extension = extname(sourcePath)
     .toLowerCase()
     .replace(/[^.a-z0-9]/g, '');
-  const [type = ''] = mimeType.toLowerCase().split(/\s*;/);
-  if (extension.length > 1 && MIME_TYPES.get(extension) === type) return extension;
-  return EXTENSIONS.get(type) ?? (extension.length > 1 ? extension : '.bin');
+  if (imageMimeTypeOfName(extension) === normalizeMimeType(mimeType)) return extension;
+  return extensionOfMimeType(mimeType) ?? (extension.length > 1 ? extension : '.bin');
 }
 
 export class AssetFiles {

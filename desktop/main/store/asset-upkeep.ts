@@ -1,8 +1,9 @@
 // Brings records and the files in `assets` together at the start.
+
 import { rmSync, statSync } from 'node:fs';
 import { sep, win32 } from 'node:path';
+import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { generateId } from '../storage-helpers';
-import { guessMimeType } from './asset-files';
 import { atomically, type Connection } from './database';
 import type { MaterialRow } from './material-record';
 
@@ -49,7 +50,7 @@ export function recordUnnamedAssets(db: Connection, folder: string, names: Reado
     insert.run({
       id: generateId('mat'),
       owner,
-      mimeType: guessMimeType(path),
+      mimeType: imageMimeTypeOfName(path) ?? UNKNOWN_MIME_TYPE,
       size,
       hash,
       path,

@@ -1,5 +1,6 @@
 // The host's one local store: a database file and the folders beside it. Each concern has a module of its own;
 // this class joins them and says whose records an operation is about.
+
 import { mkdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { JsonData } from '@/desktop/shared/data';
@@ -28,11 +29,12 @@ import type {
 import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
 import { listLoadedAddresses, toMaterialAddress } from '@/lib/materials/material-address';
+import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
-import { guessMimeType } from './asset-files';
 import { adoptMovedAssets, removeUnnamedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
+import { DeletionQueue } from './deletion-queue';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
@@ -69,6 +71,7 @@ export class DesktopStore {
 
   readonly #options: DesktopStoreOptions;
   readonly #parts: ReturnType<typeof assembleStore>;
+  readonly #deletions = new DeletionQueue((ids, namespace) => this.#deleteMaterials(ids, namespace));
 
   constructor(options: DesktopStoreOptions) {
     this.#options = options;
@@ -266,14 +269,14 @@ export class DesktopStore {
 
   async importMaterialFromPath(sourcePath: string, namespace = this.getActiveNamespace()): Promise<DesktopMaterial> {
     const bytes = await readFile(sourcePath);
-    const mimeType = guessMimeType(sourcePath);
+    const mimeType = imageMimeTypeOfName(sourcePath) ?? UNKNOWN_MIME_TYPE;
     return this.importMaterialBuffer(bytes, { sourcePath, originalName: basename(sourcePath), mimeType, namespace });
   }
 
   async importMaterialBytes(bytes: Uint8Array, options: MaterialBytesOptions): Promise<DesktopMaterial> {
     const { fileName, namespace = this.getActiveNamespace(), ...given } = options;
     // Pages send an empty type for files that the browser doesn't know.
-    const mimeType = options.mimeType || guessMimeType(fileName);
+    const mimeType = options.mimeType || imageMimeTypeOfName(fileName) || UNKNOWN_MIME_TYPE;
     const file = { sourcePath: fileName, originalName: fileName, mimeType, namespace };
     return this.importMaterialBuffer(bytes, { ...given, ...file });
   }
@@ -342,10 +345,25 @@ export class DesktopStore {
     return this.#parts.materials.setSyncError(id, reason, namespace);
   }
 
-  async deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
-    const isDeleted = await evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(id, namespace));
-    if (isDeleted) this.#options.onImagesGone?.(listLoadedAddresses(this.toAssetUrl(id)));
-    return isDeleted;
+  /** An image goes to the cloud account. Gives what `endUpload` wants to have. */
+  beginUpload(hash: string, namespace: StorageNamespace): number {
+    return this.#parts.uploads.begin(hash, namespace);
+  }
+
+  endUpload(hash: string, start: number, isRefused: boolean, namespace: StorageNamespace): void {
+    this.#parts.uploads.end(hash, start, isRefused, namespace);
+  }
+
+  deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
+    return this.#deletions.delete(id, namespace);
+  }
+
+  #deleteMaterials(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {
+    const deleted = evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(ids, namespace));
+    if (deleted.size > 0) {
+      this.#options.onImagesGone?.([...deleted].flatMap((id) => listLoadedAddresses(this.toAssetUrl(id))));
+    }
+    return deleted;
   }
 
   replaceMaterialReferences(from: string, to: string, namespace = this.getActiveNamespace()): void {
@@ -413,6 +431,18 @@ export class DesktopStore {
   ): DesktopEditorSnapshot {
     this.#parts.ownerRecords.setEditorSnapshot(snapshot, namespace);
     return snapshot;
+  }
+
+  holdEditorSnapshot(namespace = this.getActiveNamespace()): void {
+    this.#parts.ownerRecords.holdEditorSnapshot(namespace);
+  }
+
+  hasHeldEditorSnapshot(namespace = this.getActiveNamespace()): boolean {
+    return this.#parts.ownerRecords.hasHeldSnapshot(namespace);
+  }
+
+  takeHeldEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
+    return atomically(this.db, () => this.#parts.ownerRecords.takeHeldSnapshot(namespace));
   }
 
   recordExport(

@@ -88,8 +88,9 @@ export class History {
     });
   }
 
-  deleteByMaterial(materialId: string, namespace: StorageNamespace): void {
-    for (const { id } of this.#sql().findByMaterial.all({ namespace, materialId })) this.delete(id, namespace);
+  deleteByMaterials(materialIds: readonly string[], namespace: StorageNamespace): void {
+    const found = this.#sql().findByMaterials.all({ namespace, materialIds: JSON.stringify(materialIds) });
+    for (const { id } of found) this.delete(id, namespace);
   }
 
   replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {

@@ -15,6 +15,7 @@ import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import { type MaterialRow, rowToMaterial } from './material-record';
 import type { SyncJobs } from './sync-jobs';
+import type { UploadNotes } from './upload-notes';
 
 export interface MaterialImportOptions {
   /** Names the extension under which the bytes are kept. */
@@ -36,30 +37,46 @@ export class MaterialImport {
   readonly #db: Connection;
   readonly #assets: AssetFiles;
   readonly #jobs: SyncJobs;
+  readonly #uploads: UploadNotes;
   readonly #getActiveNamespace: () => StorageNamespace;
   readonly #sql;
 
-  constructor(db: Connection, assets: AssetFiles, jobs: SyncJobs, getActiveNamespace: () => StorageNamespace) {
+  constructor(
+    db: Connection,
+    assets: AssetFiles,
+    jobs: SyncJobs,
+    uploads: UploadNotes,
+    getActiveNamespace: () => StorageNamespace,
+  ) {
     this.#db = db;
     this.#assets = assets;
     this.#jobs = jobs;
+    this.#uploads = uploads;
     this.#getActiveNamespace = getActiveNamespace;
     this.#sql = prepareOnce(() => prepareStatements(db));
   }
 
   /** The step completes the new record in the same transaction. */
-  run(
+  async run(
     bytes: Uint8Array,
     options: MaterialImportOptions,
     complete: (material: DesktopMaterial) => DesktopMaterial = (material) => material,
   ): Promise<DesktopMaterial> {
     const hash = createHash('sha256').update(bytes).digest('hex');
+    this.#assertNotDeleted(hash, options);
     const fileName = hash + safeExt(options.sourcePath, options.mimeType);
     return this.#assets.keep(fileName, bytes, (assetPath) => {
       this.#assertStillWanted(options);
       const file = { hash, assetPath, size: bytes.byteLength };
       return atomically(this.#db, () => complete(this.#save(file, options)));
     });
+  }
+
+  /** The cloud may have got a picture that was deleted here before the upload was answered. */
+  #assertNotDeleted(hash: string, { remoteId, remoteKind = null, createdAt, namespace }: MaterialImportOptions): void {
+    if (!remoteId || !createdAt || !this.#uploads.isOfDeleted(hash, createdAt, namespace)) return;
+    this.#jobs.record({ kind: 'material-delete', remoteId, payload: { remoteKind } }, namespace);
+    throw new Error('Desktop material was deleted');
   }
 
   /** The user may have signed out or deleted the image while its file was written. */
@@ -92,6 +109,7 @@ export class MaterialImport {
       createdAt,
       time: now(),
     };
+    if (!remoteId) this.#uploads.setDeleted(file.hash, false, namespace);
     const row = (known ? sql.update : sql.insert).get(values);
     if (!row) throw new Error('Failed to record material');
     return rowToMaterial(row);

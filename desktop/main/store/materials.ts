@@ -9,19 +9,22 @@ import { writeGenerationMeta } from './generation-meta';
 import type { History } from './history';
 import { type MaterialRow, rowToMaterial } from './material-record';
 import type { SyncJobs } from './sync-jobs';
+import type { UploadNotes } from './upload-notes';
 
 export class Materials {
   readonly #db: Connection;
   readonly #assets: AssetFiles;
   readonly #history: History;
   readonly #jobs: SyncJobs;
+  readonly #uploads: UploadNotes;
   readonly #sql;
 
-  constructor(db: Connection, assets: AssetFiles, history: History, jobs: SyncJobs) {
+  constructor(db: Connection, assets: AssetFiles, history: History, jobs: SyncJobs, uploads: UploadNotes) {
     this.#db = db;
     this.#assets = assets;
     this.#history = history;
     this.#jobs = jobs;
+    this.#uploads = uploads;
     this.#sql = prepareOnce(() => prepareStatements(db));
   }
 
@@ -86,23 +89,34 @@ export class Materials {
     });
   }
 
-  /** Also deletes the history entries that show the image. Projects and the editor keep its id. */
-  delete(id: string, namespace: StorageNamespace): boolean {
-    const row = this.#sql().get.get(id, namespace);
-    if (!row) return false;
+  /**
+   * Also deletes the history entries that show the images. Projects and the editor keep their ids. Gives the ids of
+   * those that were here. Hundreds take hardly longer than one.
+   */
+  delete(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {
+    const sql = this.#sql();
+    const rows = ids.map((id) => sql.get.get(id, namespace)).filter((row) => row !== undefined);
+    if (rows.length === 0) return new Set();
     atomically(this.#db, () => {
-      if (row.remote_id) {
-        const payload = { remoteKind: row.remote_kind };
-        this.#jobs.record({ kind: 'material-delete', remoteId: row.remote_id, payload }, namespace);
-      }
-      this.#history.deleteByMaterial(id, namespace);
       // What an AI dialog has made is exported under its cloud id.
-      if (row.remote_id) this.#history.deleteByMaterial(row.remote_id, namespace);
-      this.#sql().deleteLinks.run(namespace, id);
-      this.#sql().delete.run(id);
+      this.#history.deleteByMaterials([...ids, ...rows.flatMap(({ remote_id }) => remote_id ?? [])], namespace);
+      for (const row of rows) this.#deleteRow(row, namespace);
     });
-    if (!this.#sql().findByAsset.get(row.asset_path)) this.#assets.remove(row.asset_path);
-    return true;
+    const paths = new Set(rows.map(({ asset_path }) => asset_path));
+    for (const path of sql.findByAssets.all(JSON.stringify([...paths]))) paths.delete(path);
+    for (const path of paths) this.#assets.remove(path);
+    return new Set(rows.map(({ id }) => id));
+  }
+
+  #deleteRow(
+    { id, hash, remote_id: remoteId, remote_kind: remoteKind }: MaterialRow,
+    namespace: StorageNamespace,
+  ): void {
+    const sql = this.#sql();
+    sql.deleteLinks.run(namespace, id);
+    sql.delete.run(id);
+    if (remoteId) this.#jobs.record({ kind: 'material-delete', remoteId, payload: { remoteKind } }, namespace);
+    else if (!sql.findUnsent.get(namespace, hash)) this.#uploads.setDeleted(hash, true, namespace);
   }
 
   /** Only what differs from before is sent to the cloud, on top of what still waits. */
@@ -161,6 +175,13 @@ function prepareStatements(db: Connection) {
       'DELETE FROM material_remote_refs WHERE namespace = ? AND material_id = ?',
     ),
     delete: db.prepare<[string]>('DELETE FROM materials WHERE id = ?'),
-    findByAsset: db.prepare<[string]>('SELECT 1 FROM materials WHERE asset_path = ? LIMIT 1'),
+    findUnsent: db.prepare<[string, string]>(
+      'SELECT 1 FROM materials WHERE namespace = ? AND hash = ? AND remote_id IS NULL LIMIT 1',
+    ),
+    findByAssets: db
+      .prepare<[string], string>(
+        'SELECT DISTINCT asset_path FROM materials WHERE asset_path IN (SELECT value FROM json_each(?))',
+      )
+      .pluck(),
   };
 }

@@ -8,6 +8,7 @@ import { replaceSnapshotMaterial } from './snapshot-references';
 import { parseStored } from './stored-json';
 
 const snapshotKey = (namespace: StorageNamespace) => `desktop_current_editor_snapshot:${namespace}`;
+const heldSnapshotKey = (namespace: StorageNamespace) => `desktop_held_editor_snapshot:${namespace}`;
 const syncStateKey = (namespace: StorageNamespace) => `desktop_sync_state:${namespace}`;
 
 export class OwnerRecords {
@@ -25,9 +26,34 @@ export class OwnerRecords {
     this.#settings.set(snapshotKey(namespace), JSON.stringify(snapshot));
   }
 
-  replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {
+  /** Puts the editor's work aside, so that an empty editor may take its place. Work without an image replaces none. */
+  holdEditorSnapshot(namespace: StorageNamespace): void {
     const snapshot = this.editorSnapshot(namespace);
-    if (snapshot) this.setEditorSnapshot(replaceSnapshotMaterial(snapshot, from, to), namespace);
+    if (!snapshot || (!snapshot.currentSourceImageUrl && this.hasHeldSnapshot(namespace))) return;
+    this.#settings.set(heldSnapshotKey(namespace), JSON.stringify(snapshot));
+  }
+
+  hasHeldSnapshot(namespace: StorageNamespace): boolean {
+    return this.#heldSnapshot(namespace) !== null;
+  }
+
+  /** From now on it is the editor's work again. */
+  takeHeldSnapshot(namespace: StorageNamespace): DesktopEditorSnapshot | null {
+    const snapshot = this.#heldSnapshot(namespace);
+    if (snapshot) this.setEditorSnapshot(snapshot, namespace);
+    this.#settings.delete(heldSnapshotKey(namespace));
+    return snapshot;
+  }
+
+  #heldSnapshot(namespace: StorageNamespace): DesktopEditorSnapshot | null {
+    return parseStored(this.#settings.get(heldSnapshotKey(namespace)));
+  }
+
+  replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {
+    for (const key of [snapshotKey(namespace), heldSnapshotKey(namespace)]) {
+      const snapshot = parseStored<DesktopEditorSnapshot>(this.#settings.get(key));
+      if (snapshot) this.#settings.set(key, JSON.stringify(replaceSnapshotMaterial(snapshot, from, to)));
+    }
   }
 
   syncState(namespace: StorageNamespace): DesktopSyncProgress | null {

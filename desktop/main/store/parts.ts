@@ -18,6 +18,7 @@ import { RemoteMaterials } from './remote-materials';
 import { SensitiveSettings } from './sensitive-settings';
 import { Settings } from './settings';
 import { SyncJobs } from './sync-jobs';
+import { UploadNotes } from './upload-notes';
 
 export function assembleStore(db: Connection, assetsPath: string, host: SecretsHost) {
   const settings = new Settings(db);
@@ -28,11 +29,12 @@ export function assembleStore(db: Connection, assetsPath: string, host: SecretsH
   const ownerRecords = new OwnerRecords(settings);
   const projects = new Projects(db);
   const jobs = new SyncJobs(db);
+  const uploads = new UploadNotes(jobs);
   const history = new History(db, jobs);
   const references = new MaterialReferences(db, history, projects, ownerRecords);
 
   const assets = new AssetFiles(assetsPath);
-  const imports = new MaterialImport(db, assets, jobs, getActiveNamespace);
+  const imports = new MaterialImport(db, assets, jobs, uploads, getActiveNamespace);
   return {
     settings,
     sensitive,
@@ -43,12 +45,13 @@ export function assembleStore(db: Connection, assetsPath: string, host: SecretsH
     ownerRecords,
     projects,
     jobs,
+    uploads,
     history,
     exportLog: new ExportLog(db),
     references,
     assets,
     imports,
-    materials: new Materials(db, assets, history, jobs),
-    remoteMaterials: new RemoteMaterials(db, imports, jobs, references),
+    materials: new Materials(db, assets, history, jobs, uploads),
+    remoteMaterials: new RemoteMaterials(db, imports, jobs, uploads, references),
   };
 }

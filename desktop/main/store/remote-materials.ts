@@ -1,4 +1,5 @@
 // Images that also lie in the cloud.
+
 import type {
   DesktopMaterial,
   DesktopRemoteMaterialMetadata,
@@ -8,27 +9,36 @@ import type {
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { DELETED_ICON_SET } from '@/desktop/shared/sync';
 import { isNamedByHand } from '@/lib/materials/image-name';
+import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { generateId, now } from '../storage-helpers';
 import { assertExpectedNamespace } from './account';
-import { guessMimeType } from './asset-files';
 import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import type { MaterialImport } from './material-import';
 import { type MaterialRow, rowToMaterial } from './material-record';
 import type { MaterialReferences } from './material-references';
 import type { SyncJobs } from './sync-jobs';
+import type { UploadNotes } from './upload-notes';
 
 export class RemoteMaterials {
   readonly #db: Connection;
   readonly #imports: MaterialImport;
   readonly #jobs: SyncJobs;
+  readonly #uploads: UploadNotes;
   readonly #references: MaterialReferences;
   readonly #sql;
 
-  constructor(db: Connection, imports: MaterialImport, jobs: SyncJobs, references: MaterialReferences) {
+  constructor(
+    db: Connection,
+    imports: MaterialImport,
+    jobs: SyncJobs,
+    uploads: UploadNotes,
+    references: MaterialReferences,
+  ) {
     this.#db = db;
     this.#imports = imports;
     this.#jobs = jobs;
+    this.#uploads = uploads;
     this.#references = references;
     this.#sql = prepareOnce(() => prepareStatements(db));
   }
@@ -46,7 +56,7 @@ export class RemoteMaterials {
     const options = {
       sourcePath: fallbackName,
       originalName: request.originalName ?? fallbackName,
-      mimeType: request.mimeType || guessMimeType(fallbackName),
+      mimeType: request.mimeType || imageMimeTypeOfName(fallbackName) || UNKNOWN_MIME_TYPE,
       namespace,
       kind: remoteKind,
       remoteId,
@@ -57,6 +67,7 @@ export class RemoteMaterials {
       generationMeta,
     };
     return this.#imports.run(data, options, (material) => {
+      this.#uploads.forget(material.hash, namespace);
       const isKnownCopy = this.#sql().getLinked.get(namespace, remoteId) !== undefined;
       const link = { namespace, remoteId, materialId: material.id, remoteKind, remoteUrl, displayName, time: now() };
       this.#sql().link.run(link);
@@ -130,6 +141,7 @@ export class RemoteMaterials {
         sql.duplicate.run(id, localId);
         sql.adopt.run({ id, remoteId, remoteKind, remoteUrl });
       }
+      this.#uploads.forget(local.hash, namespace);
       const material = this.updateMetadata(request, namespace);
       if (!material) throw new Error('Desktop material no longer exists');
       return material;

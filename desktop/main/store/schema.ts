@@ -1,4 +1,5 @@
-// The tables of the store. The same steps make a new file and bring an older one up to date.
+// The tables of the store. The same steps make a new file and bring an older one up to date. They only ever add: when an
+// update doesn't work, the version before it opens what the new one has changed.
 import type { Connection } from './database';
 
 /**

@@ -69,6 +69,11 @@ export class SyncJobs {
     this.#sql().clear.run(namespace);
   }
 
+  find(kind: string, remoteId: string, namespace: StorageNamespace): DesktopSyncJob | null {
+    const row = this.#sql().find.get(namespace, kind, remoteId);
+    return row ? toSyncJob(row) : null;
+  }
+
   /** Whatever the job's status: a finished deletion stays a deletion. */
   has(kind: string, remoteId: string, namespace: StorageNamespace): boolean {
     return this.#sql().find.get(namespace, kind, remoteId) !== undefined;

@@ -47,11 +47,21 @@ export function deletePendingInstall(store: SettingsStore): void {
   }
 }
 
-/** How the install ended that the previous run began; null when it began none. */
-export function consumePendingInstallResult(store: SettingsStore): UpdateInstallResult | null {
-  const pending = parsePendingInstall(read(store, PENDING_INSTALL));
+export interface InstallTrial {
+  /** The install that this start has tried. Another data folder's application may have begun it. */
+  readonly lastInstall?: PendingUpdateInstall | null;
+  /** The running version has yet to show that it works. Until then, the next start may have to tell of it. */
+  readonly isOnTrial?: boolean;
+}
+
+/** How the install ended that the previous run began, or that this start has tried; null when there was none. */
+export function consumePendingInstallResult(
+  store: SettingsStore,
+  { lastInstall = null, isOnTrial = false }: InstallTrial = {},
+): UpdateInstallResult | null {
+  const pending = lastInstall ?? parsePendingInstall(read(store, PENDING_INSTALL));
   if (!pending) return null;
-  deletePendingInstall(store);
+  if (!isOnTrial) deletePendingInstall(store);
   const { fromVersion, targetVersion, startedAt } = pending;
   const toVersion = getAppVersion();
   if ((compareDesktopVersions(toVersion, targetVersion) ?? -1) >= 0) {

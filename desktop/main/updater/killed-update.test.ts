@@ -7,7 +7,13 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { toUpdateKey } from '@/scripts/package/signing-key';
 import { type Service, startService } from '@/service';
 import { createTestFolder, removeTestStores } from '../testing/test-store';
-import { createSigningKey, installRelease, publishTestRelease, readCurrentRelease } from './testing/releases';
+import {
+  createSigningKey,
+  installRelease,
+  publishTestRelease,
+  readCurrentRelease,
+  readNextRelease,
+} from './testing/releases';
 
 // Each test starts processes that compile their code first.
 vi.setConfig({ testTimeout: 120_000 });
@@ -57,7 +63,7 @@ it.concurrent.each([
     await updateUntil(step, delay, folder);
     expect(['1.0.0', '1.1.0']).toContain(readCurrentRelease(folder));
     await updateUntil('installed', 0, folder);
-    expect(readCurrentRelease(folder)).toBe('1.1.0');
-    expect(readdirSync(folder).sort()).toEqual(['current', 'glimbra', 'versions']);
+    expect([readCurrentRelease(folder), readNextRelease(folder)]).toEqual(['1.0.0', '1.1.0']);
+    expect(readdirSync(folder).sort()).toEqual(['current', 'glimbra', 'next', 'versions']);
   },
 );

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { UpdateStatus } from '@/desktop/shared/updates';
@@ -12,6 +12,7 @@ import {
   openInstallation,
   publishTestRelease,
   readCurrentRelease,
+  readNextRelease,
   type TestInstallation,
 } from './testing/releases';
 import {
@@ -78,7 +79,7 @@ test('finds and loads an update, installs it with a restart, and tells once how 
   expect([updates.installUpdate(), updates.installUpdate()]).toEqual([true, false]);
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(prepareForInstallQuit).toHaveBeenCalledOnce();
-  await vi.waitFor(() => expect(readFileSync(join(installed.folder, 'started'), 'utf8')).toBe('1.3.0\n'));
+  await vi.waitFor(() => expect(readFileSync(join(installed.folder, 'started'), 'utf8')).toBe('1.2.0\n'));
 
   vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.3.0');
   const next = start({ installation: openInstallation(installed.folder, '1.3.0', installed.signingKey) }).updates;
@@ -101,7 +102,7 @@ test('asks about unsaved work before anything ends; who stays can install later'
   expect(updates.installUpdate(false)).toBe(true);
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(mayLeaveWork).toHaveBeenCalledOnce();
-  expect(readCurrentRelease(installed.folder)).toBe('1.3.0');
+  expect(readNextRelease(installed.folder)).toBe('1.3.0');
 });
 
 test('leaves the download to the user where that is wanted', async () => {
@@ -172,6 +173,35 @@ test('a quit goes on when its install fails', async () => {
   expect(cancelInstallQuit).toHaveBeenCalledOnce();
   expect(updates.getStatus()).toMatchObject({ phase: 'error', error: 'no room' });
   expect(readCurrentRelease(installed.folder)).toBe('1.2.0');
+});
+
+test('a version that did not start comes with a click, and not with a quit', async () => {
+  await publish('1.3.0');
+  writeFileSync(join(installed.folder, 'tried'), '1.3.0');
+  const { updates, shell } = start();
+  expect(await updates.checkForUpdates()).toMatchObject({ phase: 'downloaded', canInstall: true });
+  expect(updates.installUpdate(false)).toBe(false);
+  expect(updates.installUpdate()).toBe(true);
+  await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
+  expect(readNextRelease(installed.folder)).toBe('1.3.0');
+
+  const waiting = start().updates;
+  await waiting.checkForUpdates();
+  await publish('1.4.0');
+  expect(await waiting.checkForUpdates()).toMatchObject({ phase: 'downloaded', availableVersion: '1.4.0' });
+  expect(waiting.installUpdate(false)).toBe(true);
+});
+
+test('until a new version works, the next start could still tell of it', () => {
+  store.setSetting(PENDING, '{"fromVersion":"1.2.0","targetVersion":"1.3.0","startedAt":5}');
+  writeFileSync(join(installed.folder, 'tried'), '1.3.0');
+  vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.3.0');
+  const installation = openInstallation(installed.folder, '1.3.0', installed.signingKey);
+  expect(start({ installation }).updates.consumeInstallResult()).toMatchObject({ status: 'succeeded' });
+
+  vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.2.0');
+  expect(start().updates.consumeInstallResult()).toMatchObject({ status: 'failed', targetVersion: '1.3.0' });
+  expect(store.getSetting(PENDING)).toBeNull();
 });
 
 describe('what the last run left', () => {

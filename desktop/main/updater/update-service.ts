@@ -11,6 +11,7 @@ import { now } from '../storage-helpers';
 import {
   consumePendingInstallResult,
   deletePendingInstall,
+  type PendingUpdateInstall,
   readLastCheckedAt,
   type SettingsStore,
   storeLastCheckedAt,
@@ -33,6 +34,8 @@ export interface DesktopUpdateServiceOptions {
   readonly getMainWindow: () => ShellWindow | null;
   /** Null: this copy doesn't update itself. */
   readonly installation: Installation | null;
+  /** What this start has tried. */
+  readonly lastInstall?: PendingUpdateInstall | null;
   /** False: the user wants to stay. Asked before anything ends. */
   readonly mayLeaveWork?: () => Promise<boolean>;
   readonly waitForInstallQuit?: () => Promise<void>;
@@ -62,7 +65,7 @@ export class DesktopUpdateService {
   #isSystemShuttingDown = false;
 
   constructor(options: DesktopUpdateServiceOptions) {
-    const { store, installation } = options;
+    const { store, installation, lastInstall } = options;
     const feedUrl = getDesktopUpdateFeedUrl();
     const autoDownload = shouldAutoDownloadDesktopUpdates();
     this.#options = options;
@@ -88,7 +91,10 @@ export class DesktopUpdateService {
       canDownload: false,
       canInstall: false,
       lastCheckedAt: readLastCheckedAt(store),
-      lastInstallResult: consumePendingInstallResult(store),
+      lastInstallResult: consumePendingInstallResult(store, {
+        lastInstall,
+        isOnTrial: installation?.isOnTrial(),
+      }),
       updatedAt: now(),
     };
   }
@@ -116,8 +122,10 @@ export class DesktopUpdateService {
 
   async #performCheck(): Promise<UpdateStatus> {
     await this.compatibility.refresh();
-    const { phase, canInstall } = this.#status;
-    const isReady = phase === 'downloaded' && canInstall;
+    const { phase, canInstall, availableVersion } = this.#status;
+    // There may be a better one by now than one that did not start.
+    const hasFailed = availableVersion !== null && this.#options.installation?.hasFailed(availableVersion);
+    const isReady = phase === 'downloaded' && canInstall && !hasFailed;
     if (!this.#client || this.#isDisposed || WORKING_PHASES.has(phase) || isReady) return this.#status;
     const lastCheckedAt = now();
     storeLastCheckedAt(this.#options.store, lastCheckedAt);
@@ -145,6 +153,8 @@ export class DesktopUpdateService {
     const { phase, canInstall, currentVersion, availableVersion } = this.#status;
     if (this.#isSystemShuttingDown || this.#install || phase !== 'downloaded' || !canInstall) return false;
     const targetVersion = availableVersion ?? currentVersion;
+    // Only a click tries a version again that did not start.
+    if (!restart && this.#options.installation?.hasFailed(targetVersion)) return false;
     try {
       storePendingInstall(this.#options.store, { fromVersion: currentVersion, targetVersion, startedAt: now() });
     } catch (error) {

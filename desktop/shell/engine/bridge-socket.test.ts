@@ -90,6 +90,29 @@ test('large files cross whole, among small ones', async () => {
   expect(returned).toEqual(sent);
 });
 
+test('a large file leaves the page free between its pieces, and what is sent next comes after it', async () => {
+  const order: unknown[] = [];
+  running.shell.messaging.handle('take', (_, message) => {
+    order.push(message instanceof Uint8Array ? [message.length, message.every((byte) => byte === 7)] : message);
+  });
+  const sentAtOnce = await runInPage(`
+    let time = 0;
+    performance.now = () => time += 5; // each piece takes its time
+    let sent = 0;
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (message) {
+      sent++;
+      send.call(this, message);
+    };
+    const calls = [transport.call('take', new Uint8Array(20 * 2 ** 20).fill(7)), transport.call('take', 'next')];
+    const sentAtOnce = sent;
+    await Promise.all(calls);
+    report(sentAtOnce);
+  `);
+  expect(order).toEqual([[20 * 2 ** 20, true], 'next']);
+  expect(sentAtOnce).toBeLessThan(10);
+});
+
 test('no frame reaches the host, also not one of our own or one under a name like ours', async () => {
   // Tries all that a frame could do, and tells the page around it what it got.
   const attack = `<script type="module">

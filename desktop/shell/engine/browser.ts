@@ -7,6 +7,7 @@ import { BrowserFailure } from './browser-failure';
 import { DevTools } from './devtools';
 import { type Display, displayFlags } from './display';
 import { writePreferences } from './preferences';
+import { forgetUncheckedImages } from './profile-cache';
 import { removeStaleLock } from './profile-lock';
 import { languageFlags } from './system-language';
 import { installTheme } from './system-theme';
@@ -77,6 +78,7 @@ const END_LIMIT_MS = 5000;
 function start(options: BrowserOptions): ChildProcess {
   removeStaleLock(options.profileFolder);
   writePreferences(options.profileFolder);
+  forgetUncheckedImages(options.profileFolder);
   const { width, height } = options.size;
   const flags = [
     ...FLAGS,

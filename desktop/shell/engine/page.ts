@@ -42,6 +42,8 @@ const ASK_LEAVE_GUARDS = `(() => {
 export class HostPage implements ShellPage, PageEnd {
   readonly id: number;
   isDestroyed = false;
+  /** The host wants the page back, whatever happens to its window meanwhile. */
+  isRestarting = false;
   readonly #events = new Emitter<PageEvents>();
   readonly #navigation: PageNavigation;
   readonly #ticket = randomBytes(32).toString('base64url');
@@ -51,6 +53,9 @@ export class HostPage implements ShellPage, PageEnd {
   constructor(private readonly options: HostPageOptions) {
     this.id = options.window.id;
     this.#connection = options.bridge.addPage(this.#ticket, this);
+    this.on('loaded', () => {
+      this.isRestarting = false;
+    });
     this.#navigation = new PageNavigation({
       ...options,
       events: this.#events,
@@ -89,6 +94,7 @@ export class HostPage implements ShellPage, PageEnd {
   }
 
   restart(): void {
+    this.isRestarting = true;
     this.#target?.session.send('Page.crash').catch(() => {}); // the window brings it back
   }
 

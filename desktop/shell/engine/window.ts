@@ -24,6 +24,8 @@ export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bri
 
 const MAX_DEATHS = 3;
 const DEATHS_COUNT_FOR_MS = 60_000;
+/** A page that is back first hears what it has missed, such as the question whether its window may close. */
+const CATCH_UP_MS = 2000;
 
 let lastId = 0;
 
@@ -43,6 +45,8 @@ export class HostWindow implements ShellWindow {
   #isOffScreen = false;
   #isInTaskbar = true;
   #isPainted = false;
+  /** Wishes to close are older than the user's wish to wait. */
+  #isWaitingForPage = false;
   /** When its processes died of themselves. */
   #deaths: number[] = [];
   /** Wishes are granted one after the other. */
@@ -60,7 +64,9 @@ export class HostWindow implements ShellWindow {
       allowsDevTools: options.allowDevTools === true,
       hasMenuBar: options.profile === 'main' && services.engines.services.system.platform !== 'darwin',
       isOnScreen: () => this.isOnScreen,
-      onCloseAsked: () => this.close(),
+      onCloseAsked: () => {
+        if (!this.#isWaitingForPage) this.close();
+      },
       onPainted: () => this.#painted(),
       onReport: (report) => this.#report(report),
     });
@@ -120,6 +126,15 @@ export class HostWindow implements ShellWindow {
     if (this.#mayClose()) this.destroy();
   }
 
+  stayOpen(): void {
+    if (this.#isWaitingForPage) return;
+    this.#isWaitingForPage = true;
+    const stopWaiting = () => {
+      this.#isWaitingForPage = false;
+    };
+    this.once('responsive', () => setTimeout(stopWaiting, CATCH_UP_MS).unref());
+  }
+
   destroy(): void {
     if (this.isDestroyed) return;
     const engine = this.#leaveEngine();
@@ -132,14 +147,15 @@ export class HostWindow implements ShellWindow {
   async #open(): Promise<void> {
     const { title, icon, backgroundColor = '#ffffff', profile, width, height, minimumSize } = this.options;
     const { engines, profileFolder } = this.services;
-    const opening = engines.open({
-      profileFolder: profileFolder(profile),
-      startAddress: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
-      size: { width, height },
-      looks: { title, icon },
-      isHidden: () => !this.isVisible,
-    });
-    const engine = await opening.catch((error) => {
+    const open = async () =>
+      engines.open({
+        profileFolder: profileFolder(profile),
+        startAddress: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
+        size: { width, height },
+        looks: { title, icon },
+        isHidden: () => !this.isVisible,
+      });
+    const engine = await open().catch((error) => {
       if (error instanceof ClosedAtStart) this.#closedUnasked();
       else if (!engines.isClosing) this.#fail(error);
     });
@@ -148,6 +164,7 @@ export class HostWindow implements ShellWindow {
     this.#engine = engine;
     this.#isPainted = false;
     this.#isOffScreen = false;
+    this.#isWaitingForPage = false;
     engine.exited.then(({ code, signal }) => {
       if (this.#engine === engine && !engines.isClosing) this.#ended(code, signal ?? `exit code ${code}`);
     });
@@ -184,7 +201,8 @@ export class HostWindow implements ShellWindow {
     if (code !== 0) this.page.crashed({ reason, exitCode: code });
     const lostDisplay = hadDisplay && !(await hasDisplay(this.services.engines.services.system));
     if (this.isDestroyed) return;
-    if (lostDisplay) return this.#do(() => this.#open());
+    // A browser that was to close its window does so when the page's process has ended.
+    if (lostDisplay || (code === 0 && this.page.isRestarting)) return this.#do(() => this.#open());
     if (code === 0) return this.#closedUnasked();
     this.services.onEngineGone({ reason, exitCode: code });
     if (this.#mayRevive()) this.#do(() => this.#open());

@@ -148,6 +148,8 @@ export class FakeWindow implements ShellWindow {
     this.isInTaskbar = !skip;
   }
 
+  stayOpen(): void {}
+
   /** As if the user had clicked the window's close button, too. */
   close(): void {
     let mayClose = !this.isDestroyed;

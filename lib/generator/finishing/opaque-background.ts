@@ -5,6 +5,7 @@ import {
   normalizeProcessingOptions,
   type ProcessingOptions,
 } from '../processing-options';
+import { getLayerClipTransform, getShapePath } from '../shapes';
 import { needsOpaqueBackground } from './preset-groups';
 
 const OPAQUE_FILL = '#FFFFFFFF';
@@ -18,7 +19,8 @@ export function normalizeProcessingOptionsForPreset(preset: string, options: Pro
 
 /**
  * The background for launchers that cut icons to a shape of their own and only show the middle of the file. The lowest
- * layer fills the file. Those above it lie in the `visible` share, as the icon does, or they would outgrow it.
+ * layer fills the file, and so does each that covers it or the whole icon. The others lie in the `visible` share, as the
+ * icon does, or they would outgrow it.
  */
 export function getLauncherBackground(options: ProcessingOptions, visible: number): BackgroundLayer[] {
   const { backgroundLayers } = normalizeProcessingOptions(options);
@@ -27,12 +29,25 @@ export function getLauncherBackground(options: ProcessingOptions, visible: numbe
   const base = layers[lowest];
   if (!base) return getOpaqueLayers(options, backgroundLayers);
   const frame = 50 * (1 - visible);
+  const filling = [WHOLE_ICON, describeOutline(base)];
   return [
     createOpaqueLayer(OPAQUE_FILL),
-    { ...base, shape: 'square', margin: 0, rotation: 0, offset: { x: 0, y: 0 } },
-    ...layers.slice(lowest + 1).map((layer) => ({ ...layer, margin: frame + Math.max(0, layer.margin) * visible })),
+    ...layers
+      .slice(lowest)
+      .map(
+        (layer): BackgroundLayer =>
+          filling.includes(describeOutline(layer))
+            ? { ...layer, shape: 'square', margin: 0, rotation: 0, offset: { x: 0, y: 0 } }
+            : { ...layer, margin: frame + Math.max(0, layer.margin) * visible },
+      ),
   ];
 }
+
+/** Equal for layers that cover each other exactly. */
+const describeOutline = (layer: Partial<BackgroundLayer>): string =>
+  [getShapePath(layer.shape ?? 'square', layer.borderRadius), getLayerClipTransform(layer)].join();
+
+const WHOLE_ICON = describeOutline({});
 
 function getOpaqueLayers(options: ProcessingOptions, copies: readonly BackgroundLayer[]): BackgroundLayer[] {
   if (getVisibleBackgroundLayers(options).some(showsColor)) {

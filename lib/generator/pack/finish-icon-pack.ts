@@ -9,7 +9,7 @@ import {
   shouldForceOpaqueRgbPng,
   toBlob,
 } from '../finishing';
-import { applyExportPathOptions } from '../preset-support/export-metadata';
+import { applyExportPathOptions, removeImageEnding } from '../preset-support/export-metadata';
 import type { PlatformPreset } from '../presets';
 import type { IconFormat } from '../processing-options';
 import { createSideFiles } from '../side-files';
@@ -132,7 +132,7 @@ function encode({ processingOptions }: IconPackRequest, preset: string, path: st
 function replaceExtension(name: string, format: IconFormat): string {
   const bundleExtension = /\.(ico|icns)$/.exec(name)?.[1];
   const extension = format === 'png' && bundleExtension ? bundleExtension : format;
-  return `${name.replace(/\.[^/.]+$/, '')}.${extension}`;
+  return `${removeImageEnding(name)}.${extension}`;
 }
 
 /** Paths with a folder of their own are made for a project and stay as they are; others would meet in one folder. */

@@ -94,6 +94,15 @@ it('writes the selected sizes, but never a part of what a project needs', async 
   expect([icon.width, icon.height, icon.pixel(5, 10)[3], icon.pixel(20, 10)[3]]).toEqual([40, 20, 0, 255]);
 });
 
+it('takes only the endings of images off the names of sizes', async () => {
+  const names = ['logo.dark', 'logo.light.png', 'v1.2/logo', 'logo.ICO'];
+  const customSizes = { expo: names.map((name) => ({ width: 16, height: 16, name })) };
+  const { paths } = await pack(['expo'], { customSizes });
+  expect(paths).toEqual(
+    expect.arrayContaining(['logo.dark.png', 'logo.light.png', 'v1.2/logo.png', 'logo.png', 'assets/images/icon.png']),
+  );
+});
+
 it('leaves bundles out when no PNG is exported', async () => {
   const { paths } = await pack(['qt'], { exportOptions: { formats: ['webp'] } });
   expect(paths).toEqual(['resources/icon.webp', 'resources/app.rc']);

@@ -1,3 +1,5 @@
+import type { PresetSize } from '../presets/types';
+
 /** Where a React Native app's name goes into the paths of an export. */
 
 export interface ExportPathOptions {
@@ -34,7 +36,16 @@ export function isOutputPath(path: string): boolean {
   return !isAbsolute && parts.every((part) => part.trim() !== '' && part.trim() !== '..' && fitsFileSystem(part));
 }
 
+/** A custom size that an agent asks for. One that can't be drawn would end every export. */
+export const isUsableSize = ({ name, width, height }: PresetSize): boolean =>
+  isOutputPath(name) && [width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= 4096);
+
 /** File systems take 255 bytes a name. */
 function fitsFileSystem(name: string): boolean {
   return !/\p{Cc}/u.test(name) && new TextEncoder().encode(name).length <= 255;
 }
+
+const IMAGE_ENDING = /\.(png|webp|jpe?g|svg|gif|avif|apng|bmp|tiff?|ico|icns)$/i;
+
+/** The name of a size without the ending that its file gets anew: "logo.dark.png" → "logo.dark". */
+export const removeImageEnding = (name: string): string => name.replace(IMAGE_ENDING, '');

@@ -63,6 +63,20 @@ describe('the preset catalogue', () => {
     }
   });
 
+  it('gives each icon the pixels that its place or name stands for', () => {
+    const densities: Readonly<Record<string, number>> = { l: 0.75, m: 1, h: 1.5, xh: 2, xxh: 3, xxxh: 4 };
+    const sizes = getAllPresets().flatMap((preset) => preset.sizes);
+    const expected = sizes.flatMap(({ name }) => {
+      const [, density] = /\/mipmap-(\w+)dpi\//.exec(name) ?? [];
+      const [, points, scale = 1] = /(?:^|\D)([\d.]+)x[\d.]+\w*(?:@(\d)x)?\.png$/.exec(name) ?? [];
+      if (density) return [{ name, width: 48 * (densities[density] ?? 0) }];
+      return points ? [{ name, width: Number(points) * Number(scale) }] : [];
+    });
+    expect(expected.length).toBeGreaterThan(200);
+    expect(sizes).toEqual(expect.arrayContaining(expected.map((size) => expect.objectContaining(size))));
+    expect(sizes.filter(({ width, height }) => width !== height)).toEqual([]);
+  });
+
   it('knows no preset by the name of an object member', () => {
     expect(getPreset('constructor')).toBeUndefined();
     expect(getPreset('chrome-extension')?.name).toBe('chrome-extension');

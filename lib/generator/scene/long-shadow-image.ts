@@ -4,52 +4,91 @@ import { getShapePath } from '../shapes';
 import { drawFitted, measurePicture, type Picture } from './fitted-picture';
 import { getLongShadowCopies } from './shadows';
 
-/** The shadow on a canvas of its own, not yet clipped to any layer. */
+/** The shadow on a canvas of its own, not yet clipped to any layer. It may be smaller than the drawing. */
 export function drawLongShadow(picture: Picture, options: ProcessingOptions, size: number): OffscreenCanvas {
-  const trail = createContext(size);
-  paintLongShadow(trail, picture, options, size);
+  const trail = createContext(Math.min(size, getEnoughPixels(options)));
+  paintTrail(trail, picture, options, size);
   return trail.canvas;
 }
 
+type Trail = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+/** An icon with more pixels gets a smaller trail, which is then enlarged: nobody sees the pixels of a shadow. */
+const LARGEST_ICON = 4096;
+/** For an icon that is so large that only a detail of it is in sight. */
+const LEAST_TRAIL = 512;
+/** What every page engine can draw. */
+const LARGEST_CANVAS = 16_384;
+
 /** Paints the shadow that falls on a drawing of `size` over the whole of a canvas, which may be smaller. */
-export function paintLongShadow(
-  trail: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
-  picture: Picture,
-  options: ProcessingOptions,
-  size: number,
-): void {
-  const copies = getLongShadowCopies(options, size);
+export function paintLongShadow(trail: Trail, picture: Picture, options: ProcessingOptions, size: number): void {
+  const { width } = trail.canvas;
+  if (width <= getEnoughPixels(options)) {
+    paintTrail(trail, picture, options, size);
+  } else {
+    trail.drawImage(drawLongShadow(picture, options, size), 0, 0, width, width);
+  }
+}
+
+const getEnoughPixels = ({ iconScale }: ProcessingOptions): number =>
+  Math.max(LEAST_TRAIL, Math.round((100 * LARGEST_ICON) / Math.abs(iconScale)));
+
+function paintTrail(trail: Trail, picture: Picture, options: ProcessingOptions, size: number): void {
   const pixels = trail.canvas.width;
+  const copies = getLongShadowCopies(options, size);
+  const last = copies.at(-1);
+  if (!last) return;
+  const icon = measureTurnedIcon(picture, options, pixels);
+  const startX = (pixels - icon.width) / 2 + (options.iconOffset.x / 100) * pixels;
+  const startY = (pixels - icon.height) / 2 + (options.iconOffset.y / 100) * pixels;
+  const across = findPartInSight(icon.width, startX, (last.x * pixels) / size, pixels);
+  const along = findPartInSight(icon.height, startY, (last.y * pixels) / size, pixels);
+  if (![across.length, along.length].every((length) => length > 0 && length <= LARGEST_CANVAS)) return;
+  const context = createContext(across.length, along.length);
+  context.translate(icon.width / 2 - across.from, icon.height / 2 - along.from);
+  drawSilhouette(context, picture, options, pixels, `rgb(${last.rgb})`);
   // A canvas would be copied for each use.
-  const silhouette = drawSilhouette(picture, options, pixels, `rgb(${copies[0]?.rgb})`).transferToImageBitmap();
-  const startX = (pixels - silhouette.width) / 2 + (options.iconOffset.x / 100) * pixels;
-  const startY = (pixels - silhouette.height) / 2 + (options.iconOffset.y / 100) * pixels;
+  const silhouette = context.canvas.transferToImageBitmap();
+  trail.save();
   // At whole pixels: nobody sees the difference in a trail, and it takes a fifth of the time.
   trail.imageSmoothingEnabled = false;
   for (const { x, y, alpha } of copies) {
     trail.globalAlpha = alpha;
-    trail.drawImage(silhouette, startX + (x * pixels) / size, startY + (y * pixels) / size);
+    trail.drawImage(silhouette, startX + across.from + (x * pixels) / size, startY + along.from + (y * pixels) / size);
   }
+  trail.restore();
   silhouette.close();
 }
 
-/** The icon scaled, turned and in its shape, all in one colour, on a canvas that just holds it. */
+/** The box around the scaled and turned icon, of even numbers. */
+function measureTurnedIcon(picture: Picture, { iconScale, iconRotation }: ProcessingOptions, size: number) {
+  const angle = (iconRotation * Math.PI) / 180;
+  const [across, along] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const natural = measurePicture(picture);
+  const fit = (size * Math.abs(iconScale)) / 100 / Math.max(natural.width, natural.height);
+  return {
+    width: 2 * Math.ceil((fit * (natural.width * across + natural.height * along)) / 2 + 1),
+    height: 2 * Math.ceil((fit * (natural.width * along + natural.height * across)) / 2 + 1),
+  };
+}
+
+/** Which part of the icon's width or height shows on the canvas while it moves from `start` by `travel`. */
+function findPartInSight(extent: number, start: number, travel: number, pixels: number) {
+  const from = Math.max(0, Math.floor(-start - Math.max(0, travel)) - 1);
+  const to = Math.min(extent, Math.ceil(pixels - start - Math.min(0, travel)) + 1);
+  return { from, length: to - from };
+}
+
+/** The icon scaled, turned and in its shape, all in one colour, about the context's origin. */
 function drawSilhouette(
+  context: OffscreenCanvasRenderingContext2D,
   picture: Picture,
   { iconScale, iconRotation, iconShape, iconBorderRadius }: ProcessingOptions,
   size: number,
   color: string,
-): OffscreenCanvas {
-  const angle = (iconRotation * Math.PI) / 180;
-  const [across, along] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  const natural = measurePicture(picture);
-  const fit = (size * iconScale) / 100 / Math.max(natural.width, natural.height);
-  const width = 2 * Math.ceil((fit * (natural.width * across + natural.height * along)) / 2 + 1);
-  const height = 2 * Math.ceil((fit * (natural.width * along + natural.height * across)) / 2 + 1);
-  const context = createContext(width, height);
-  context.translate(width / 2, height / 2);
+): void {
   context.scale(iconScale / 100, iconScale / 100);
-  context.rotate(angle);
+  context.rotate((iconRotation * Math.PI) / 180);
   context.translate(-size / 2, -size / 2);
   const outline = new Path2D();
   outline.addPath(new Path2D(getShapePath(iconShape, iconBorderRadius)), new DOMMatrix().scale(size));
@@ -60,7 +99,6 @@ function drawSilhouette(
   context.globalCompositeOperation = 'source-in';
   context.fillStyle = color;
   context.fillRect(0, 0, size, size);
-  return context.canvas;
 }
 
 function createContext(width: number, height = width): OffscreenCanvasRenderingContext2D {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { getPreset } from '../presets';
 import {
+  type BackgroundLayer,
   createDefaultBackgroundLayer,
   createDefaultProcessingOptions,
   type ProcessingOptions,
@@ -117,6 +118,27 @@ it('fills the background with the lowest layer that shows colour, and keeps thos
     return red ? 'red' : blue && 'blue';
   });
   expect(await Promise.all(colors)).toEqual(['blue', 'blue', 'red', 'red', 'blue', 'blue']);
+});
+
+it.each<[string, Partial<BackgroundLayer>, isWhole: boolean]>([
+  ['that fills the icon', {}, true],
+  ['with the outline of the lowest', { shape: 'rounded', borderRadius: 30, margin: 5 }, true],
+  ['with rounder corners than the lowest', { shape: 'rounded', borderRadius: 40, margin: 5 }, false],
+  ['that is turned', { rotation: 45 }, false],
+])('a layer %s fills the file or stays in sight', async (_, place, isWhole) => {
+  const layer = createDefaultBackgroundLayer('added');
+  const files = await createFiles('expo', {
+    backgroundLayers: [
+      createDefaultBackgroundLayer(),
+      { ...layer, color: '#0000FFFF', shape: 'rounded', borderRadius: 30, margin: 5 },
+      { ...layer, color: '#FF0000FF', ...place },
+    ],
+  });
+  const background = files.get('assets/images/adaptive-icon-background.png');
+  expect([await readPixel(background, 2, 2), await readPixel(background, 512, 512)]).toEqual([
+    isWhole ? [255, 0, 0, 255] : [0, 0, 255, 255],
+    [255, 0, 0, 255],
+  ]);
 });
 
 it('puts the app name into the path of a React Native icon set', async () => {

@@ -1,3 +1,5 @@
+import { decodeDataUrl } from './decode-data-url';
+
 /** The base64 data URL of a file, with the file's own type. */
 export function readAsDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -13,13 +15,4 @@ export async function fetchFile(address: string): Promise<Blob> {
   const head = /^data:([^,]*);base64,/.exec(address.slice(0, 200));
   if (!head) return (await fetch(address)).blob();
   return new Blob([decodeDataUrl(address)], { type: head[1] ?? '' });
-}
-
-/** The bytes of a base64 data URL. */
-export function decodeDataUrl(url: string): Uint8Array<ArrayBuffer> {
-  const end = url.indexOf('#');
-  const binary = atob(url.slice(url.indexOf(',') + 1, end < 0 ? undefined : end));
-  const bytes = new Uint8Array(binary.length);
-  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
-  return bytes;
 }

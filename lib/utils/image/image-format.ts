@@ -1,38 +1,92 @@
-/** What an image file really holds: addresses and names may say something else. */
+/** The kinds of images that pages can draw. What a file holds counts; addresses and names may say something else. */
 
-export type ImageFormat = 'png' | 'jpeg' | 'webp' | 'avif' | 'svg' | 'unknown';
+export type DrawableFormat = 'png' | 'jpeg' | 'webp' | 'avif' | 'gif' | 'svg' | 'ico' | 'bmp';
+export type ImageFormat = DrawableFormat | 'unknown';
 
-const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
-const JPEG_START = [255, 216, 255];
-const AVIF_BRANDS: readonly string[] = ['avif', 'avis', 'mif1'];
-/** Enough for an XML declaration and a comment before the drawing. */
-const SVG_HEAD_LENGTH = 512;
+interface ImageType {
+  readonly format: DrawableFormat;
+  readonly mimeType: string;
+  /** Without dots, the usual one first. */
+  readonly extensions: readonly [string, ...string[]];
+}
 
-const MIME_TYPES: Readonly<Record<ImageFormat, string>> = {
-  png: 'image/png',
-  jpeg: 'image/jpeg',
-  webp: 'image/webp',
-  avif: 'image/avif',
-  svg: 'image/svg+xml',
-  unknown: 'application/octet-stream',
+const IMAGE_TYPES: readonly ImageType[] = [
+  { format: 'png', mimeType: 'image/png', extensions: ['png', 'apng'] },
+  { format: 'jpeg', mimeType: 'image/jpeg', extensions: ['jpg', 'jpeg', 'jpe', 'jfif'] },
+  { format: 'webp', mimeType: 'image/webp', extensions: ['webp'] },
+  { format: 'avif', mimeType: 'image/avif', extensions: ['avif'] },
+  { format: 'gif', mimeType: 'image/gif', extensions: ['gif'] },
+  { format: 'svg', mimeType: 'image/svg+xml', extensions: ['svg'] },
+  { format: 'ico', mimeType: 'image/x-icon', extensions: ['ico'] },
+  { format: 'bmp', mimeType: 'image/bmp', extensions: ['bmp'] },
+];
+
+/** For what nobody recognises. */
+export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
+
+/** What file dialogs offer. */
+export const IMAGE_EXTENSIONS: readonly string[] = IMAGE_TYPES.flatMap(({ extensions }) => extensions);
+
+/** Other names for the same types. */
+const ALIASES: Readonly<Record<string, string>> = {
+  'image/jpg': 'image/jpeg',
+  'image/apng': 'image/png',
+  'image/vnd.microsoft.icon': 'image/x-icon',
 };
 
+/** "image/jpg; q=1" → "image/jpeg" */
+export function normalizeMimeType(mimeType: string | null | undefined): string {
+  const [type = ''] = (mimeType ?? '').toLowerCase().split(';');
+  return ALIASES[type.trim()] ?? type.trim();
+}
+
+/** By the ending of a name, a path or an address. Undefined for anything that is no image. */
+export function imageMimeTypeOfName(name: string): string | undefined {
+  const [, extension = ''] = /\.([a-z]+)$/i.exec(name) ?? [];
+  return IMAGE_TYPES.find(({ extensions }) => extensions.includes(extension.toLowerCase()))?.mimeType;
+}
+
+/** ".jpg" for "image/jpeg". */
+export function extensionOfMimeType(mimeType: string): string | undefined {
+  const type = normalizeMimeType(mimeType);
+  const extension = IMAGE_TYPES.find((known) => known.mimeType === type)?.extensions[0];
+  return extension && `.${extension}`;
+}
+
+export const imageFormatMimeType = (format: ImageFormat): string =>
+  IMAGE_TYPES.find((known) => known.format === format)?.mimeType ?? UNKNOWN_MIME_TYPE;
+
+const AVIF_BRANDS: readonly string[] = ['avif', 'avis', 'mif1'];
+/** Editors write their licence, and descriptions of their own, before the drawing. */
+const SVG_HEAD_LENGTH = 65_536;
+
+/** Goes by the first bytes only: whether the rest makes an image, `readImage` tells. */
 export function detectImageFormat(bytes: Uint8Array): ImageFormat {
-  if (startsWith(bytes, PNG_SIGNATURE)) return 'png';
-  if (startsWith(bytes, JPEG_START)) return 'jpeg';
+  const startsWith = (...start: readonly number[]) =>
+    bytes.length >= start.length && start.every((byte, index) => bytes[index] === byte);
+  if (startsWith(137, 80, 78, 71, 13, 10, 26, 10)) return 'png';
+  if (startsWith(255, 216, 255)) return 'jpeg';
   if (readLetters(bytes, 0) === 'RIFF' && readLetters(bytes, 8) === 'WEBP') return 'webp';
   if (readLetters(bytes, 4) === 'ftyp' && AVIF_BRANDS.includes(readLetters(bytes, 8))) return 'avif';
+  if (/^GIF8[79]a$/.test(readLetters(bytes, 0, 6))) return 'gif';
+  if (readLetters(bytes, 0, 2) === 'BM') return 'bmp';
+  if (startsWith(0, 0, 1, 0) && bytes.length > 6) return 'ico';
   return isSvg(bytes) ? 'svg' : 'unknown';
 }
 
-export const imageFormatMimeType = (format: ImageFormat): string => MIME_TYPES[format];
+export const readLetters = (bytes: Uint8Array, from: number, count = 4): string =>
+  String.fromCharCode(...bytes.subarray(from, from + count));
 
-const startsWith = (bytes: Uint8Array, start: readonly number[]) =>
-  bytes.length >= start.length && start.every((byte, index) => bytes[index] === byte);
-
-const readLetters = (bytes: Uint8Array, from: number) => String.fromCharCode(...bytes.subarray(from, from + 4));
+const XML_PROLOG = /^\s*(?:<\?[^>]*\?>\s*|<!--[\s\S]*?-->\s*|<!DOCTYPE(?:[^[>]|\[[^\]]*\])*>\s*)*/i;
 
 function isSvg(bytes: Uint8Array): boolean {
-  const head = new TextDecoder().decode(bytes.subarray(0, SVG_HEAD_LENGTH)).trimStart().toLowerCase();
-  return head.startsWith('<svg') || (head.startsWith('<?xml') && head.includes('<svg'));
+  const head = decodeXml(bytes.subarray(0, SVG_HEAD_LENGTH));
+  return /^<(?:[\w-]+:)?svg[\s/>]/i.test(head.replace(XML_PROLOG, ''));
+}
+
+/** As the page engine reads it, which knows UTF-16 by its mark. `fatal` refuses wrong letters, as it does. */
+export function decodeXml(bytes: Uint8Array, fatal = false): string {
+  const mark = ((bytes[0] ?? 0) << 8) | (bytes[1] ?? 0);
+  const encoding = mark === 0xfffe ? 'utf-16le' : mark === 0xfeff ? 'utf-16be' : 'utf-8';
+  return new TextDecoder(encoding, { fatal }).decode(bytes);
 }

@@ -5,7 +5,7 @@ import { loadDesktopImageBlob } from '@/client/images/desktop-images';
 import { fetchDirectly } from '@/client/materials/fetch-image';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { isRecord } from '@/lib/utils/records';
 
 interface EditSource {
@@ -31,7 +31,8 @@ type Upload<Source> = (source: EditSource, account: AccountScope) => Promise<Sou
 
 /** Into the user's library if they allow that, else for this purpose only. Null when neither worked. */
 export async function uploadEditSource(source: EditSource, account: AccountScope): Promise<UploadedSource | null> {
-  const ofLibrary = isCloudSyncAllowed() ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
+  const mayKeep = await mayCopyToCloud(account.expectedNamespace).catch(() => false);
+  const ofLibrary = mayKeep ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
   return ofLibrary ?? uploadTemporarily(source, account);
 }
 

@@ -34,16 +34,13 @@ const getRoute = ({ method, url }: RemoteApiRequest) => `${method} ${url.replace
 /** Ada is signed in and has 5 credits. Without `isConnected` the socket is away. */
 export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): JobPage {
   const phase = isConnected ? 'connected' : 'closed';
-  const routes = new Map<string, Answer>([['GET /api/credits/balance', sampleAnswer({ credits: 500 })]]);
-  const notes = new Map<string, string>();
+  const routes = new Map<string, Answer>([
+    ['GET /api/credits/balance', sampleAnswer({ credits: 500 })],
+    ['GET /api/user/preferences', sampleAnswer({ preferences: {} })],
+  ]);
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.list': [],
-    'notes.read': (owner, name) => notes.get(owner + name) ?? null,
-    'notes.write': (owner, name, text) => {
-      if (text === null) notes.delete(owner + name);
-      else notes.set(owner + name, text);
-    },
     'sync.updateRemoteMaterialMetadata': null,
     'sync.importRemoteMaterial': sampleMaterial({ id: 'mat_9', assetUrl: 'glimbra-local://material/mat_9' }),
     'aiJobs.getState': state(phase),

@@ -5,7 +5,6 @@ import { AiAnswerLost, AiQueueRefusal, describeQueueError, type QueueErrorTexts 
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
-import { describeError } from '@/lib/utils/describe-error';
 import { awaitCopy } from '../await-copy';
 import { canPay } from '../can-pay';
 import type { UpscaleDialogProps } from '../dialog-props';
@@ -150,8 +149,8 @@ export class Upscaling {
 
   #describe(error: unknown): string {
     // An answer came, but named no job.
-    if (error instanceof AiAnswerLost && describeError(error.cause) === 'HTTP 200')
-      return 'Invalid response from server';
+    const isMeaningless = error instanceof AiAnswerLost && error.cause instanceof Error && error.cause.cause === 200;
+    if (isMeaningless) return 'Invalid response from server';
     const isUnexplained = error instanceof AiQueueRefusal && !error.data.error && !error.data.message;
     if (isUnexplained && error.maxConcurrentJobs === null) return NO_REASON;
     return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || NO_REASON;

@@ -150,6 +150,28 @@ it('begins empty for who starts the application, and goes on with the work in ev
   expect(takeOverEditorSnapshot(forAgents.host)).toEqual(made);
 });
 
+it('begins empty after two crashes within a minute, and keeps the work for who asks', async () => {
+  const made = createTestSnapshot({ currentSourceImageUrl: 'glimbra-local://material/made' });
+  const { host, window } = await startTestHost();
+  const { store } = host;
+  takeOverEditorSnapshot(host);
+  store?.setCurrentEditorSnapshot(made);
+  const crash = () => window().page.emit('process-gone', { reason: 'crashed', exitCode: 5 });
+  crash();
+  expect(takeOverEditorSnapshot(host)).toEqual(made);
+  crash();
+  expect(takeOverEditorSnapshot(host)).toBeNull();
+  const empty = createTestSnapshot({ currentSourceImageUrl: null });
+  store?.setCurrentEditorSnapshot(empty);
+  crash();
+  expect(takeOverEditorSnapshot(host)).toEqual(empty);
+  crash();
+  expect(takeOverEditorSnapshot(host)).toBeNull();
+  expect(store?.hasHeldEditorSnapshot()).toBe(true);
+  expect(store?.takeHeldEditorSnapshot()).toEqual(made);
+  expect([store?.getCurrentEditorSnapshot(), store?.hasHeldEditorSnapshot()]).toEqual([made, false]);
+});
+
 it('comes back from the tray at once, while a tool runs in it', async () => {
   const { host, window } = await startTestHost();
   window().close();

@@ -137,7 +137,10 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     scheduleHiddenMainWindowCleanup(host);
   });
   window.on('reopen', () => host.rendererTools.markRendererNotReadyById(page.id));
-  page.on('process-gone', () => host.rendererTools.markRendererDiedById(page.id));
+  page.on('process-gone', () => {
+    host.pageDeaths = [...host.pageDeaths, Date.now()].slice(-2);
+    host.rendererTools.markRendererDiedById(page.id);
+  });
   page.on('navigated', ({ isSameDocument }) => {
     if (isSameDocument) return;
     host.isMainPageListening = false;

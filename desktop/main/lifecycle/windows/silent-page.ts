@@ -52,10 +52,11 @@ async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean
   );
   const answer = await question.catch((error: unknown) => {
     console.warn('[Desktop] Nobody could be asked about a page that does not respond:', error);
-    return 0;
+    return null;
   });
   for (const stop of stops) stop();
-  const choice = CHOICES[answer];
+  const choice = answer === null ? null : CHOICES[answer];
+  if (choice === 'wait' && !isOver.signal.aborted) window.stayOpen();
   if (choice === 'restart') window.page.restart();
   return choice === 'close';
 }

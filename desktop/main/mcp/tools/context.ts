@@ -6,11 +6,15 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import type { PaidOrders } from '@/lib/operations/paid-orders';
 import type { LocalMcpServerOptions } from '../local-mcp-server';
 import { type ToolArguments, toolError } from '../results';
 
 export interface ToolContext extends LocalMcpServerOptions {
   readonly getEndpoint: () => string | null;
+  readonly orders: PaidOrders;
+  /** Ends when the agent no longer waits for this call. */
+  readonly signal?: AbortSignal;
 }
 
 export type HostTool = (args: ToolArguments, context: ToolContext) => McpToolResult | Promise<McpToolResult>;
@@ -45,6 +49,11 @@ export function readPath(args: ToolArguments, name: string): string | undefined 
     throw new ToolFailure('invalid_request', `${name} must be an absolute path.`);
   }
   return path;
+}
+
+/** For files that an agent names: it is told what is wrong with them. */
+export function refuseFile(error: unknown): never {
+  throw new ToolFailure('invalid_file', error instanceof Error ? error.message : String(error));
 }
 
 export function requireCurrentSnapshot({ store }: ToolContext): DesktopEditorSnapshot {

@@ -1,3 +1,4 @@
+import { admitImage } from '../../image-import/image-gate';
 import { dataUrlToBuffer } from '../../native-files/data-url';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { loadGlimbraFileBuffer, saveGlimbraFileBuffer } from '../../native-files/project-file';
@@ -8,6 +9,7 @@ import {
   persistSnapshot,
   readPath,
   readText,
+  refuseFile,
   requireCurrentSnapshot,
   requireText,
   ToolFailure,
@@ -26,15 +28,13 @@ const openProjectTool: HostTool = async (args, context) => {
   requireText(args, ['path'], 'path is required');
   const { store, files } = context;
   const { namespace, check } = holdAccount(context);
-  const file = await files.readBinary(readPath(args, 'path'));
+  const file = await files.readBinary(readPath(args, 'path')).catch(refuseFile);
   if (file.canceled || !file.data) return textToolResult({ canceled: true });
   const { meta, data } = loadGlimbraFileBuffer(file.data);
   const image = dataUrlToBuffer(data.imageDataUrl);
-  const material = await store.importMaterialBytes(image.buffer, {
-    fileName: meta.imageName || file.name || 'project-image.png',
-    mimeType: image.mimeType || 'image/png',
-    namespace,
-  });
+  const fileName = meta.imageName || file.name || 'project-image.png';
+  const { mimeType } = await admitImage(image.buffer, fileName).catch(refuseFile);
+  const material = await store.importMaterialBytes(image.buffer, { fileName, mimeType, namespace });
   check();
   const { processingOptions, selectedPresets, selectedSizes, customSizes } = data;
   const editor = persistSnapshot(context, {

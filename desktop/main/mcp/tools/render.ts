@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/utils/records';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
-import { type HostTool, readPath, readText, type ToolContext, ToolFailure } from './context';
+import { type HostTool, holdAccount, readPath, readText, type ToolContext, ToolFailure } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
 import { fetchSourceImage, toDataUrl } from './source-image';
 import { readSelection } from './style';
@@ -58,6 +58,7 @@ const renderPngTool =
   (kind: 'preview' | 'png', tool: string): HostTool =>
   async (args, context) => {
     const outputPath = readPath(args, 'outputPath');
+    const account = holdAccount(context);
     const snapshot = getSnapshotForTool(args, context);
     const sourceImageDataUrl = await resolveRenderSourceImage(snapshot, args, context);
     const { processingOptions } = snapshot;
@@ -67,6 +68,7 @@ const renderPngTool =
       size: readSize(args),
       processingOptions,
     });
+    account.check();
     if (typeof args.outputPath !== 'string') return imageToolResult(image, { output: null, source: SOURCE, tool });
     const output = await context.files.writeBinary({
       data: image.data,
@@ -80,6 +82,7 @@ const renderPngTool =
 const renderIconPackTool: HostTool = async (args, context) => {
   const outputPath = readPath(args, 'outputPath');
   const outputDirectory = readPath(args, 'outputDirectory');
+  const account = holdAccount(context);
   const snapshot = getSnapshotForTool(args, context);
   const chosen = readPresets(args, snapshot, context);
   assertHasIcons(chosen, snapshot, context);
@@ -100,6 +103,7 @@ const renderIconPackTool: HostTool = async (args, context) => {
     pathOptions: { ...(reactNativeIosAppName && { reactNativeIosAppName }) },
     filterContext,
   });
+  account.check();
   const suggestedName = sanitizeSuggestedName(readText(args.suggestedName) ?? 'glimbra-icons.zip', 'glimbra-icons.zip');
   if (isZip) {
     const filters = [{ name: 'ZIP Archive', extensions: ['zip'] }];

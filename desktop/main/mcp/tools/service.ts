@@ -1,8 +1,9 @@
 // How tools ask the remote service: by the host's own road, with the user's session.
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
+import type { PaidJobPath } from '@/lib/operations/paid-orders';
 import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs';
-import { type ToolArguments, textToolResult } from '../results';
+import { type ToolArguments, textToolResult, toolError } from '../results';
 import { holdAccount, responseArrayBufferToJson, type ToolContext, ToolFailure } from './context';
 
 export interface ServiceAnswer {
@@ -47,17 +48,23 @@ class ServiceRefusal extends ToolFailure {
   }
 }
 
+const NO_ANSWER =
+  'Glimbra gave no clear answer, and may have started the job. Call the tool again with the same arguments within ten minutes: a job that was started is returned then, not charged again.';
+
 export async function remoteAiQueueTool(
   context: ToolContext,
   tool: string,
-  path: string,
+  path: PaidJobPath,
   body: ToolArguments,
 ): Promise<McpToolResult> {
   const { namespace } = holdAccount(context);
-  const { isOk, data, response } = await askService(context, 'POST', path, body);
-  if (!isOk) return textToolResult(withDesktopPaywallGuidance(data, response.status), true);
+  const { orders, signal, store, notifyAIQueued } = context;
+  const outcome = await orders.place({ path, account: namespace, choice: body, body }, signal);
+  const { data } = outcome;
+  if (outcome.kind === 'refused') return textToolResult(withDesktopPaywallGuidance(data, outcome.status), true);
+  if (outcome.kind === 'lost') return toolError('no_answer', NO_ANSWER, { serviceAnswer: data });
   const event = createAIQueuedEvent(tool, data, body);
   // The editor follows jobs only of who is signed in.
-  if (event && context.store.getActiveNamespace() === namespace) context.notifyAIQueued(event);
+  if (event && store.getActiveNamespace() === namespace) notifyAIQueued(event);
   return textToolResult(data);
 }

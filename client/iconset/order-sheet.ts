@@ -1,0 +1,43 @@
+import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import { toUserNamespace } from '@/desktop/shared/status';
+import { askTwice } from '@/lib/operations/paid-orders';
+import { useCreditsStore } from '@/stores/credits';
+import { getSessionUserId } from '@/stores/session';
+import { AiAnswerLost } from '../ai/queue-job';
+import { readSentence } from './answers';
+
+export interface SheetOrder {
+  /** By it the service knows an order that comes again. It is kept until an answer has come. */
+  readonly requestId: string;
+  readonly [field: string]: unknown;
+}
+
+export type QueueAnswer = Readonly<Record<string, unknown>>;
+
+/** The service has the order, or has refused it. */
+export interface QueueReply {
+  readonly response: Pick<Response, 'ok' | 'status'>;
+  readonly answer: QueueAnswer;
+}
+
+/** Orders a sheet of an icon set. Fails when nobody knows whether the service has the order. */
+export async function orderSheet(order: SheetOrder, userId: string | null, signal: AbortSignal): Promise<QueueReply> {
+  const options = { method: 'POST', body: order, signal, expectedNamespace: toUserNamespace(userId) };
+  let status = 0;
+  const send = async () => {
+    const response = await fetchJsonWithChecksum('/api/ai/queue', options);
+    status = response.status;
+    return { status, data: await response.json().catch(() => undefined) };
+  };
+  const outcome = await askTwice(send, order.requestId, signal);
+  signal.throwIfAborted();
+  const { data: answer } = outcome;
+  if (outcome.kind === 'lost' && status < 300 && Object.keys(answer).length > 0)
+    throw new Error('Missing generation job');
+  if (outcome.kind === 'lost') throw new AiAnswerLost(readSentence(answer), order.requestId, outcome.cause);
+  const { creditsRemaining } = answer;
+  if (typeof creditsRemaining === 'number' && getSessionUserId() === userId) {
+    useCreditsStore.getState().setBalance(creditsRemaining);
+  }
+  return { response: { ok: outcome.kind === 'taken', status }, answer };
+}

@@ -1,0 +1,22 @@
+/** What hinders a user in a way that the screens put into their language. Agents read the message. */
+export type IconSetProblemKind = keyof typeof MESSAGES;
+
+const MESSAGES = {
+  otherTab: 'Another tab is making an icon set. Wait until it has finished, or pause it there.',
+  pausedElsewhere: 'Another tab has left an icon set unfinished. Resume or cancel it first.',
+  finishedElsewhere: 'Another tab has finished or cancelled this icon set.',
+  nameTaken: 'An icon with this name already exists in the set',
+  namesRepeated: 'Several icons are called {names}. Rename them first.',
+} as const;
+
+export class IconSetProblem extends Error {
+  readonly kind: IconSetProblemKind;
+  readonly names: string;
+
+  constructor(kind: IconSetProblemKind, names: readonly string[] = []) {
+    const list = names.map((name) => `"${name}"`).join(', ');
+    super(MESSAGES[kind].replace('{names}', () => list));
+    this.kind = kind;
+    this.names = list;
+  }
+}

@@ -1,0 +1,46 @@
+import { detectImageFormat } from '@/lib/utils/image/image-format';
+import { ImageRefusal, type RefusedImage, readImageRefusal } from '@/lib/utils/image/image-refusal';
+import { MAX_FILE_BYTES } from '@/lib/utils/image/read-image';
+import { reportRefusedImages } from '@/stores/refused-images';
+
+const HEAD_LENGTH = 65_536;
+
+/**
+ * Brings in one file after the other. What is no image is told by name and keeps no other file out; any other failure
+ * ends it. The limit counts images.
+ */
+export async function importEach<Result>(
+  files: readonly File[],
+  importFile: (file: File) => Promise<Result>,
+  limit = Number.POSITIVE_INFINITY,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  const refused: RefusedImage[] = [];
+  try {
+    for (const file of files) {
+      if (results.length >= limit) break;
+      try {
+        await refuseOtherFile(file);
+        results.push(await importFile(file));
+      } catch (error) {
+        const refusal = readImageRefusal(error);
+        if (!refusal) throw error;
+        refused.push({ fileName: file.name, reason: refusal.reason });
+      }
+    }
+  } finally {
+    reportRefusedImages(refused);
+  }
+  return results;
+}
+
+/** Before it is read: it may be a film, or a folder. Of images, only those with another ending are looked at here. */
+async function refuseOtherFile(file: File): Promise<void> {
+  if (file.size > MAX_FILE_BYTES) throw new ImageRefusal(file.name, 'too-long');
+  if (file.type.startsWith('image/')) return;
+  const head = await file
+    .slice(0, HEAD_LENGTH)
+    .arrayBuffer()
+    .catch(() => new ArrayBuffer());
+  if (detectImageFormat(new Uint8Array(head)) === 'unknown') throw new ImageRefusal(file.name, 'unknown');
+}

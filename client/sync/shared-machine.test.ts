@@ -1,0 +1,87 @@
+// A family shares one machine. One of them keeps her pictures to it.
+import { afterEach, expect, test, vi } from 'vitest';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
+import { openTestService } from '@/service/testing/test-service';
+import { copyToCloud } from '../materials/copy-to-cloud';
+import { signIn, stubLocalStorage } from '../testing/hosted-page';
+import { askCloud, Device, EMPTY, FREE } from './testing/device';
+
+const service = await openTestService();
+afterEach(async () => {
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+async function signInAs(machine: Device, email: string) {
+  await machine.bridge.app.signOut();
+  machine.page.enter();
+  await signIn(machine.page.host, service, email);
+  machine.page.enter();
+}
+
+/** Breaks the connection at one request to the service. Gives what ends it, and says how many there were. */
+function breakRequest(broken: number) {
+  const { fetch } = globalThis;
+  let count = 0;
+  vi.stubGlobal('fetch', (async (input, options) => {
+    if (String(input).startsWith(service.origin) && count++ === broken) throw new TypeError('fetch failed');
+    return fetch(input, options);
+  }) satisfies typeof fetch);
+  return () => {
+    vi.stubGlobal('fetch', fetch);
+    return count;
+  };
+}
+
+test('no picture leaves that should not, whatever the service does at a sign-in, and all others arrive', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  const stored = stubLocalStorage();
+  const machine = await Device.start(service, FREE);
+  machine.page.enter();
+  await savePrivacyChoices({ cloudSyncEnabled: false, analyticsEnabled: true }, true);
+  const diary = [await machine.importImage('diary 1'), await machine.importImage('diary 2')];
+  if (diary[0]) await machine.exportIcons(diary[0]);
+
+  const sent: string[] = [];
+  const visit = async (email: string, broken: number) => {
+    await signInAs(machine, email);
+    const endBreak = breakRequest(broken);
+    if (email === FREE) await copyToCloud(diary);
+    else sent.push((await machine.importImage(`party ${sent.length}`)).displayName ?? '');
+    await machine.manager.startFullSync();
+    return endBreak();
+  };
+  service.delay({ path: '/api/user/preferences', ms: 700, times: 4 });
+  let isOver = false;
+  for (let broken = -1; !isOver; broken++) {
+    const counts = [await visit(EMPTY, broken)];
+    // Now and then it is a machine that has never heard of her choice.
+    if (broken % 2 === 0) stored.clear();
+    counts.push(await visit(FREE, broken));
+    isOver = counts.every((count) => count <= broken);
+  }
+  expect(await askCloud(service, FREE)).toMatchObject({ images: [], exports: [] });
+  await visit(EMPTY, -1);
+  expect((await askCloud(service, EMPTY)).images).toEqual(expect.arrayContaining(sent));
+  expect(sent.length).toBeGreaterThan(5);
+
+  await signInAs(machine, FREE);
+  await savePrivacyChoices({ cloudSyncEnabled: true }, true);
+  expect(await machine.sync()).toMatchObject({ phase: 'complete', materials: { failed: 0 }, history: { failed: 0 } });
+  expect(await askCloud(service, FREE)).toMatchObject({ images: ['diary 1', 'diary 2'], exports: ['First'] });
+});
+
+test('what is switched off on one machine ends the copies of another that runs', async () => {
+  stubLocalStorage();
+  const machine = await Device.start(service, FREE);
+  await machine.importImage('first');
+  expect(await machine.sync()).toMatchObject({ phase: 'complete' });
+  const { client } = await askCloud(service);
+  await client.post('/api/user/preferences', { preferenceName: 'privacy_cloud_sync', preferenceValue: 'false' });
+  await copyToCloud([await machine.importImage('second')]);
+  expect(await machine.sync()).toMatchObject({ phase: 'complete', materials: { skipped: 1 } });
+  expect((await askCloud(service)).images).toEqual(['first']);
+});

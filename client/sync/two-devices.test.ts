@@ -1,0 +1,155 @@
+// What goes wrong between one device, another and the service, and comes right by itself.
+import { afterEach, expect, test, vi } from 'vitest';
+import { endTestHosts } from '@/desktop/main/testing/test-host';
+import { openTestService } from '@/service/testing/test-service';
+import { copyToCloud } from '../materials/copy-to-cloud';
+import { signIn } from '../testing/hosted-page';
+import { OPTION_VERSIONS } from './option-versions';
+import { askCloud, Device, EMPTY, FREE } from './testing/device';
+
+const service = await openTestService();
+afterEach(async () => {
+  vi.useRealTimers();
+  await endTestHosts();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+const countDeletions = () => service.requests().filter(({ method }) => method === 'DELETE').length;
+
+test('a picture that is deleted after a lost answer stays deleted, everywhere; equal ones of other times stay', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const [desk, laptop] = [await Device.start(service), await Device.start(service)];
+  desk.page.enter();
+  const boat = await desk.importImage('boat');
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (async (input, options) => {
+    const response = await fetch(input, options);
+    if (String(input).endsWith('/api/upload')) throw new TypeError('fetch failed');
+    return response;
+  }) satisfies typeof fetch);
+  await copyToCloud([boat]);
+  vi.stubGlobal('fetch', fetch);
+  expect((await askCloud(service)).images).toEqual(['boat']);
+  await desk.bridge.materials.delete(boat.id);
+  expect(await desk.sync()).toMatchObject({ phase: 'complete', materials: { failed: 0 } });
+  expect([await desk.names(), (await askCloud(service)).images]).toEqual([[], []]);
+  await laptop.sync();
+  expect(await laptop.names()).toEqual([]);
+
+  // Ten minutes later, another device has the same picture.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  await laptop.importImage('boat');
+  await laptop.sync();
+  await desk.sync();
+  expect([await desk.names(), (await askCloud(service)).images]).toEqual([['boat'], ['boat']]);
+});
+
+test('a deletion that the service knows nothing of is told once', async () => {
+  const desk = await Device.start(service, EMPTY);
+  await desk.sync();
+  const [first] = await desk.bridge.materials.list();
+  const { client } = await askCloud(service, EMPTY);
+  await client.ask('DELETE', `/api/upload?id=${first?.remoteId}`);
+  await desk.bridge.materials.delete(first?.id ?? '');
+  const told = countDeletions();
+  for (let run = 0; run < 2; run++) expect(await desk.sync()).toMatchObject({ phase: 'complete' });
+  expect(countDeletions()).toBe(told + 1);
+});
+
+test('a name that is given while the former one is being sent is sent, too', async () => {
+  const desk = await Device.start(service);
+  const boat = await desk.importImage('boat');
+  await desk.sync();
+  await desk.bridge.materials.rename(boat.id, 'Ship');
+  const path = '/api/materials/rename';
+  service.delay({ path, ms: 300 });
+  const run = desk.sync();
+  await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), 5000);
+  await desk.bridge.materials.rename(boat.id, 'Ark');
+  await run;
+  expect((await askCloud(service)).images).toEqual(['Ark']);
+  expect(await desk.bridge.sync.listJobs('')).toEqual([]);
+});
+
+test('hundreds of deletions reach the cloud in one run', async () => {
+  const desk = await Device.start(service);
+  const deletion = (index: number) => ({ kind: 'material-delete', remoteId: `gone_${index}`, payload: {} });
+  for (let index = 0; index < 620; index++) await desk.bridge.sync.recordJob(deletion(index));
+  await desk.sync();
+  expect(await desk.bridge.sync.listJobs('failed')).toEqual([]);
+});
+
+test('an export whose picture is gone everywhere, and a picture without its bytes, are no failures', async () => {
+  const [desk, laptop] = [await Device.start(service), await Device.start(service)];
+  const boat = await desk.importImage('boat');
+  await desk.importImage('tree');
+  await desk.exportIcons(boat);
+  await desk.sync();
+  const { client } = await askCloud(service);
+  const { remoteId } = await desk.bridge.materials.list({ id: boat.id }).then(([stored]) => stored ?? boat);
+  await client.ask('DELETE', `/api/upload?id=${remoteId}`);
+  await client.post('/api/history', {
+    exportId: 'export_2',
+    sourceImageId: remoteId,
+    displayName: 'Orphan',
+    presets: [],
+    selectedSizes: {},
+    customSizes: {},
+    processingOptions: {},
+    iconCount: 0,
+    ...OPTION_VERSIONS,
+  });
+  const [tree] = (await client.get('/api/materials/all')).body.materials as { imageUrl: string }[];
+  service.answerNext({ path: tree?.imageUrl ?? '', status: 404 });
+  expect(await laptop.sync()).toMatchObject({
+    phase: 'complete',
+    materials: { failed: 0, skipped: 1 },
+    history: { failed: 0, skipped: 1 },
+  });
+  expect(await laptop.bridge.sync.listJobs('')).toEqual([]);
+});
+
+test('a run that failed is repeated three times, then it rests; "Pause" ends the wait', async () => {
+  const desk = await Device.start(service);
+  desk.page.enter();
+  const path = '/api/materials/all';
+  const runs = () => service.requests({ path }).length;
+  service.answerNext({ path, status: 503, times: 99 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const ends = vi.fn();
+  desk.manager.subscribe(({ type }) => type === 'error' && ends());
+  await desk.manager.startFullSync();
+  for (const [index, seconds] of [30, 120, 300].entries()) {
+    const before = runs();
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 100);
+    expect(runs()).toBe(before);
+    await vi.advanceTimersByTimeAsync(100);
+    // Then the timer of the next one is set.
+    await vi.waitFor(() =>
+      expect([ends.mock.calls.length, vi.getTimerCount()]).toEqual([index + 2, index < 2 ? 1 : 0]),
+    );
+  }
+  const all = runs();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(runs()).toBe(all);
+  await desk.manager.startFullSync();
+  await desk.manager.pause();
+  const paused = runs();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(runs()).toBe(paused);
+});
+
+test('who signs in again gets another sync', async () => {
+  const desk = await Device.start(service, FREE);
+  desk.page.enter();
+  const path = '/api/materials/all';
+  desk.manager.startStartupSync('ada');
+  await vi.waitFor(() => expect(service.requests({ path }).length).toBeGreaterThan(0), 10_000);
+  await vi.waitFor(async () => expect(await desk.manager.getState()).toMatchObject({ phase: 'complete' }), 10_000);
+  await desk.bridge.app.signOut();
+  await signIn(desk.page.host, service, FREE);
+  const before = service.requests({ path }).length;
+  desk.manager.startStartupSync('ada');
+  await vi.waitFor(() => expect(service.requests({ path }).length).toBeGreaterThan(before), 10_000);
+});

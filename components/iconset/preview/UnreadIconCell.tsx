@@ -1,0 +1,39 @@
+import { CircleAlert, RefreshCw } from 'lucide-react';
+import { Ellipsis, IconButton, Spinner } from '@/components/ui';
+import type { UnreadIcon } from '@/lib/icon-set/crops';
+import { useIconSetTexts } from '../use-icon-set-texts';
+import { IconSetItemActions, type IconSetItemActionsProps } from './IconSetItemActions';
+
+export interface UnreadIconCellProps extends Pick<IconSetItemActionsProps, 'disabled' | 'onEdit' | 'onRegenerate'> {
+  readonly icon: UnreadIcon;
+  /** A new picture is being drawn. */
+  readonly isReplaced: boolean;
+}
+
+/** The place of an icon whose picture is no good: it can be drawn anew from here. What only failed to load can't. */
+export function UnreadIconCell({ icon, isReplaced, disabled, onEdit, onRegenerate }: UnreadIconCellProps) {
+  const t = useIconSetTexts();
+  const regenerate = isReplaced || icon.canReload ? undefined : onRegenerate;
+  return (
+    <IconSetItemActions icon={icon} disabled={disabled} onEdit={onEdit} onRegenerate={regenerate}>
+      <div
+        data-unread-icon={icon.index}
+        className="flex size-full flex-col overflow-hidden rounded-card border border-line-strong border-dashed bg-well text-fg-muted text-ui"
+      >
+        <span className="flex min-h-0 flex-1 flex-col items-center justify-center gap-1">
+          {isReplaced ? <Spinner /> : <CircleAlert aria-hidden="true" className="size-4 text-destructive" />}
+          {regenerate && (
+            <IconButton
+              size="sm"
+              label={`${t.regenerate}: ${icon.name}`}
+              icon={<RefreshCw />}
+              disabled={disabled}
+              onClick={() => regenerate(icon)}
+            />
+          )}
+        </span>
+        <Ellipsis className="h-7 shrink-0 px-2 py-1.5">{icon.name}</Ellipsis>
+      </div>
+    </IconSetItemActions>
+  );
+}

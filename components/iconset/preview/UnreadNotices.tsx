@@ -1,0 +1,41 @@
+import { Button, Notice } from '@/components/ui';
+import { fillPlaceholders } from '@/i18n';
+import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
+import { useFailureText, useIconSetProblemTexts, useIconSetTexts } from '../use-icon-set-texts';
+
+/** The first ones, and how many more there are. */
+export function listNames(icons: readonly IconSetCell[], most = 12): string {
+  const names = icons.slice(0, most).map(({ name }) => name);
+  return [...names, ...(icons.length > most ? [`… +${icons.length - most}`] : [])].join(', ');
+}
+
+export interface UnreadNoticesProps {
+  readonly icons: readonly UnreadIcon[];
+  readonly onRetry: () => void;
+}
+
+/** Names the icons whose pictures can't be had, and says why: once for each reason. */
+export function UnreadNotices({ icons, onRetry }: UnreadNoticesProps) {
+  const t = useIconSetTexts();
+  const problems = useIconSetProblemTexts();
+  const describe = useFailureText();
+  const groups = Map.groupBy(icons, ({ reason, canReload }) => JSON.stringify([canReload, reason]));
+  return [...groups].map(([key, own]) => {
+    const [{ canReload = false, reason = '' } = {}] = own;
+    const text = canReload ? problems.unloaded : problems.unreadable;
+    return (
+      <Notice key={key} className="mb-3">
+        <p>{fillPlaceholders(text, { names: listNames(own) })}</p>
+        <p>
+          {describe(reason)}
+          {own.some(({ hasOlderPicture }) => hasOlderPicture) && ` ${problems.olderShown}`}
+        </p>
+        {canReload && (
+          <Button size="sm" className="mt-1.5" onClick={onRetry}>
+            {t.retry}
+          </Button>
+        )}
+      </Notice>
+    );
+  });
+}

@@ -1,0 +1,19 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useMaterialTexts } from '@/i18n';
+import { usePageStorageStore } from '@/stores/page-storage';
+import { toast } from '@/stores/toast';
+
+const DURATION_MS = 15_000;
+
+/** Says once that an ordinary browser has no room left for images and history. */
+export function FullStorageNotice(): null {
+  const { storageFull, storageFullHint } = useMaterialTexts();
+  const isFull = usePageStorageStore((state) => state.isFull);
+  const tell = useEffectEvent(() => {
+    toast({ title: storageFull, description: storageFullHint, variant: 'destructive', duration: DURATION_MS });
+  });
+  useEffect(() => {
+    if (isFull) tell();
+  }, [isFull]);
+  return null;
+}

@@ -1,0 +1,74 @@
+// Which process the application runs in, and which version: a running instance comes first, then a new version that is to
+// be tried.
+import { SilentInstance } from '@/desktop/shell/instance';
+import type { Shell, ShellApp } from '@/desktop/shell/types';
+import { DESKTOP_APP_NAME, isDesktopPackaged } from '../configuration';
+import { now } from '../storage-helpers';
+import type { Installation } from '../updater/installation';
+import { tryVersion, waitForTurn } from '../updater/trial';
+import { DESKTOP_LINK_SCHEME } from './deep-links';
+import type { DesktopHost } from './host';
+
+/** Null: another process has taken over, be it a running instance or another version. */
+export async function chooseVersion(
+  shell: Shell,
+  installation: Installation | null,
+): Promise<Pick<DesktopHost, 'installation' | 'lastInstall'> | null> {
+  const { app } = shell;
+  const endTurn = await waitForTurn(app, installation);
+  try {
+    if (!(await takeInstanceLock(shell)) || makeWayForSuccessor(app, installation)) return null;
+    const next = installation?.takeNext();
+    if (!installation || !next) return { installation, lastInstall: installation?.describeTrial() ?? null };
+    const lastInstall = { fromVersion: app.version, targetVersion: next.version, startedAt: now() };
+    app.releaseSingleInstanceLock();
+    if ((await tryVersion(app, installation, next)) !== 'failed') return null;
+    console.warn(`[DesktopUpdate] Version ${next.version} did not start; going on with ${app.version}.`);
+    registerLinks(app, installation); // the other one has led them to itself
+    return (await takeInstanceLock(shell)) ? { installation, lastInstall } : null;
+  } finally {
+    endTurn();
+  }
+}
+
+/** An instance that hangs would keep all later ones out, and its user has no window in which to end it. */
+async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
+  try {
+    return await app.requestSingleInstanceLock();
+  } catch (error) {
+    if (!(error instanceof SilentInstance) || error.processId === null) throw error;
+    const answer = await dialogs.showMessage({
+      type: 'warning',
+      title: DESKTOP_APP_NAME,
+      message: 'Glimbra is already running, but doesn’t respond',
+      detail: 'If you end it and start anew, what isn’t saved there is lost.',
+      buttons: ['Cancel', 'End It and Start Anew'],
+      defaultButton: 0,
+      cancelButton: 0,
+    });
+    if (answer === 0) {
+      app.exit(1);
+      return new Promise(() => {}); // the end is near
+    }
+    process.kill(error.processId, 'SIGKILL');
+    return app.requestSingleInstanceLock();
+  }
+}
+
+/** True when a newer version has proved itself while this one was starting, or a link still led to this one. */
+function makeWayForSuccessor(app: ShellApp, installation: Installation | null): boolean {
+  if (!installation?.findSuccessor()) return false;
+  app.on('will-quit', () => installation.startCurrent(process.argv.slice(2)));
+  return true;
+}
+
+export function registerLinks(app: ShellApp, installation: Installation | null): void {
+  app.registerLinkScheme(DESKTOP_LINK_SCHEME, findLinkLaunch(app, installation));
+}
+
+function findLinkLaunch({ platform }: ShellApp, installation: Installation | null) {
+  // A link must lead back to the same development run.
+  if (!isDesktopPackaged()) return { executable: process.execPath, args: process.argv.slice(1, 2) };
+  // This version may be gone one day. On Windows the launcher is a batch file, which can't be trusted with an address.
+  return installation && platform !== 'win32' ? { executable: installation.launcher, args: [] } : undefined;
+}

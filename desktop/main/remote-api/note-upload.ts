@@ -1,0 +1,31 @@
+import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
+import type { DesktopStore } from '../store/desktop-store';
+
+/** The store has to know when an image may have reached the account though no answer came. */
+export async function noteUpload(
+  store: DesktopStore,
+  request: RemoteApiRequest,
+  send: () => Promise<RemoteApiResponse>,
+): Promise<RemoteApiResponse> {
+  const image = findImage(request);
+  if (!image) return send();
+  const hash = Buffer.from(await crypto.subtle.digest('SHA-256', new Uint8Array(image))).toString('hex');
+  const namespace = request.expectedNamespace ?? store.getActiveNamespace();
+  const start = store.beginUpload(hash, namespace);
+  let isRefused = false;
+  try {
+    const answer = await send();
+    isRefused = answer.status >= 400 && answer.status < 500;
+    return answer;
+  } finally {
+    store.endUpload(hash, start, isRefused, namespace);
+  }
+}
+
+/** Null for what only a job needs. */
+function findImage({ method, url, body }: RemoteApiRequest): Uint8Array | null {
+  if (method !== 'POST' || !/^\/api\/upload(\?|$)/.test(url) || body.kind !== 'formData') return null;
+  const file = body.fields.find(({ name }) => name === 'file');
+  const isTemporary = body.fields.some(({ name }) => name === 'temporary');
+  return file?.kind === 'file' && !isTemporary ? file.data : null;
+}

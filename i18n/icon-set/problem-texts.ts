@@ -1,0 +1,53 @@
+import type { LanguageCode } from '../languages';
+
+const en = {
+  otherTab: 'Another tab is making an icon set. Wait until it has finished, or pause it there.',
+  pausedElsewhere: 'Another tab has left an icon set unfinished. Resume or cancel it first.',
+  finishedElsewhere: 'Another tab has finished or cancelled this icon set.',
+  nameTaken: 'An icon with this name already exists in the set',
+  namesRepeated: 'Several icons are called {names}. Rename them first.',
+  unreadable: 'These icons can’t be read: {names}',
+  unloaded: 'These icons couldn’t be loaded: {names}',
+  olderShown: 'Their former pictures are shown.',
+  exportedWithout: 'The export lacks icons that can’t be shown: {names}',
+};
+
+export type IconSetProblemTexts = Readonly<Record<keyof typeof en, string>>;
+
+/** What hinders work on icon sets. */
+export const ICONSET_PROBLEM_TEXTS: Readonly<Record<LanguageCode, IconSetProblemTexts>> = {
+  en,
+  zh: {
+    otherTab: '另一个标签页正在生成图标集。请等待其完成，或在那里暂停。',
+    pausedElsewhere: '另一个标签页中有未完成的图标集。请先继续或取消它。',
+    finishedElsewhere: '此图标集已在另一个标签页中完成或取消。',
+    nameTaken: '图标集中已有同名图标',
+    namesRepeated: '有多个图标名为 {names}。请先重命名。',
+    unreadable: '无法读取这些图标：{names}',
+    unloaded: '无法加载这些图标：{names}',
+    olderShown: '当前显示其旧图。',
+    exportedWithout: '导出内容不含无法显示的图标：{names}',
+  },
+  ja: {
+    otherTab: '別のタブでアイコンセットを生成中です。完了を待つか、そのタブで一時停止してください。',
+    pausedElsewhere: '別のタブに未完成のアイコンセットがあります。先に再開するか、キャンセルしてください。',
+    finishedElsewhere: 'このアイコンセットは別のタブで完了またはキャンセルされました。',
+    nameTaken: '同じ名前のアイコンがセット内にすでにあります',
+    namesRepeated: '{names} という名前のアイコンが複数あります。先に名前を変更してください。',
+    unreadable: '読み取れないアイコン：{names}',
+    unloaded: '読み込めなかったアイコン：{names}',
+    olderShown: '以前の画像を表示しています。',
+    exportedWithout: '表示できないアイコンは書き出しに含まれていません：{names}',
+  },
+  ko: {
+    otherTab: '다른 탭에서 아이콘 세트를 생성하고 있습니다. 완료될 때까지 기다리거나 그 탭에서 일시 중지하세요.',
+    pausedElsewhere: '다른 탭에 완료되지 않은 아이콘 세트가 있습니다. 먼저 계속하거나 취소하세요.',
+    finishedElsewhere: '이 아이콘 세트는 다른 탭에서 완료되었거나 취소되었습니다.',
+    nameTaken: '세트에 같은 이름의 아이콘이 이미 있습니다',
+    namesRepeated: '이름이 {names}인 아이콘이 여러 개입니다. 먼저 이름을 바꾸세요.',
+    unreadable: '읽을 수 없는 아이콘: {names}',
+    unloaded: '불러오지 못한 아이콘: {names}',
+    olderShown: '이전 그림을 표시합니다.',
+    exportedWithout: '표시할 수 없는 아이콘은 내보내기에 포함되지 않았습니다: {names}',
+  },
+};

@@ -1,0 +1,91 @@
+import type { PixelImage } from '@/lib/generator/raster/recipes';
+
+export interface RegionRules {
+  /** How far colours of one region may be from its first pixel's, all channels taken together. */
+  readonly difference: number;
+  /** The low bits of each channel that the tracer leaves out. */
+  readonly droppedBits: number;
+}
+
+/**
+ * Cuts gradients into bands of one colour each. Along a gradient all neighbours are alike: the tracer would take it for
+ * one shape, in whatever colour it finds there first. Each region grows from its first pixel and gets its mean colour.
+ * Clear pixels belong to none.
+ */
+export function flattenRegions(image: PixelImage, rules: RegionRules): PixelImage {
+  const { data, width, height } = image;
+  const result = data.slice();
+  const regions = new RegionFinder(image, rules);
+  for (let first = 0; first < width * height; first++) {
+    const region = regions.take(first);
+    if (region.length < 2) continue;
+    const color = measureMeanColor(data, region);
+    for (const pixel of region) result.set(color, 4 * pixel);
+  }
+  return { data: result, width, height };
+}
+
+/** Gives each pixel away once. */
+class RegionFinder {
+  private readonly isTaken: Uint8Array;
+  /** The newest region: pixels whose neighbours have been looked at, then those whose haven't. */
+  private readonly pixels: Uint32Array;
+  private count = 0;
+
+  constructor(
+    private readonly image: PixelImage,
+    private readonly rules: RegionRules,
+  ) {
+    this.isTaken = new Uint8Array(image.width * image.height);
+    this.pixels = new Uint32Array(image.width * image.height);
+  }
+
+  /** All that belongs to the pixel, which comes first. Nothing if it is clear or another region's. */
+  take(first: number): Uint32Array {
+    const { width, height } = this.image;
+    this.count = 0;
+    this.offer(first, first, first);
+    for (let next = 0; next < this.count; next++) {
+      const pixel = this.pixels[next] ?? 0;
+      const x = pixel % width;
+      if (x > 0) this.offer(pixel - 1, pixel, first);
+      if (x < width - 1) this.offer(pixel + 1, pixel, first);
+      if (pixel >= width) this.offer(pixel - width, pixel, first);
+      if (pixel < width * (height - 1)) this.offer(pixel + width, pixel, first);
+    }
+    return this.pixels.subarray(0, this.count);
+  }
+
+  private offer(pixel: number, neighbour: number, first: number): void {
+    if (this.isTaken[pixel] || (this.image.data[4 * pixel + 3] ?? 0) < 128) return;
+    if (!this.isAlike(4 * pixel, 4 * neighbour, 4 * first)) return;
+    this.isTaken[pixel] = 1;
+    this.pixels[this.count++] = pixel;
+  }
+
+  private isAlike(pixel: number, neighbour: number, first: number): boolean {
+    const { data } = this.image;
+    const { difference, droppedBits } = this.rules;
+    let total = 0;
+    let isOneToTracer = true;
+    for (let channel = 0; channel < 3; channel++) {
+      const value = data[pixel + channel] ?? 0;
+      const distance = Math.abs(value - (data[first + channel] ?? 0));
+      total += distance;
+      // It joins what is one step apart. Narrower bands would become one shape again.
+      const step = Math.abs((value >> droppedBits) - ((data[neighbour + channel] ?? 0) >> droppedBits));
+      if (step > 1 || distance > (2 << droppedBits) + 1) isOneToTracer = false;
+    }
+    return total <= difference || isOneToTracer;
+  }
+}
+
+function measureMeanColor(data: PixelImage['data'], pixels: Uint32Array): readonly number[] {
+  let [red, green, blue] = [0, 0, 0];
+  for (const pixel of pixels) {
+    red += data[4 * pixel] ?? 0;
+    green += data[4 * pixel + 1] ?? 0;
+    blue += data[4 * pixel + 2] ?? 0;
+  }
+  return [red, green, blue].map((sum) => Math.round(sum / pixels.length));
+}

@@ -1,0 +1,8 @@
+/** The bytes of a base64 data URL. */
+export function decodeDataUrl(url: string): Uint8Array<ArrayBuffer> {
+  const end = url.indexOf('#');
+  const binary = atob(url.slice(url.indexOf(',') + 1, end < 0 ? undefined : end));
+  const bytes = new Uint8Array(binary.length);
+  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
+  return bytes;
+}

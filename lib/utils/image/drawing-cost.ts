@@ -1,0 +1,268 @@
+/**
+ * How much there is to draw in an SVG. Shapes can be drawn again by reference, what draws them too, and so on: a few
+ * lines could keep a page busy for hours. So each repetition counts as if it were written out.
+ */
+import { decodeDataUrl } from './decode-data-url';
+import { decodeXml } from './image-format';
+import { EndlessXmlError, readTags, XmlError, type XmlTag } from './xml-tags';
+
+const MAX_COST = 500_000;
+const MAX_DEPTH = 1000;
+/** For texts that are made to keep whoever measures them busy. */
+const MAX_STEPS = 20_000_000;
+/** To blur or to cut out takes a picture of its own. */
+const FILTER_STEP_COST = 200;
+const MASK_COST = 50;
+const SVG_NAMESPACE = 'http://www.w3.org/2000/svg';
+
+/**
+ * Infinite for one that never ends. `measurePicture` tells the same of a picture within the drawing. Fails for what is no
+ * drawing, or ends too early.
+ */
+export function measureDrawing(bytes: Uint8Array, measurePicture: (picture: Uint8Array) => number): number {
+  try {
+    return new Drawing(decodeXml(bytes, true), measurePicture).measure();
+  } catch (error) {
+    if (error instanceof EndlessXmlError) return Number.POSITIVE_INFINITY;
+    throw error;
+  }
+}
+
+/** An element with all that is in it: the elements from its own number up to `end`. */
+interface Part {
+  readonly name: string;
+  readonly start: number;
+  readonly depth: number;
+  end: number;
+  height: number;
+}
+
+interface Repetition {
+  /** The element that draws something more. */
+  readonly by: number;
+  readonly depth: number;
+  /** The id of what is drawn again, or how much there is to do besides. */
+  readonly what: string | number;
+  /** How often. */
+  times: number;
+}
+
+interface Extent {
+  readonly cost: number;
+  readonly height: number;
+}
+
+class Drawing {
+  readonly #targets = new Map<string, Part>();
+  /** In the order of their elements. */
+  readonly #repetitions: Repetition[] = [];
+  readonly #known = new Map<Part, Extent | 'measuring'>();
+  readonly #styles: readonly StyleRule[];
+  readonly #measurePicture: (picture: Uint8Array) => number;
+  readonly #prefixes: ReadonlySet<string>;
+  readonly #root: Part;
+  #count = 0;
+  #steps = 0;
+
+  constructor(text: string, measurePicture: (picture: Uint8Array) => number) {
+    this.#styles = readStyles(text);
+    this.#measurePicture = measurePicture;
+    this.#prefixes = new Set(Array.from(text.matchAll(/\sxmlns:([^\s=]+)/g), ([, prefix = '']) => prefix));
+    const open: { readonly part: Part; readonly inherited: readonly Repetition[] }[] = [];
+    let root: Part | undefined;
+    readTags(text, {
+      open: (tag) => {
+        const part = { name: tag.name, start: this.#count++, depth: open.length, end: 0, height: 0 };
+        if (!root) assertSvg(tag);
+        root ??= part;
+        const id = tag.attributes.get('id');
+        // Of several with one id, the first counts.
+        if (id && !this.#targets.has(id)) this.#targets.set(id, part);
+        open.push({ part, inherited: this.#readRepetitions(tag, part) });
+      },
+      close: () => {
+        const closed = open.pop();
+        if (!closed) return;
+        const { part, inherited } = closed;
+        part.end = this.#count;
+        const parent = open.at(-1)?.part;
+        if (parent) parent.height = Math.max(parent.height, part.height + 1);
+        // A group hands patterns and markers on to all shapes in it.
+        for (const repetition of inherited) repetition.times *= part.end - part.start;
+      },
+    });
+    if (!root) throw new XmlError('The drawing is empty');
+    this.#root = root;
+  }
+
+  measure(): number {
+    const { cost, height } = this.#measure(this.#root);
+    return cost > MAX_COST || height > MAX_DEPTH ? Number.POSITIVE_INFINITY : cost;
+  }
+
+  #readRepetitions({ name, attributes }: XmlTag, { start, depth }: Part): readonly Repetition[] {
+    const inherited: Repetition[] = [];
+    const repeat = (what: string | number, times = 1) => {
+      const repetition = { by: start, depth, what, times };
+      this.#repetitions.push(repetition);
+      return repetition;
+    };
+    const localName = this.#readName(name);
+    if (localName.startsWith('fe')) repeat(FILTER_STEP_COST);
+    const declare = ({ property, value }: Declaration) => {
+      const vertices = property.startsWith('marker')
+        ? countVertices(attributes.get('d') ?? attributes.get('points'))
+        : 1;
+      for (const id of findReferences(value)) {
+        const repetition = repeat(id, vertices);
+        if (property === 'mask') repeat(MASK_COST);
+        if (!ONLY_OWN.has(property)) inherited.push(repetition);
+      }
+    };
+    for (const [key, value] of attributes) {
+      if (this.#readName(key) === 'href') {
+        if (REPEATING.has(localName) && value.startsWith('#')) repeat(value.slice(1));
+        else if (value.startsWith('data:')) repeat(this.#measurePicture(readDataUrl(value)));
+      } else if (value.includes('url(')) {
+        for (const declaration of key === 'style' ? readDeclarations(value) : [{ property: key, value }]) {
+          declare(declaration);
+        }
+      }
+    }
+    for (const { fits, declarations } of this.#styles) {
+      if (++this.#steps > MAX_STEPS) throw new EndlessXmlError('There are too many rules');
+      if (fits(localName, attributes)) declarations.forEach(declare);
+    }
+    return inherited;
+  }
+
+  /** Without its prefix. The page engine draws nothing of a text with a prefix that nobody has explained. */
+  #readName(name: string): string {
+    const [prefix = '', localName] = name.split(':');
+    if (localName === undefined) return name;
+    if (!/^xml(ns)?$/.test(prefix) && !this.#prefixes.has(prefix)) throw new XmlError('Unknown prefix');
+    return localName;
+  }
+
+  #measure(part: Part, level = 0): Extent {
+    const known = this.#known.get(part);
+    if (known === 'measuring' || level > MAX_DEPTH) return ENDLESS; // it draws itself, or as good as
+    if (known) return known;
+    this.#known.set(part, 'measuring');
+    let cost = part.end - part.start;
+    let { height } = part;
+    for (let index = this.#findFirst(part.start); index < this.#repetitions.length; index++) {
+      const { by, depth, what, times } = this.#repetitions[index] ?? NOTHING;
+      if (by >= part.end || cost > MAX_COST || height > MAX_DEPTH) break;
+      if (++this.#steps > MAX_STEPS) return ENDLESS;
+      if (typeof what === 'number') {
+        cost += what;
+        continue;
+      }
+      const target = this.#targets.get(what);
+      // However many shapes have a gradient, it is cheap.
+      if (!target || target.name.endsWith('Gradient')) continue;
+      const drawn = this.#measure(target, level + 1);
+      cost += drawn.cost * times;
+      height = Math.max(height, depth - part.depth + 1 + drawn.height);
+    }
+    const extent = { cost, height };
+    this.#known.set(part, extent);
+    return extent;
+  }
+
+  /** The first repetition by this element or a later one. */
+  #findFirst(start: number): number {
+    let low = 0;
+    let high = this.#repetitions.length;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((this.#repetitions[middle]?.by ?? 0) < start) low = middle + 1;
+      else high = middle;
+    }
+    return low;
+  }
+}
+
+const ENDLESS: Extent = { cost: Number.POSITIVE_INFINITY, height: 0 };
+const NOTHING: Repetition = { by: Number.POSITIVE_INFINITY, depth: 0, what: 0, times: 0 };
+
+/** Links and animations name other elements, too, and draw nothing. */
+const REPEATING: ReadonlySet<string> = new Set(['use', 'pattern', 'feImage', 'filter', 'tref']);
+/** What is in a group doesn't take these over from it. */
+const ONLY_OWN: ReadonlySet<string> = new Set(['mask', 'clip-path', 'filter']);
+
+function assertSvg({ name, attributes }: XmlTag): void {
+  const [prefix, localName] = name.includes(':') ? name.split(':') : ['', name];
+  const namespace = attributes.get(prefix ? `xmlns:${prefix}` : 'xmlns');
+  if (localName !== 'svg' || namespace !== SVG_NAMESPACE) throw new XmlError('Not an SVG');
+}
+
+const findReferences = (value: string): string[] =>
+  Array.from(value.matchAll(/url\(\s*(?:["']|&quot;|&apos;)?#([^"')&\s]+)/g), ([, id = '']) => id);
+
+/** A marker stands at each corner of a line. */
+const countVertices = (line: string | undefined): number =>
+  line === undefined ? 1 : Math.max(1, (line.match(/-?(?:\d+\.?\d*|\.\d+)/g)?.length ?? 0) / 2);
+
+function readDataUrl(url: string): Uint8Array {
+  try {
+    const text = url.slice(url.indexOf(',') + 1);
+    if (/^data:[^,]*;base64,/.test(url)) return decodeDataUrl(url.replace(/\s+|&#\w+;/g, ''));
+    return new TextEncoder().encode(decodeURIComponent(text));
+  } catch {
+    return new Uint8Array(); // nothing that could be drawn
+  }
+}
+
+interface Declaration {
+  readonly property: string;
+  readonly value: string;
+}
+
+const STYLE_SHEET = /<(?:[\w-]+:)?style[\s>]/;
+
+interface StyleRule {
+  readonly declarations: readonly Declaration[];
+  readonly fits: (name: string, attributes: ReadonlyMap<string, string>) => boolean;
+}
+
+/** Those that name another element. */
+const readDeclarations = (css: string): Declaration[] =>
+  css.split(';').flatMap((declaration) => {
+    const colon = declaration.indexOf(':');
+    const value = declaration.slice(colon + 1);
+    return value.includes('url(') ? [{ property: declaration.slice(0, colon).trim(), value }] : [];
+  });
+
+/** Rules that draw something for each element they fit. Where the element stands is left out: that counts too much. */
+function readStyles(text: string): StyleRule[] {
+  const rules: StyleRule[] = [];
+  for (let start = text.search(STYLE_SHEET); start >= 0; ) {
+    const end = text.indexOf('</', start);
+    for (const rule of text.slice(start, end < 0 ? undefined : end).split('}')) {
+      const [selectors = '', body = ''] = rule.slice(rule.indexOf('>') + 1).split('{');
+      const declarations = readDeclarations(body);
+      if (declarations.length === 0) continue;
+      for (const selector of selectors.split(',')) rules.push({ declarations, fits: createTest(selector) });
+    }
+    const next = end < 0 ? -1 : text.slice(end).search(STYLE_SHEET);
+    start = next < 0 ? -1 : end + next;
+  }
+  return rules;
+}
+
+function createTest(selector: string): StyleRule['fits'] {
+  const last =
+    selector
+      .trim()
+      .split(/[\s>+~]+/)
+      .at(-1) ?? '';
+  const tag = /^[\w-]+/.exec(last)?.[0];
+  const classes = Array.from(last.matchAll(/\.([\w-]+)/g), ([, name = '']) => name);
+  const id = /#([\w-]+)/.exec(last)?.[1];
+  return (name, attributes) =>
+    (!tag || tag === name) &&
+    (!id || attributes.get('id') === id) &&
+    (classes.length === 0 || classes.every((one) => attributes.get('class')?.split(/\s+/).includes(one)));
+}

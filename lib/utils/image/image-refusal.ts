@@ -1,0 +1,49 @@
+/** Why a file can't come in as an image. */
+export type RefusalReason =
+  /** It holds something else. */
+  | 'unknown'
+  /** It ends too early, or its pixels are damaged. */
+  | 'damaged'
+  | 'too-large'
+  /** More than 200 MB. */
+  | 'too-long'
+  /** A device, a pipe or a folder. */
+  | 'no-file'
+  /** A drawing that repeats itself until whoever draws it gives up. */
+  | 'endless';
+
+/** A refusal as it travels. */
+export interface RefusedImage {
+  readonly fileName: string;
+  readonly reason: RefusalReason;
+}
+
+const SENTENCES: Readonly<Record<RefusalReason, string>> = {
+  unknown: 'is not an image that can be opened.',
+  damaged: 'is damaged or ends too early.',
+  'too-large': 'has more pixels than can be drawn.',
+  'too-long': 'is larger than 200 MB.',
+  'no-file': 'is not a file that can be opened.',
+  endless: 'is a drawing that would take too long to draw.',
+};
+
+/** Names the file, as several may come at once. Its message says the same to agents and in logs. */
+export class ImageRefusal extends Error implements RefusedImage {
+  override readonly name = 'ImageRefusal';
+
+  constructor(
+    readonly fileName: string,
+    readonly reason: RefusalReason,
+  ) {
+    super(`“${fileName}” ${SENTENCES[reason]}`);
+  }
+}
+
+/** Knows a refusal again that has crossed the bridge, of which only the message arrives. */
+export function readImageRefusal(error: unknown): ImageRefusal | null {
+  if (error instanceof ImageRefusal) return error;
+  const [, fileName, sentence] = (error instanceof Error && /^“([\s\S]*)” (.*)$/.exec(error.message)) || [];
+  const reasons = Object.keys(SENTENCES) as RefusalReason[];
+  const reason = reasons.find((one) => SENTENCES[one] === sentence);
+  return fileName !== undefined && reason ? new ImageRefusal(fileName, reason) : null;
+}

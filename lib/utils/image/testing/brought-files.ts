@@ -1,0 +1,181 @@
+/** What people and attackers bring in: files that are to be drawn, and files that are to be refused. */
+import { gzipSync } from 'node:zlib';
+import sharp from 'sharp';
+
+const SVG = 'xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 20 20"';
+const RED = '<rect width="20" height="20" fill="red"/>';
+const svg = (content: string) => `<svg ${SVG}>${RED}${content}</svg>`;
+
+/** Ten times ten times ten …: nine lines are a milliard. */
+const multiply = (draw: (id: number) => string, wrap: (id: number, content: string) => string) =>
+  Array.from({ length: 10 }, (_, id) => wrap(id, (id === 0 ? RED : draw(id - 1)).repeat(10))).join('');
+const group = (id: number, content: string) => `<g id="a${id}">${content}</g>`;
+
+export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
+  'uses.svg': svg(multiply((id) => `<use href="#a${id}"/>`, group)),
+  'old-uses.svg': svg(multiply((id) => `<use xlink:href="#a${id}"/>`, group)),
+  'patterns.svg': svg(
+    `${multiply(
+      (id) => `<rect width="20" height="20" fill="url(#a${id})"/>`,
+      (id, content) => `<pattern id="a${id}" width="1" height="1">${content}</pattern>`,
+    )}<rect width="20" height="20" fill="url(#a9)"/>`,
+  ),
+  'inherited-patterns.svg': svg(
+    `${multiply(
+      (id) => `<g fill="url(#a${id})"><path d="M0 0h9v9z"/></g>`,
+      (id, content) => `<pattern id="a${id}" width="1" height="1">${content}</pattern>`,
+    )}<g style="fill:url(#a9)"><path d="M0 0h9v9z"/></g>`,
+  ),
+  'markers.svg': svg(
+    `${multiply(
+      (id) => `<path d="M0 0 1 1 2 2 3 3" style="marker-mid:url(#a${id})"/>`,
+      (id, content) => `<marker id="a${id}">${content}</marker>`,
+    )}<path d="M0 0 1 1 2 2 3 3" marker-mid="url(#a9)"/>`,
+  ),
+  'masks.svg': svg(
+    `${multiply(
+      (id) => `<rect width="20" height="20" mask="url('#a${id}')"/>`,
+      (id, content) => `<mask id="a${id}">${content}</mask>`,
+    )}<rect width="20" height="20" mask="url(#a9)"/>`,
+  ),
+  'styled-masks.svg': svg(
+    `<style>${Array.from({ length: 10 }, (_, id) => `.m${id}{mask:url(#a${id})}`).join('')}</style>${multiply(
+      (id) => `<rect width="20" height="20" class="m${id}"/>`,
+      (id, content) => `<mask id="a${id}">${content}</mask>`,
+    )}<rect width="20" height="20" class="m9"/>`,
+  ),
+  'filters.svg': svg(
+    `<filter id="f">${'<feGaussianBlur stdDeviation="9"/>'.repeat(100)}</filter>${'<g filter="url(#f)"><path/></g>'.repeat(1000)}`,
+  ),
+  'itself.svg': svg('<g id="a"><use href="#a"/><use href="#a"/></g>'),
+  'entities.svg': `<!DOCTYPE svg [<!ENTITY a0 "${RED}">${Array.from(
+    { length: 9 },
+    (_, id) => `<!ENTITY a${id + 1} "${`&a${id};`.repeat(10)}">`,
+  ).join('')}]><svg ${SVG}>&a9;</svg>`,
+  'within.svg': svg(
+    `<image href="data:image/svg+xml;base64,${btoa(svg(multiply((id) => `<use href="#a${id}"/>`, group)))}"/>`,
+  ),
+  'deep.svg': svg('<g>'.repeat(4000) + '</g>'.repeat(4000)),
+};
+
+const DRAWINGS: Readonly<Record<string, string>> = {
+  'plain.svg': svg(''),
+  'head.svg': `<?xml version="1.0"?>\n<!-- ${'made by hand '.repeat(400)}-->\n<!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN" "http://www.w3.org/Graphics/SVG/1.1/DTD/svg11.dtd" [<!ENTITY ns "http://www.w3.org/2000/svg">]>\n<svg xmlns="&ns;" width="20" height="20">${RED}</svg>`,
+  'outside.svg': `<!DOCTYPE svg [<!ENTITY x SYSTEM "file:///etc/passwd">]>${svg('<text>&x;</text>')}`,
+  'prefixed.svg': `<s:svg xmlns:s="http://www.w3.org/2000/svg" width="20" height="20"><s:rect width="20" height="20"/></s:svg>`,
+  'wide.svg': `<svg xmlns="http://www.w3.org/2000/svg" width="20000" height="20000">${RED}</svg>`,
+  'busy.svg': svg(
+    `<defs><linearGradient id="l"><stop/></linearGradient><clipPath id="c">${RED}</clipPath></defs>${'<path fill="url(#l)" clip-path="url(#c)" d="M0 0h1v1z"/>'.repeat(20_000)}`,
+  ),
+};
+
+const BROKEN_DRAWINGS: Readonly<Record<string, string>> = {
+  'page.svg': '<!DOCTYPE html><html><body><svg xmlns="http://www.w3.org/2000/svg"/></body></html>',
+  'cut.svg': svg('').slice(0, -9),
+  'nameless.svg': `<svg width="20" height="20">${RED}</svg>`,
+  'loose.svg': svg('<text>a & b</text>'),
+  'unknown-entity.svg': svg('<text>&nbsp;</text>'),
+  'unknown-prefix.svg': svg('<a x:href="#a"/>'),
+};
+
+export interface BroughtFile {
+  readonly name: string;
+  readonly bytes: Buffer<ArrayBuffer>;
+  /** As what it is drawn, or null when it is to be refused. */
+  readonly mimeType: string | null;
+}
+
+/** Each kind of file once, small enough to be made anew for each test. */
+export async function createBroughtFiles(): Promise<readonly BroughtFile[]> {
+  const pixels = Buffer.from(Array.from({ length: 120 * 90 * 3 }, (_, index) => (index * index) % 251));
+  const photo = () => sharp(pixels, { raw: { width: 120, height: 90, channels: 3 } });
+  const rasters = {
+    png: ['image/png', await photo().png().toBuffer()],
+    jpg: ['image/jpeg', await photo().jpeg().toBuffer()],
+    webp: ['image/webp', await photo().webp().toBuffer()],
+    avif: ['image/avif', await photo().avif({ effort: 0 }).toBuffer()],
+    gif: ['image/gif', await photo().gif({ effort: 1 }).toBuffer()],
+    bmp: ['image/bmp', createBitmap(await photo().ensureAlpha().raw().toBuffer(), 120, 90)],
+    ico: ['image/x-icon', createIcon(await photo().resize(48, 48).png().toBuffer())],
+  } as const;
+  const drawn = (name: string, mimeType: string, bytes: Buffer) => ({ name, mimeType, bytes: Buffer.from(bytes) });
+  const refused = (name: string, bytes: Buffer | string) => ({ name, mimeType: null, bytes: Buffer.from(bytes) });
+  const [png, jpeg] = [rasters.png[1], rasters.jpg[1]];
+  return [
+    ...Object.entries(rasters).flatMap(([ending, [mimeType, bytes]]) => [
+      drawn(`whole.${ending}`, mimeType, bytes),
+      drawn(`longer.${ending}`, mimeType, Buffer.concat([bytes, Buffer.from('more '.repeat(99))])),
+      refused(`half.${ending}`, bytes.subarray(0, bytes.length / 2)),
+      refused(`head.${ending}`, bytes.subarray(0, 24)),
+    ]),
+    drawn('photo.png', 'image/jpeg', jpeg),
+    drawn('photo', 'image/jpeg', jpeg),
+    drawn('photo.txt', 'image/png', png),
+    drawn('flaw.jpg', 'image/jpeg', withOther(jpeg, jpeg.length - 900)),
+    refused('flaw.png', withOther(png, png.length >> 1)),
+    refused('huge.png', createHugePng()),
+    refused('empty.png', ''),
+    refused('notes.png', 'These are only notes.'),
+    refused('photo.heic', Buffer.from('\0\0\0\x18ftypheic\0\0\0\0mif1heic\0\0\0\x08mdat', 'latin1')),
+    refused('photo-2.heic', Buffer.from('\0\0\0\x18ftypmif1\0\0\0\0mif1heic\0\0\0\x08mdat', 'latin1')),
+    refused('scan.tiff', await photo().tiff().toBuffer()),
+    refused('packed.svg', gzipSync(svg(''))),
+    ...Object.entries(DRAWINGS).map(([name, text]) => drawn(name, 'image/svg+xml', Buffer.from(text))),
+    drawn('wide-letters.svg', 'image/svg+xml', Buffer.from(`\uFEFF${svg('')}`, 'utf16le')),
+    ...Object.entries({ ...BROKEN_DRAWINGS, ...ENDLESS_DRAWINGS }).map(([name, text]) => refused(name, text)),
+  ];
+}
+
+function withOther(bytes: Buffer, at: number): Buffer {
+  const copy = Buffer.from(bytes);
+  copy[at] = copy[at] === 85 ? 86 : 85;
+  return copy;
+}
+
+/** Claims 100,000 pixels in each direction. */
+function createHugePng(): Buffer {
+  const chunk = (type: string, data: Buffer) => {
+    const head = Buffer.alloc(4);
+    head.writeUInt32BE(data.length);
+    const body = Buffer.concat([Buffer.from(type), data]);
+    return Buffer.concat([head, body, checksum(body)]);
+  };
+  const size = Buffer.from([0, 1, 0x86, 0xa0, 0, 1, 0x86, 0xa0, 8, 0, 0, 0, 0]);
+  const signature = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]);
+  return Buffer.concat([
+    signature,
+    chunk('IHDR', size),
+    chunk('IDAT', Buffer.alloc(9)),
+    chunk('IEND', Buffer.alloc(0)),
+  ]);
+}
+
+function checksum(bytes: Buffer): Buffer {
+  let sum = -1;
+  for (const byte of bytes) {
+    sum ^= byte;
+    for (let bit = 0; bit < 8; bit++) sum = sum & 1 ? (sum >>> 1) ^ 0xedb88320 : sum >>> 1;
+  }
+  const result = Buffer.alloc(4);
+  result.writeInt32BE(~sum);
+  return result;
+}
+
+function createBitmap(pixels: Buffer, width: number, height: number): Buffer {
+  const head = Buffer.alloc(54);
+  head.write('BM');
+  head.writeUInt32LE(54 + pixels.length, 2);
+  head.writeUInt32LE(54, 10);
+  head.writeUInt32LE(40, 14);
+  head.writeInt32LE(width, 18);
+  head.writeInt32LE(height, 22);
+  head.writeUInt16LE(1, 26);
+  head.writeUInt16LE(32, 28);
+  return Buffer.concat([head, pixels]);
+}
+
+function createIcon(png: Buffer): Buffer {
+  const head = Buffer.from([0, 0, 1, 0, 1, 0, 48, 48, 0, 0, 1, 0, 32, 0, 0, 0, 0, 0, 22, 0, 0, 0]);
+  head.writeUInt32LE(png.length, 14);
+  return Buffer.concat([head, png]);
+}
