@@ -4,11 +4,12 @@ import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { HostApp } from '@/desktop/shell/app';
 import { type Service, startService } from '@/service';
 import { PATIENTLY } from '@/service/testing/test-service';
+import { captureAccount } from '../account/account-scope';
 import { openHostedPage } from '../testing/hosted-page';
 import { AIJobConnection } from './job-connection';
 import { createJobLink } from './job-links';
 import type { AiJobUpdate } from './job-updates';
-import { queueAiJob } from './queue-job';
+import { parseAiQueueResponse, placeAiOrder } from './queue-job';
 
 let service: Service;
 let host: DesktopHost;
@@ -22,7 +23,13 @@ beforeEach(async () => {
   jobs.start();
   updates = [];
   service.holdJobs({ hold: true });
-  const { jobId, predictionIds } = await queueAiJob('/api/ai/queue', { prompt: 'A rocket' });
+  const { data } = await placeAiOrder({
+    path: '/api/ai/queue',
+    account: captureAccount(),
+    choice: {},
+    createBody: () => ({ prompt: 'A rocket' }),
+  });
+  const { jobId, predictionIds } = parseAiQueueResponse(data);
   for (const predictionId of predictionIds) {
     jobs.registerPrediction({ predictionId, jobId, source: 'edit', onUpdate: (update) => updates.push(update) });
   }
