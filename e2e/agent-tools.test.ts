@@ -3,35 +3,16 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import sharp from 'sharp';
 import { afterAll, afterEach, expect, test } from 'vitest';
-import type { McpToolResult } from '@/desktop/shared/mcp';
 import { PATIENTLY } from '@/service/testing/test-service';
-import { type App, endApps, eventually, startApp } from './app';
+import { connectAgent } from './agent';
+import { endApps, startApp } from './app';
 
 const project = mkdtempSync(join(tmpdir(), 'glimbra-project-'));
 const icons = join(project, 'src-tauri/icons');
 afterEach(endApps);
 afterAll(() => rmSync(project, { recursive: true, force: true }));
-
-async function connect({ folder }: App): Promise<Client> {
-  const { endpoint, token } = await eventually('the tools are there', () =>
-    JSON.parse(readFileSync(join(folder, 'local-mcp-state.json'), 'utf8')),
-  );
-  const client = new Client({ name: 'agent', version: '1' });
-  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
-  await client.connect(new StreamableHTTPClientTransport(new URL(endpoint), { requestInit }));
-  return client;
-}
-
-const use =
-  (client: Client) =>
-  async (name: string, args: Record<string, unknown> = {}) => {
-    const result = await client.callTool({ name: `glimbra_${name}`, arguments: args }, undefined, { timeout: 120_000 });
-    return result as unknown as McpToolResult & { readonly structuredContent: Record<string, unknown> };
-  };
 
 test('from a bare project folder to its icons, without a window, and then beside the user', {
   timeout: 180_000,
@@ -45,7 +26,7 @@ test('from a bare project folder to its icons, without a window, and then beside
   writeFileSync(logo, await pixels.png().toBuffer());
 
   const app = startApp({ args: ['--background'] });
-  const call = use(await connect(app));
+  const { call } = await connectAgent(app);
   const { material } = (await call('material_import', { path: logo })).structuredContent as {
     material: { id: string };
   };

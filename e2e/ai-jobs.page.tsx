@@ -1,8 +1,9 @@
 // Stands in for the panels: it follows jobs in the application's own page and writes down what it hears.
 import { createRoot } from 'react-dom/client';
+import { captureAccount } from '@/client/account/account-scope';
 import { AIWebSocketProvider, type AIWebSocketValue, useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
-import { queueAiJob } from '@/client/ai/queue-job';
+import { parseAiQueueResponse, placeAiOrder } from '@/client/ai/queue-job';
 
 let jobs: AIWebSocketValue;
 const updates: AiJobUpdate[] = [];
@@ -20,7 +21,13 @@ createRoot(document.createElement('div')).render(
 
 /** Gives the prediction's id. */
 export async function followNewJob(): Promise<string | undefined> {
-  const { jobId, predictionIds } = await queueAiJob('/api/ai/queue', { prompt: 'A rocket' });
+  const { data } = await placeAiOrder({
+    path: '/api/ai/queue',
+    account: captureAccount(),
+    choice: {},
+    createBody: () => ({ prompt: 'A rocket' }),
+  });
+  const { jobId, predictionIds } = parseAiQueueResponse(data);
   const [predictionId] = predictionIds;
   if (predictionId) {
     jobs.registerPrediction({

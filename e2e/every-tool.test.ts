@@ -1,13 +1,11 @@
 // Each tool once, as an agent of somebody signed in calls it.
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
-import type { McpToolResult } from '@/desktop/shared/mcp';
 import { type Service, startService } from '@/service';
+import { connectAgent } from './agent';
 import { endApps, eventually } from './app';
 import { startSignedIn } from './signed-in';
 
@@ -22,20 +20,13 @@ afterEach(async () => {
 test('every tool that is listed does its work', { timeout: 300_000 }, async () => {
   service = await startService();
   const { app } = await startSignedIn(service);
-  const { endpoint, token } = await eventually('the tools are there', () =>
-    JSON.parse(readFileSync(join(app.folder, 'local-mcp-state.json'), 'utf8')),
-  );
-  const client = new Client({ name: 'agent', version: '1' });
-  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
-  await client.connect(new StreamableHTTPClientTransport(new URL(endpoint), { requestInit }));
-
+  const { client, token, call } = await connectAgent(app);
   const called = new Set<string>();
   /** Answers the text at a path such as "material.id". */
   const use = async (tool: string, args: Record<string, unknown> = {}, path = ''): Promise<string> => {
     const name = `glimbra_${tool}`;
     called.add(name);
-    const options = { timeout: 130_000 };
-    const result = (await client.callTool({ name, arguments: args }, undefined, options)) as unknown as McpToolResult;
+    const result = await call(tool, args);
     expect(result.isError ? [name, result.content] : [name]).toEqual([name]);
     const data: unknown = path.split('.').reduce<unknown>((value, key) => Object(value)[key], result.structuredContent);
     return String(data);

@@ -31,7 +31,7 @@ async function describeSet(page: Page, name: string, icons: number): Promise<voi
   await page.getByRole('textbox', { name: 'Design direction' }).fill('Even ink outline, one warm orange fill');
 }
 
-test('40 icons are made and paid once, past a new price, an empty purse and a killed application', async () => {
+test('40 icons are made and paid once, past a new price, an empty purse, a lost answer and a killed application', async () => {
   const first = await startSignedIn(service);
   await press(first.page, 'Iconset');
   await describeSet(first.page, 'Field Kit', 40);
@@ -53,6 +53,7 @@ test('40 icons are made and paid once, past a new price, an empty purse and a ki
   const page = await second.page();
   await press(page, 'Iconset');
   service.holdJobs({ hold: true });
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true });
   await press(page, 'Resume generation');
   await page.getByText('Batch 1 / 3').waitFor();
   await eventually('the first sheet is ordered', () => listOrders().length === 1);

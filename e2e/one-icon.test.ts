@@ -3,15 +3,13 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
-import type { McpToolResult } from '@/desktop/shared/mcp';
 import { PATIENTLY } from '@/service/testing/test-service';
-import { type App, endApps, eventually, startApp } from './app';
+import { connectAgent } from './agent';
+import { endApps, startApp } from './app';
 import { dropFile, enterAsGuest } from './user';
 
 const folder = mkdtempSync(join(tmpdir(), 'glimbra-one-icon-'));
@@ -21,18 +19,9 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-async function connectAgent(app: App) {
-  const { endpoint, token } = await eventually('the tools are there', () =>
-    JSON.parse(readFileSync(join(app.folder, 'local-mcp-state.json'), 'utf8')),
-  );
-  const client = new Client({ name: 'agent', version: '1' });
-  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
-  await client.connect(new StreamableHTTPClientTransport(new URL(endpoint), { requestInit }));
-  return async (name: string, args: Record<string, unknown> = {}) => {
-    const result = (await client.callTool({ name: `glimbra_${name}`, arguments: args })) as unknown as McpToolResult;
-    expect([name, result.isError ? result.content : 'done']).toEqual([name, 'done']);
-    return result.structuredContent as { readonly editor: DesktopEditorSnapshot; readonly presets: readonly string[] };
-  };
+interface Answer {
+  readonly editor: DesktopEditorSnapshot;
+  readonly presets: readonly string[];
 }
 
 const upTo = (limit: number) => Math.floor(Math.random() * limit);
@@ -49,7 +38,8 @@ test('nothing of either is lost, and window, host and export agree', { timeout: 
   const slider = (name: string) => page.getByRole('slider', { name }).first();
   const platform = (label: string) => page.getByRole('button', { name: new RegExp(`^${label} \\d+ sizes`) });
   await slider('Scale').waitFor();
-  const call = await connectAgent(app);
+  const agentClient = await connectAgent(app);
+  const call = agentClient.use<Answer>;
   await expect.poll(async () => (await call('style_get_state')).editor?.currentSourceImageId, PATIENTLY).toBeTruthy();
 
   const end = Date.now() + LASTS_MS;
@@ -117,4 +107,8 @@ test('nothing of either is lost, and window, host and export agree', { timeout: 
   expect([...presets].sort()).toEqual([...chosen.add('web')].sort());
   const files = Object.keys(unzipSync(readFileSync(outputPath)));
   expect(files.filter((path) => path.includes('logo-'))).toHaveLength(Object.keys(sizes).length);
+
+  // What the agent deletes is gone from the window, too.
+  await call('material_delete', { id: editor.currentSourceImageId });
+  await page.getByText('No Preview Available').waitFor();
 });

@@ -148,3 +148,21 @@ test('refuses more than 20 pictures at once, and old versions', async () => {
   expect(refused.headers.get('x-glimbra-desktop-minimum-version')).toBe('1.0.1');
   expect((await at.client.get('/api/desktop/compatibility')).body).toEqual({ schemaVersion: 1, minimumVersion: null });
 });
+
+test.each([
+  ['queue', { prompt: 'A rocket' }],
+  ['edit-queue', { prompt: 'In blue', referenceImageId: 'up_pro_1' }],
+  ['vectorize-queue', { sourceImageId: 'up_pro_1' }],
+  ['upscale-queue', { sourceImageId: 'up_pro_1' }],
+  ['segment-queue', { sourceImageId: 'up_pro_1' }],
+])('an order at /api/ai/%s costs no more than was agreed, and a repeated one nothing', async (path, order) => {
+  const send = (more: object) => at.client.post(`/api/ai/${path}`, { ...order, requestId: 'once', ...more });
+  expect(await send({ maxCredits: 0 })).toMatchObject({ status: 409, body: { code: 'price_changed' } });
+  at.service.answerNext({ path: `/api/ai/${path}`, status: 502, afterEffect: true });
+  expect((await send({})).status).toBe(502);
+  const { body: first } = await send({});
+  expect(await send({ prompt: 'Other words' })).toMatchObject({ body: first });
+  const { body: balance } = await at.client.get('/api/credits/balance');
+  expect(balance.credits).toBe(first.creditsRemaining);
+  expect(50_000 - Number(balance.credits)).toBe(Number(first.creditsReserved) * 100);
+});

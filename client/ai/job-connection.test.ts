@@ -4,11 +4,12 @@ import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { HostApp } from '@/desktop/shell/app';
 import { type Service, startService } from '@/service';
 import { PATIENTLY } from '@/service/testing/test-service';
+import { captureAccount } from '../account/account-scope';
 import { openHostedPage } from '../testing/hosted-page';
 import { AIJobConnection } from './job-connection';
 import { createJobLink } from './job-links';
 import type { AiJobUpdate } from './job-updates';
-import { queueAiJob } from './queue-job';
+import { parseAiQueueResponse, placeAiOrder } from './queue-job';
 
 let service: Service;
 let host: DesktopHost;
@@ -22,7 +23,13 @@ beforeEach(async () => {
   jobs.start();
   updates = [];
   service.holdJobs({ hold: true });
-  const { jobId, predictionIds } = await queueAiJob('/api/ai/queue', { prompt: 'A rocket' });
+  const { data } = await placeAiOrder({
+    path: '/api/ai/queue',
+    account: captureAccount(),
+    choice: {},
+    createBody: () => ({ prompt: 'A rocket' }),
+  });
+  const { jobId, predictionIds } = parseAiQueueResponse(data);
   for (const predictionId of predictionIds) {
     jobs.registerPrediction({ predictionId, jobId, source: 'edit', onUpdate: (update) => updates.push(update) });
   }
@@ -57,4 +64,15 @@ test('a revoked device ends the connection, and nothing brings it back', async (
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(service.requests({ path: '/api/ai/jobs/ws' })).toHaveLength(count);
   expect(jobs.state.getState().isConnected).toBe(false);
+});
+
+test('without a connection the service is asked for all who wait, and what it doesn’t know has failed', async () => {
+  service.dropSocket({ refuseFor: 60_000 });
+  await expect.poll(() => jobs.state.getState().isConnected, PATIENTLY).toBe(false);
+  const forgotten: AiJobUpdate[] = [];
+  const onUpdate = (update: AiJobUpdate) => forgotten.push(update);
+  jobs.registerPrediction({ predictionId: 'forgotten', jobId: 'job', source: 'edit', startTime: 1, onUpdate });
+  await service.endJob({ status: 'completed' });
+  await expect.poll(() => updates.at(-1)?.status, PATIENTLY).toBe('completed');
+  expect(forgotten).toMatchObject([{ status: 'failed', lastError: 'Generation not found' }]);
 });

@@ -14,6 +14,8 @@ const MAX_RECONNECT_DELAY_MS = 30_000;
 const DISCONNECT_GRACE_MS = 30_000;
 /** Most connections are there by then, and nobody has to ask. */
 const POLL_DELAY_MS = 500;
+/** The service may need a moment before it lists a new job. */
+const NEW_JOB_MS = 60_000;
 
 export interface AIJobConnectionState {
   readonly isConnected: boolean;
@@ -33,6 +35,11 @@ export class AIJobConnection {
   readonly #poller = new PredictionPoller({
     getPredictionIds: () => [...this.#registry.keys()],
     onRecord: (record) => this.#tell(toJobUpdate(record)),
+    onUnknown: (predictionId) => {
+      const { startTime = Date.now() } = this.#registry.get(predictionId) ?? {};
+      if (Date.now() - startTime < NEW_JOB_MS) return;
+      this.#tell(toJobUpdate({ predictionId, status: 'failed', lastError: 'Generation not found' }));
+    },
   });
   #pollTimer: number | undefined;
   /** Ended while nobody could be told. */

@@ -12,6 +12,8 @@ export interface PredictionPollerOptions {
   /** Asked at each poll. */
   readonly getPredictionIds: () => readonly string[];
   readonly onRecord: (record: AiPredictionRecord) => void;
+  /** The service doesn't know it. */
+  readonly onUnknown: (predictionId: string) => void;
 }
 
 export class PredictionPoller {
@@ -49,7 +51,11 @@ export class PredictionPoller {
         return;
       }
       const records = parsePredictions(await response.json());
-      if (account.isCurrent()) for (const record of records) this.#options.onRecord(record);
+      if (!account.isCurrent()) return;
+      for (const record of records) this.#options.onRecord(record);
+      for (const id of predictionIds) {
+        if (!records.some(({ predictionId }) => predictionId === id)) this.#options.onUnknown(id);
+      }
     } catch (error) {
       console.error('Polling error:', describeError(error));
     } finally {

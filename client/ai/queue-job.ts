@@ -141,6 +141,7 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
       throw refusal;
     }
     case 'lost':
+      if (account.isCurrent()) void credits.fetchBalance(); // it may be paid
       throw new AiAnswerLost(readSentence(data), outcome.requestId, outcome.cause);
   }
   return outcome;

@@ -122,11 +122,11 @@ test('one sheet that cannot be read hides no others, and shows again once it is 
   };
   expect(await names(base, wide)).toEqual(['icon-01-home', 'icon-02-find']);
   expect(unread).toMatchObject([
-    { index: 2, name: 'User', sourceId: 'wide', sourceIndex: 0, canReload: false },
+    { index: 2, name: 'User', sourceId: 'wide', sourceIndex: 0, canReload: false, isWholeSheet: true },
     { index: 3, name: 'Mail', hasOlderPicture: false },
   ]);
   expect(await names(base, wide, again)).toEqual(['icon-01-home', 'icon-02-find', 'icon-04-mail']);
-  expect(unread).toHaveLength(1);
+  expect(unread).toMatchObject([{ name: 'User', isWholeSheet: false }]);
   expect(await names(base, { ...wide, url: '/nowhere' })).toHaveLength(2);
   expect(unread).toMatchObject([{ canReload: true }, { canReload: true }]);
 });

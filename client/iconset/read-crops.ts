@@ -50,7 +50,8 @@ export async function readIconSetCrops(
     if (icons?.[0]) cell.crop = { ...icons[0], ...pickCell(cell) };
   });
   signal.throwIfAborted();
-  onUnread?.(cells.flatMap((cell) => describeUnread(cell) ?? []));
+  const readable = new Set(cells.flatMap(({ crop, sourceId }) => (crop ? sourceId : [])));
+  onUnread?.(cells.flatMap((cell) => describeUnread(cell, !readable.has(cell.sourceId)) ?? []));
   return cells.flatMap(({ crop }) => crop ?? []);
 }
 
@@ -95,12 +96,12 @@ const pickCell = ({ index, name, fileName, monochrome, sourceId, sourceIndex }: 
   sourceIndex,
 });
 
-function describeUnread(cell: Cell): UnreadIcon | undefined {
+function describeUnread(cell: Cell, isWholeSheet: boolean): UnreadIcon | undefined {
   const { crop, failure } = cell;
   if (failure === undefined) return undefined;
   const { monochrome: _, ...place } = pickCell(cell);
   const canReload = failure instanceof NotLoaded;
-  return { ...place, reason: describeError(failure), canReload, hasOlderPicture: crop !== undefined };
+  return { ...place, reason: describeError(failure), canReload, hasOlderPicture: crop !== undefined, isWholeSheet };
 }
 
 class NotLoaded extends Error {}

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { PIXEL } from '@/lib/utils/image/testing/pixel';
 import { downloadImageSource, nameImageFile, prepareImageDownload } from './image-download';
 
 const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
@@ -15,6 +16,7 @@ async function draw(type: string): Promise<Uint8Array<ArrayBuffer>> {
 test.each([
   ['a PNG', () => draw('image/png'), 'image/png', 'material.png'],
   ['a JPEG', () => draw('image/jpeg'), 'image/jpeg', 'material.jpg'],
+  ['a moving icon', () => PIXEL, 'image/gif', 'material.gif'],
   ['an SVG', () => bytes('\n <?xml version="1.0"?><svg/>'), 'image/svg+xml', 'material.svg'],
   ['a moving WebP', () => bytes('RIFF....WEBPVP8X....\x02'), 'image/webp', 'material.webp'],
   ['a cut WebP', () => bytes('RIFF....WEB'), 'application/octet-stream', 'material.image'],

@@ -9,7 +9,7 @@ import { fetchImage } from './fetch-image';
 export interface ImageDownload {
   readonly blob: Blob;
   /** Null for a format that nobody recognises: the file keeps its name. */
-  readonly extension: 'png' | 'jpg' | 'svg' | 'webp' | null;
+  readonly extension: 'png' | 'jpg' | 'svg' | 'webp' | 'gif' | 'ico' | 'bmp' | null;
 }
 
 /** Saves the image at any address. The window asks where to. */
@@ -38,7 +38,7 @@ export const nameImageFile = (name: string, { extension }: Pick<ImageDownload, '
 export function imageFormatExtension(format: ImageFormat): ImageDownload['extension'] {
   if (format === 'unknown') return null;
   if (format === 'jpeg') return 'jpg';
-  return format === 'svg' ? 'svg' : 'png';
+  return format === 'webp' || format === 'avif' ? 'png' : format;
 }
 
 type Decoder = (file: ArrayBuffer) => Promise<PixelImage>;

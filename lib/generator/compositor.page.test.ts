@@ -49,6 +49,14 @@ describe('the drawing', () => {
     expect([icon.at(2, 2), icon.at(25, 50), icon.at(75, 50), icon.at(97, 3)]).toEqual([CLEAR, BLUE, RED, CLEAR]);
   });
 
+  test('cuts the icon to hundreds of layers, and to corners that overlap', async () => {
+    const layer = { color: '#00000000', shape: 'rounded', clipIcon: true } as const;
+    const many = await render(100, { backgroundLayers: Array(900).fill({ ...layer, shape: 'circle' }) });
+    expect([many.at(2, 2), many.at(50, 50)]).toEqual([CLEAR, RED]);
+    const wide = await render(100, { backgroundLayers: [{ ...layer, borderRadius: 80 }] });
+    expect([wide.at(50, 50), wide.at(2, 2)]).toEqual([RED, CLEAR]);
+  });
+
   test('keeps layers with equal ids apart', async () => {
     const layer = { id: 'same', clipIcon: false } as const;
     const icon = await render(100, {

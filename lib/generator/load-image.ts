@@ -66,10 +66,13 @@ async function readFile(file: File): Promise<string> {
   return readAsDataUrl(drawing);
 }
 
-async function loadUrl(url: string): Promise<string> {
+const loadUrl = async (url: string): Promise<string> => readAsDataUrl(await loadImageFile(url, assertShown));
+
+/** The image at an address as PNG or SVG. `check` gets the file of a picture: to load a large one takes the page's time. */
+export async function loadImageFile(url: string, check?: (file: Blob) => Promise<void>): Promise<Blob> {
   const { url: address, objectUrl } = await resolveDisplayImage(url);
   try {
-    return isSvgAddress(url) ? await loadSvg(address) : await loadPictureAsPng(address);
+    return isSvgAddress(url) ? await loadSvg(address) : await loadPictureAsPng(address, check);
   } finally {
     if (objectUrl) URL.revokeObjectURL(objectUrl);
   }
@@ -80,34 +83,37 @@ function isSvgAddress(url: string): boolean {
   return path.endsWith('.svg') || path.includes('/ai-vectorized/');
 }
 
-async function loadSvg(address: string): Promise<string> {
+async function loadSvg(address: string): Promise<Blob> {
   const response = await fetch(address);
   if (!response.ok) throw new Error(`Failed to fetch SVG: ${response.statusText}`);
-  return readAsDataUrl(await readSvgFile(await response.blob()));
+  return readSvgFile(await response.blob());
 }
 
 /**
  * Rewrites a picture as PNG, in a worker: large ones would hold up the page. What is PNG already stays as it is, and so
  * does SVG, which only its bytes may tell, as stored images have addresses without an ending.
  */
-async function loadPictureAsPng(address: string): Promise<string> {
+async function loadPictureAsPng(address: string, check?: (file: Blob) => Promise<void>): Promise<Blob> {
   const file = await fetchPicture(address);
   if (!file) return redrawPicture(address);
-  if (file.type.startsWith(SVG)) return readAsDataUrl(await readSvgFile(file));
+  if (file.type.startsWith(SVG)) return readSvgFile(file);
+  await check?.(file);
+  if (file.type === 'image/png') return file;
+  return rasterFromBlob(file)
+    .then((raster) => raster.toPng())
+    .catch(() => {
+      // Pictures beyond the page engine's limits can be shown, but not drawn.
+      throw new Error('Failed to load image');
+    });
+}
+
+async function assertShown(file: Blob): Promise<void> {
   const fileUrl = URL.createObjectURL(file);
   try {
     await loadPicture(fileUrl, 'Failed to load image');
   } finally {
     URL.revokeObjectURL(fileUrl);
   }
-  if (file.type === 'image/png') return readAsDataUrl(file);
-  const png = await rasterFromBlob(file)
-    .then((raster) => raster.toPng())
-    .catch(() => {
-      // Pictures beyond the page engine's limits can be shown, but not drawn.
-      throw new Error('Failed to load image');
-    });
-  return readAsDataUrl(png);
 }
 
 /** The bytes of a picture, or nothing when only an image element may load them. */
@@ -120,14 +126,13 @@ async function fetchPicture(address: string): Promise<Blob | undefined> {
   }
 }
 
-async function redrawPicture(address: string): Promise<string> {
+async function redrawPicture(address: string): Promise<Blob> {
   const image = await loadPicture(address, 'Failed to load image');
   const context = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d');
   if (!context) throw new Error('Failed to get 2D context');
   context.drawImage(image, 0, 0);
-  const file = await context.canvas.convertToBlob().catch(() => {
+  return context.canvas.convertToBlob().catch(() => {
     // Pictures beyond the page engine's limits can be decoded, but not drawn.
     throw new Error('Failed to load image');
   });
-  return readAsDataUrl(file);
 }

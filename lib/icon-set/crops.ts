@@ -32,6 +32,8 @@ export interface UnreadIcon extends IconSetCell {
   readonly canReload: boolean;
   /** Then that is among the crops. */
   readonly hasOlderPicture: boolean;
+  /** Nothing of its sheet can be read: at the price of one icon, all of them can be made again. */
+  readonly isWholeSheet: boolean;
 }
 
 export interface IconSetCrop extends IconSetCell {

@@ -207,7 +207,7 @@ async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promi
     if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
     const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
     if (isTaken) return { kind: 'taken', requestId, data };
-    return { kind: 'lost', requestId, data, cause: new Error('') }; // it says nothing that a user could read
+    return { kind: 'lost', requestId, data, cause: new Error('', { cause: status }) }; // it says nothing that a user could read
   } catch (cause) {
     return { kind: 'lost', requestId, data: {}, cause };
   }

@@ -5,6 +5,7 @@ import { type AiPredictionRecord, parsePredictions, toJobUpdate } from '@/client
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolOutcome, AgentToolResult } from '@/lib/agent/records';
+import { getJobEnd } from '@/lib/operations/job-states';
 import { useAgentStore } from '@/stores/agent';
 import { useCreditsStore } from '@/stores/credits';
 import { isAsyncAiTool } from '../tools/tool-kinds';
@@ -178,7 +179,7 @@ export class JobFollower {
 }
 
 /** Null while it runs. */
-function readEnd({ predictionId, status, imageId, imageUrl, lastError }: AiJobUpdate): EndedPrediction | null {
-  if (status !== 'completed' && status !== 'failed' && status !== 'censored') return null;
-  return { predictionId, status, imageId, imageUrl, lastError };
+function readEnd({ predictionId, imageId, imageUrl, lastError, ...update }: AiJobUpdate): EndedPrediction | null {
+  const status = getJobEnd(update.status);
+  return status && { predictionId, status, imageId, imageUrl, lastError };
 }

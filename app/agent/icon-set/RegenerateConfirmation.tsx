@@ -1,8 +1,9 @@
 import { useState } from 'react';
-import { ConfirmDialog } from '@/components/ui';
+import { ConfirmDialog, Notice } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { IconSetCell } from '@/lib/icon-set/crops';
+import { describeError } from '@/lib/utils/describe-error';
 
 export interface PendingRegeneration {
   readonly icon: IconSetCell;
@@ -14,6 +15,7 @@ export interface PendingRegeneration {
 
 export interface RegenerateConfirmationProps {
   readonly pending: PendingRegeneration | null;
+  /** What it fails with is told here: the dialog covers all else. */
   readonly onConfirm: (pending: PendingRegeneration) => Promise<void>;
   readonly onClose: () => void;
 }
@@ -23,10 +25,16 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
   const { language, t } = useLanguage();
   const texts = ICONSET_TEXTS[language];
   const [isRunning, setIsRunning] = useState(false);
+  const [failure, setFailure] = useState<{ readonly of: PendingRegeneration; readonly text: string } | null>(null);
   const confirm = async () => {
     if (!pending || isRunning) return;
     setIsRunning(true);
-    await onConfirm(pending);
+    setFailure(null);
+    try {
+      await onConfirm(pending);
+    } catch (error) {
+      setFailure({ of: pending, text: describeError(error) || texts.failed });
+    }
     setIsRunning(false);
   };
   return (
@@ -43,6 +51,8 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
       isBusy={isRunning}
       onConfirm={confirm}
       onClose={onClose}
-    />
+    >
+      {failure?.of === pending && <Notice>{failure?.text}</Notice>}
+    </ConfirmDialog>
   );
 }

@@ -5,11 +5,11 @@ import { useStableCallback } from '@/components/ui';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { parseMaterialGroups } from '@/lib/agent/parse-records';
+import { getJobEnd } from '@/lib/operations/job-states';
 import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 
 const POLL_MS = 3000;
-const ENDS = ['completed', 'failed', 'cancelled', 'censored'];
 
 interface PollingOptions {
   readonly userId: string;
@@ -88,7 +88,5 @@ export function useMaterialsPolling({ userId, conversationId, isActive, ...liste
 
 function listEndedJobs(answer: unknown): readonly string[] {
   const jobs = isRecord(answer) && Array.isArray(answer.jobs) ? answer.jobs.filter(isRecord) : [];
-  return jobs.flatMap(({ jobId, status }) =>
-    typeof jobId === 'string' && ENDS.some((end) => end === status) ? [jobId] : [],
-  );
+  return jobs.flatMap(({ jobId, status }) => (typeof jobId === 'string' && getJobEnd(status) ? [jobId] : []));
 }

@@ -47,6 +47,15 @@ export function createReplacementSpec(
   });
 }
 
+/** Describes a sheet that takes the place of another one, with the same icons. What users have named stays named. */
+export function createSheetSpec(sheet: IconSetSheet, model: string): IconSetSpec | undefined {
+  const { iconSet } = sheet.generationMeta;
+  const batch = iconSet.batch ?? { id: getIconSetCollectionId(sheet), offset: 0, total: iconSet.icons.length };
+  const outputFormat = pickOutputFormat(model, iconSet.outputFormat);
+  const isSvg = outputFormat === 'svg';
+  return parseIconSetSpec({ ...iconSet, batch, outputFormat, animation: isSvg ? undefined : iconSet.animation });
+}
+
 /** What an order for it says beside price and id. */
 export const describeReplacement = (sheet: IconSetSheet, iconSet: IconSetSpec | undefined, model: string) => ({
   iconSet,

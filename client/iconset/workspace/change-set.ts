@@ -85,6 +85,7 @@ export async function deleteIconSet(session: WorkspaceSession, sheet: IconSetShe
   try {
     await changeStored(session, () => deleteSet(sheet, userId, signal, forget));
     signal.throwIfAborted();
+    session.deletedSets.add(id);
     const { selected } = store.getState();
     if (selected && getIconSetCollectionId(selected) === id) showSheet(session, null);
     closeIconSetTab(session, id);

@@ -33,21 +33,27 @@ export async function loadIconSetLibrary(session: WorkspaceSession, load: Librar
     signal.throwIfAborted();
     if (session.changes !== changes) throw new Overtaken();
   };
+  let isOvertaken = false;
   session.isLibraryLoading = true;
   store.setState({ isLoading: true });
   try {
     await readLibrary(session, load, checkCurrent);
     store.setState({ hasLoadError: false });
   } catch (error) {
-    if (signal.aborted || error instanceof Overtaken) return;
-    console.warn('[IconSet] The library could not be loaded:', error);
-    store.setState({ hasLoadError: true });
+    if (signal.aborted) return;
+    isOvertaken = error instanceof Overtaken;
+    if (!isOvertaken) {
+      console.warn('[IconSet] The library could not be loaded:', error);
+      store.setState({ hasLoadError: true });
+    }
   } finally {
     if (session.lifetime.signal === signal) {
       session.isLibraryLoading = false;
       store.setState({ isLoading: false });
     }
   }
+  // Who has changed something was turned away meanwhile.
+  if (isOvertaken) await loadIconSetLibrary(session, load);
 }
 
 /** Something was changed here since the question was asked. */

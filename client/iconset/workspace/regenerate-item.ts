@@ -3,7 +3,7 @@ import { AiQueueRefusal, placeAiOrder } from '../../ai/queue-job';
 import { describeRefusal } from '../answers';
 import { announceIconSetJob } from '../iconset-events';
 import type { IconSetSheet } from '../sheets';
-import { createReplacementSpec, describeReplacement } from '../tools/regenerate-item';
+import { createReplacementSpec, createSheetSpec, describeReplacement } from '../tools/regenerate-item';
 import { handleIconSetQueueReply, type ReplyTexts } from './queue-replies';
 import type { WorkspaceSession } from './session';
 
@@ -11,6 +11,8 @@ export interface IconRegeneration {
   readonly sheet: IconSetSheet;
   /** The icon's place in the sheet. */
   readonly index: number;
+  /** Draws all icons of the sheet anew: for one of which nothing can be read. */
+  readonly isWholeSheet?: boolean;
   readonly model: string;
   /** In hundredths of a credit. */
   readonly price: number;
@@ -23,7 +25,10 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
   const { signal } = lifetime;
   const { openSet } = store.getState();
   if (!userId || !openSet || signal.aborted || session.isRegenerating) return;
-  const { sheet, index, model, price, texts } = order;
+  const { sheet, index, isWholeSheet = false, model, price, texts } = order;
+  const spec = isWholeSheet
+    ? createSheetSpec(sheet, model)
+    : createReplacementSpec(sheet, openSet.sheets, index, { model });
   const reply = (ok: boolean, status: number, answer: Readonly<Record<string, unknown>>) =>
     handleIconSetQueueReply(session, { response: { ok, status }, answer, model, texts });
   session.isRegenerating = true;
@@ -31,16 +36,17 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
     const { data } = await placeAiOrder({
       path: '/api/ai/queue',
       account: captureAccount(),
-      choice: { sheet: sheet.id, index, model },
+      choice: { sheet: sheet.id, index: isWholeSheet ? 'all' : index, model },
       price,
-      createBody: () =>
-        describeReplacement(sheet, createReplacementSpec(sheet, openSet.sheets, index, { model }), model),
+      createBody: () => describeReplacement(sheet, spec, model),
     });
     signal.throwIfAborted();
     if (typeof data.jobId === 'string') {
-      const job = { jobId: data.jobId, sourceId: sheet.id, index };
-      store.setState(({ replacementJobs }) => ({ replacementJobs: [...replacementJobs, job] }));
-      announceIconSetJob(job.jobId, userId);
+      const { jobId } = data;
+      const indexes = isWholeSheet ? sheet.generationMeta.iconSet.icons.map((_, place) => place) : [index];
+      const jobs = indexes.map((place) => ({ jobId, sourceId: sheet.id, index: place }));
+      store.setState(({ replacementJobs }) => ({ replacementJobs: [...replacementJobs, ...jobs] }));
+      announceIconSetJob(jobId, userId);
     }
     reply(true, 200, data);
   } catch (error) {

@@ -62,6 +62,8 @@ export interface WorkspaceSession {
   readonly sets: Map<string, OpenIconSet>;
   /** Sheets that were deleted. They never come back, whatever an older answer says. */
   readonly removedIds: Set<string>;
+  /** Sets that were deleted here. What is still drawn for them has no place. */
+  readonly deletedSets: Set<string>;
   /** Their failures aren't shown: the user has seen them, or has deleted the set. */
   readonly dismissedJobs: Set<string>;
   /** Ends all that runs when the workspace goes away. */
@@ -103,6 +105,7 @@ export function createWorkspaceSession(userId: string | null): WorkspaceSession 
     memory: createIconSetWorkspaceMemory(),
     sets: new Map(),
     removedIds: new Set(),
+    deletedSets: new Set(),
     dismissedJobs: new Set(),
     lifetime: new AbortController(),
     changes: 0,

@@ -7,7 +7,7 @@ import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { openHostedPage, stubLocalStorage } from '../../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '../generation-handlers';
 import { IconSetGenerationRunner, type IconSetRunnerState } from '../generation-runner';
-import { getIconSetCollectionId, type IconSetSheet, isBaseSheet } from '../sheets';
+import { getIconSetCollectionId, getSheetOffset, type IconSetSheet, isBaseSheet } from '../sheets';
 import { deleteIconSet, renameIconSet, saveIconSetItemEdit } from './change-set';
 import { loadIconSetLibrary } from './load-library';
 import { openRequestedSet, showSelectedSet } from './open-set';
@@ -150,6 +150,30 @@ test('a lost answer and its repetition draw one new icon; the shown set takes it
   await regenerateIconSetItem(session, order);
   const keys = service.requests({ path: '/api/ai/queue' }).map(({ body }) => (body as { requestId: string }).requestId);
   expect(new Set(keys.slice(-3)).size).toBe(3);
+});
+
+test('a sheet of which nothing can be read is made again as a whole, with the names of its icons', async () => {
+  await openSet('Essentials');
+  const [sheet] = state().openSet?.sheets ?? [];
+  if (!sheet) throw new Error('The set has no sheet');
+  const crop = { sourceId: sheet.id, sourceIndex: 1 } as Parameters<typeof saveIconSetItemEdit>[1];
+  await saveIconSetItemEdit(session, crop, { name: 'Lens' }, TEXTS);
+  const [edited] = state().openSet?.sheets ?? [];
+  const order = { sheet: edited ?? sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
+  await regenerateIconSetItem(session, { ...order, isWholeSheet: true });
+  const { icons } = sheet.generationMeta.iconSet;
+  expect(state().replacementJobs).toHaveLength(icons.length);
+  const load = async () => {
+    await loadIconSetLibrary(session);
+    await showSelectedSet(session, session.lifetime.signal);
+    return state()
+      .openSet?.sheets.filter((one) => getSheetOffset(one) === 0)
+      .map(({ id }) => id);
+  };
+  await expect.poll(load, PATIENTLY).not.toEqual([sheet.id]);
+  const [fresh, second] = state().openSet?.sheets ?? [];
+  expect(fresh?.generationMeta.iconSet).toMatchObject({ icons, edits: { 1: { name: 'Lens' } } });
+  expect([state().replacementJobs, second && getSheetOffset(second)]).toEqual([[], 16]);
 });
 
 test('a new price is that of the model that was sent', () => {

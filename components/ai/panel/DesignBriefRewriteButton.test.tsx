@@ -71,6 +71,8 @@ test.each([
   [sampleAnswer({ description: ' ' }), 'Unable to rewrite. Please try again.'],
   [sampleAnswer({ description: 'x'.repeat(2001) }), 'Unable to rewrite. Please try again.'],
   [() => Promise.reject(new Error('No connection')), 'No connection'],
+  [() => Promise.reject(new Error('fetch failed')), 'No connection to Glimbra.'],
+  [sampleAnswer('<html>'), 'Glimbra is having trouble right now.'],
 ])('keeps the text and says why it was not rewritten (%#)', async (answer, message) => {
   await show(answer).screen;
   await rewrite.click();

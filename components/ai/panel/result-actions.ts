@@ -79,7 +79,15 @@ export function addAsReference(
   toast({ title: t.success, description: t.successDesc });
 }
 
-const FILE_KINDS = { png: 'PNG Image', jpg: 'JPEG Image', svg: 'SVG Image', webp: 'WebP Image' } as const;
+const FILE_KINDS = {
+  png: 'PNG Image',
+  jpg: 'JPEG Image',
+  svg: 'SVG Image',
+  webp: 'WebP Image',
+  gif: 'GIF Image',
+  ico: 'Icon',
+  bmp: 'Bitmap Image',
+} as const;
 
 export async function downloadResult({ id, url }: AiGeneratorResult, { common, ai }: UiDictionary): Promise<void> {
   try {

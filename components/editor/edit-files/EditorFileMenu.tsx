@@ -7,9 +7,11 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
   IconButton,
+  Spinner,
   Tooltip,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { useFileWork } from './file-work';
 
 export interface EditorFileMenuProps {
   /** The current image; without one there is nothing to save, export or vectorize. */
@@ -36,12 +38,18 @@ export function EditorFileMenu({
 }: EditorFileMenuProps) {
   const { t } = useLanguage();
   const texts = t.iconGenerator.preview.fileMenu;
+  const isWorking = useFileWork(({ running }) => running > 0);
   const hasImage = Boolean(imagePreview);
   const canEdit = Boolean(onOpenEdit || onSaveEdit || onExportPng || onOpenVectorize);
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <IconButton label={texts.openEdit} icon={<Menu />} className={buttonClassName} />
+        <IconButton
+          label={texts.openEdit}
+          aria-busy={isWorking}
+          icon={isWorking ? <Spinner /> : <Menu />}
+          className={buttonClassName}
+        />
       </DropdownMenuTrigger>
       <DropdownMenuContent align={contentAlign} className="min-w-44">
         <Entry icon={<FolderOpen />} label={texts.openEdit} hint={texts.openEditDescription} onSelect={onOpenEdit} />

@@ -10,18 +10,20 @@ import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
 import type { UiDictionary } from '@/i18n';
 import { generateIconPNG } from '@/lib/generator/compositor';
-import { loadImageAsDataUrl, loadRenderSource } from '@/lib/generator/load-image';
+import { loadImageFile, loadRenderSource } from '@/lib/generator/load-image';
 import {
+  createProjectFile,
   generateGlimbraFilename,
-  loadGlimbraFile,
+  hasTooManyLayers,
+  type ImageBytes,
+  MAX_LAYERS,
   openFilePicker,
-  type ProjectFileContent,
-  saveGlimbraFile,
+  openGlimbraFile,
   saveGlimbraFileWithPicker,
   savePngFileWithPicker,
+  writeGlimbraFile,
 } from '@/lib/generator/project-file';
 import { removeExtension } from '@/lib/utils/file-name';
-import { fetchFile } from '@/lib/utils/image/data-url';
 import { readImageRefusal } from '@/lib/utils/image/image-refusal';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
@@ -34,21 +36,21 @@ import { showImages, toMaterialEntry } from '../import/current-image';
 export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'];
 
 /** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
-export async function openEditFile(texts: EditFileTexts): Promise<void> {
+export async function openEditFile(texts: EditFileTexts, tooManyLayers = texts.fileInvalidError): Promise<void> {
   const bridge = getDesktopBridge();
   useEditorStore.getState().setError(null);
   try {
     const opened = await chooseFile(bridge);
     if (!opened) return;
-    const content = await loadGlimbraFile(opened.file);
-    const material = await importImage(bridge, content);
+    const { meta, settings, image } = await openGlimbraFile(opened.file);
+    if (hasTooManyLayers(settings)) throw new Error(tooManyLayers.replace('{max}', String(MAX_LAYERS)));
+    const material = await importImage(bridge, image, meta.imageName);
 
-    const { meta, data } = content;
     const editor = useEditorStore.getState();
-    editor.setProcessingOptions(data.processingOptions);
-    editor.setSelectedPresets(data.selectedPresets);
-    editor.setSelectedSizes(selectedSizesFromArrays(data.selectedSizes));
-    editor.setCustomSizes(data.customSizes);
+    editor.setProcessingOptions(settings.processingOptions);
+    editor.setSelectedPresets(settings.selectedPresets);
+    editor.setSelectedSizes(selectedSizesFromArrays(settings.selectedSizes));
+    editor.setCustomSizes(settings.customSizes);
     showImages([toMaterialEntry(material, removeExtension(meta.imageName))], { sourceId: material.id });
     editor.setHasUnsavedChanges(false);
     editor.setError(null);
@@ -74,19 +76,19 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
     const name = image.displayName || 'icon';
     const snapshot = toDesktopSnapshot(editor, editor.currentSourceImageUrl || image.preview);
     const { processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
-    const imageDataUrl = await loadImageAsDataUrl(image.preview);
-    const file = await saveGlimbraFile({
+    const file = await writeGlimbraFile({
       imageName: name,
-      data: { processingOptions, selectedPresets, selectedSizes, customSizes, imageDataUrl },
+      settings: { processingOptions, selectedPresets, selectedSizes, customSizes },
+      image: image.preview.startsWith('data:') ? image.preview : await loadImageFile(image.preview),
     });
     const bridge = getDesktopBridge();
     const suggestedName = generateGlimbraFilename(name);
     if (!bridge) {
-      if (await saveGlimbraFileWithPicker(file, suggestedName)) markAsSaved(editor);
+      if (await saveGlimbraFileWithPicker(createProjectFile(file), suggestedName)) markAsSaved(editor);
       return;
     }
     const saved = await bridge.files.saveBinary({
-      data: new Uint8Array(await file.arrayBuffer()),
+      data: file,
       suggestedName,
       filters: [{ name: 'Glimbra Edit File', extensions: ['glimbra'] }],
     });
@@ -125,7 +127,7 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
 }
 
 interface ChosenFile {
-  readonly file: Blob;
+  readonly file: Blob | Uint8Array<ArrayBuffer>;
   /** Browsers don't tell where a file lies. */
   readonly path: string | null;
 }
@@ -137,18 +139,16 @@ async function chooseFile(bridge: DesktopBridge | null): Promise<ChosenFile | nu
     return file && { file, path: null };
   }
   const { canceled, data, path } = await bridge.files.readBinary();
-  return canceled || !data ? null : { file: new Blob([data]), path };
+  return canceled || !data ? null : { file: data, path };
 }
 
-async function importImage(bridge: DesktopBridge | null, { meta, data }: ProjectFileContent) {
-  const image = await fetchFile(data.imageDataUrl);
-  const fileName = meta.imageName;
+async function importImage(bridge: DesktopBridge | null, image: ImageBytes, fileName: string) {
   const mimeType = image.type.startsWith('image/') ? image.type : 'image/png';
   if (bridge) {
-    return bridge.materials.importBytes({ data: new Uint8Array(await image.arrayBuffer()), fileName, mimeType });
+    return bridge.materials.importBytes({ data: image.bytes, fileName, mimeType });
   }
   const { importFileInPage } = await import('@/client/materials/import-in-page');
-  const { id, url: assetUrl } = await importFileInPage(new File([image], fileName, { type: mimeType }));
+  const { id, url: assetUrl } = await importFileInPage(new File([image.bytes], fileName, { type: mimeType }));
   return { id, assetUrl, displayName: null };
 }
 

@@ -1,4 +1,5 @@
 // Images on their way into the editor.
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
@@ -12,7 +13,9 @@ import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fa
 import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 import { useEditorStore } from '@/stores/editor';
+import { useRefusedImagesStore } from '@/stores/refused-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
@@ -89,6 +92,23 @@ test.each([
   selectEditorMaterial('old.png', 'mat_old', 'uploaded', 'Old');
   await expect(run()).rejects.toThrow('Disk full');
   expect([shown(), editor().error]).toEqual([['Old'], null]);
+});
+
+test('files that are no images are named; the others come in, and without any the open image stays', async () => {
+  const refuse = (name: string) => {
+    throw new Error(new ImageRefusal(name, 'damaged').message); // as it crosses the bridge
+  };
+  installHost({ 'materials.importBytes': ({ fileName = '' }) => (fileName === 'b.png' ? rocket : refuse(fileName)) });
+  selectEditorMaterial('old.png', 'mat_old', 'uploaded', 'Old');
+  const notes = picture('notes.txt', 'text/plain');
+  await importImageFiles([notes, picture('a.png')]);
+  expect(shown()).toEqual(['Old']);
+  expect(useRefusedImagesStore.getState().refused).toEqual([
+    { fileName: 'notes.txt', reason: 'unknown' },
+    { fileName: 'a.png', reason: 'damaged' },
+  ]);
+  await importImageFiles([notes, picture('a.png'), picture('b.png')]);
+  expect(shown()).toEqual(['Rocket']);
 });
 
 test('a canceled dialog changes nothing; chosen files are shown and announced', async () => {
@@ -288,6 +308,7 @@ test('the service gets a material under its cloud id, and a guest sends none', a
   const host = installHost({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.list': [{ ...rocket, ...cloudCopy, namespace: 'user:ada' }],
+    'api.request': sampleAnswer('{"preferences":{}}'),
   });
   selectEditorMaterial(rocket.assetUrl, 'mat_1', 'ai', 'Mine');
   expect(await prepareDesktopMaterialForAiJob(local)).toBe(local);

@@ -1,9 +1,9 @@
 // Loads the picture that the live preview shows, and makes smaller copies of it: the page engine draws only few of the
 // pixels of a picture that it shows much smaller than it is, and takes long over a large one.
 import { loadRenderSource } from '@/lib/generator/load-image';
-import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { fetchFile } from '@/lib/utils/image/data-url';
 import { loadPicture } from '@/lib/utils/image/load-picture';
+import { WorkerPool } from '@/lib/utils/worker-pool';
 
 export interface LivePicture {
   /** Of the image that it shows; copies have that of their original. */
@@ -15,9 +15,6 @@ export interface LivePicture {
 }
 
 const RETRY_DELAYS = [500, 1000, 2000];
-
-/** Halving keeps every pixel in the picture. */
-const COPY_SIDES = [1024, 512, 256, 128];
 
 /** Tries four times; `onFailure` hears of each failure. */
 export async function loadWithRetries(
@@ -46,24 +43,16 @@ async function load(address: string): Promise<LivePicture | null> {
   }
 }
 
-/** Smaller copies, the largest first. The picture itself is decoded once, outside the page's thread. */
-export async function copyPicture({ address, url, element }: LivePicture): Promise<LivePicture[]> {
-  const side = measureSide(element);
-  const copies: Promise<LivePicture>[] = [];
-  let last: ImageBitmapSource = await fetchFile(url);
-  for (const smaller of COPY_SIDES.filter((copy) => copy < side)) {
-    last = await createImageBitmap(last, {
-      resizeWidth: Math.max(1, Math.round((element.naturalWidth * smaller) / side)),
-      resizeHeight: Math.max(1, Math.round((element.naturalHeight * smaller) / side)),
-      resizeQuality: 'high',
-    });
-    copies.push(savePicture(last, address));
-  }
-  return Promise.all(copies);
+const pool = new WorkerPool<Blob>(() => new Worker(new URL('./copies.worker.ts', import.meta.url), { type: 'module' }));
+
+/** Smaller copies, the largest first. */
+export async function copyPicture({ address, url }: LivePicture, signal: AbortSignal): Promise<LivePicture[]> {
+  const files = await pool.run<readonly Blob[]>(await fetchFile(url), signal);
+  return Promise.all(files.map((file) => showFile(file, address)));
 }
 
-async function savePicture(bitmap: ImageBitmap, address: string): Promise<LivePicture> {
-  const objectUrl = URL.createObjectURL(createBitmapFile(bitmap));
+async function showFile(file: Blob, address: string): Promise<LivePicture> {
+  const objectUrl = URL.createObjectURL(file);
   const element = await loadPicture(objectUrl, 'Failed to load image');
   await element.decode();
   return { address, url: objectUrl, element, objectUrl };

@@ -26,7 +26,7 @@ export function useLivePicture(address: string, side: number): LivePicture | nul
       }
       // The copies come first: the page would stand still until it has drawn a large original. Vector drawings, and
       // pictures of other sites, have none.
-      const copies = await copyPicture(original).catch(() => NO_PICTURES);
+      const copies = await copyPicture(original, signal).catch(() => NO_PICTURES);
       const all = [original, ...copies];
       if (signal.aborted) all.forEach(releasePicture);
       else setPictures(all);

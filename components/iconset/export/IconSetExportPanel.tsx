@@ -26,6 +26,8 @@ export interface IconSetExportPanelProps {
   readonly size: string;
   /** Ascending. */
   readonly scales: readonly number[];
+  /** What the export lacks. */
+  readonly note?: string;
   readonly busy: SetPreviewBusy;
   readonly progress: number;
   readonly progressTotal: number;
@@ -125,6 +127,7 @@ export function IconSetExportPanel(props: IconSetExportPanelProps) {
           </Row>
         </>
       )}
+      {props.note && <p className="pt-2 text-warning">{props.note}</p>}
       <Button
         variant="primary"
         size="action"

@@ -228,8 +228,7 @@ test('names the price of a new version before it is ordered, and anew after each
   expect(execute.mock.calls[2]?.[2]).toMatchObject({ userId: 'anna', agent: { toolCallId: calls[2]?.requestId } });
 });
 
-test('icons that cannot be read have their places, and are named after an export without them', async () => {
-  installFakeBridge({ 'files.saveBinary': { canceled: false, path: '/set.zip', bytesWritten: 1 } });
+test('icons that cannot be read have their places, and are named where the others are exported', async () => {
   const wide = paintPicture(480, 240, () => {});
   const broken = { ...second, url: wide };
   const remade = makeSheet('remade', 1, ['Fire'], { replacement: { sourceId: 'first', index: 1 } });
@@ -245,7 +244,6 @@ test('icons that cannot be read have their places, and are named after an export
   expect(places).toEqual(['Tent', 'Fire', 'Mug', 'Pine', 'Trout', 'Axe']);
   await button('Regenerate icon: Trout').click();
   expect(onRegenerate).toHaveBeenCalledWith(expect.objectContaining({ index: 4, sourceId: 'second', sourceIndex: 1 }));
-  await button('Download ZIP').click();
   await expect.element(page.getByText('The export lacks icons that can’t be shown: Pine, Trout')).toBeVisible();
 });
 

@@ -63,8 +63,6 @@ export function SetPreview(props: SetPreviewProps) {
     before?.selected ? new Set(before.selected) : null,
   );
   const [batchId, setBatchId] = useState<string>();
-  /** Names of icons that the last export lacks. */
-  const [lacking, setLacking] = useState('');
 
   const readSheets = useMemo(
     () => sheets ?? [{ id: materialId, url, generationMeta: { iconSet: spec } }],
@@ -128,15 +126,11 @@ export function SetPreview(props: SetPreviewProps) {
   const startExport = () => {
     if (task || !hasLoaded) return;
     setError(null);
-    setLacking('');
     const { format, animatedFormat, size, scales } = view;
     const options = { size: Number(size), scales, groups, animatedFormat };
-    // Who has chosen some knows what is missing.
-    const left = areAllSelected ? brokenIcons : [];
-    void runTask('export', chosen.length, async (signal, onProgress) => {
-      const isSaved = await saveIconSetExport({ spec, icons: chosen, format, options }, signal, onProgress);
-      if (isSaved && !signal.aborted) setLacking(listNames(left));
-    });
+    void runTask('export', chosen.length, (signal, onProgress) =>
+      saveIconSetExport({ spec, icons: chosen, format, options }, signal, onProgress),
+    );
   };
   const retry = () => {
     setError(null);
@@ -151,8 +145,11 @@ export function SetPreview(props: SetPreviewProps) {
   });
   const regenerate = useStableCallback((icon: IconSetCell) => props.onRegenerate?.(icon));
 
+  // Who has chosen some icons knows what is missing.
+  const lacking = areAllSelected ? listNames(brokenIcons, 4) : '';
   const panel = (
     <IconSetExportPanel
+      note={lacking && fillPlaceholders(problems.exportedWithout, { names: lacking })}
       monochrome={spec.appearance === 'monochrome'}
       count={chosen.length}
       animatedCount={chosen.filter(({ animation }) => animation).length}
@@ -200,7 +197,6 @@ export function SetPreview(props: SetPreviewProps) {
         {hasSaveFailed && <Notice className="mb-3">{t.groupSaveError}</Notice>}
         {error !== null && <Failure message={error} onRetry={icons.length === 0 ? retry : undefined} />}
         <UnreadNotices icons={unreadIcons} onRetry={retry} />
-        {lacking && <Notice className="mb-3">{fillPlaceholders(problems.exportedWithout, { names: lacking })}</Notice>}
         {busy === 'split' && (
           <p role="status" className="mb-3 flex items-center gap-2 text-fg-muted">
             <Spinner />

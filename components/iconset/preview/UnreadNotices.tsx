@@ -3,11 +3,10 @@ import { fillPlaceholders } from '@/i18n';
 import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
 import { useFailureText, useIconSetProblemTexts, useIconSetTexts } from '../use-icon-set-texts';
 
-const MOST_NAMES = 12;
-
-export function listNames(icons: readonly IconSetCell[]): string {
-  const names = icons.slice(0, MOST_NAMES).map(({ name }) => name);
-  return [...names, ...(icons.length > MOST_NAMES ? [`… +${icons.length - MOST_NAMES}`] : [])].join(', ');
+/** The first ones, and how many more there are. */
+export function listNames(icons: readonly IconSetCell[], most = 12): string {
+  const names = icons.slice(0, most).map(({ name }) => name);
+  return [...names, ...(icons.length > most ? [`… +${icons.length - most}`] : [])].join(', ');
 }
 
 export interface UnreadNoticesProps {

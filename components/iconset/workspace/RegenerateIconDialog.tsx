@@ -1,19 +1,19 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { getIconSetCellMedia } from '@/client/iconset/sheets';
+import { getCellName, getIconSetCellMedia, isCellDeleted } from '@/client/iconset/sheets';
 import { regenerateIconSetItem } from '@/client/iconset/workspace/regenerate-item';
 import type { WorkspaceSession } from '@/client/iconset/workspace/session';
 import { ConfirmDialog } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import type { IconSetCell } from '@/lib/icon-set/crops';
+import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
 import { pickIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 import { getModelPrice } from './brief';
 
 export interface RegenerateIconDialogProps {
   readonly session: WorkspaceSession;
-  readonly target: IconSetCell | null;
+  readonly target: IconSetCell | UnreadIcon | null;
   /** The form's. Another is taken when it doesn't draw the icon's format. */
   readonly model: string | undefined;
   readonly balance: number | null;
@@ -27,7 +27,7 @@ export function RegenerateIconDialog({ target, ...props }: RegenerateIconDialogP
   return target && <Question {...props} target={target} />;
 }
 
-function Question(props: RegenerateIconDialogProps & { readonly target: IconSetCell }) {
+function Question(props: RegenerateIconDialogProps & { readonly target: IconSetCell | UnreadIcon }) {
   const { session, target, model: wanted, balance, onClose } = props;
   const t = useIconSetTexts();
   const describe = useFailureText();
@@ -43,6 +43,13 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
     wanted,
   );
   const price = getModelPrice(models, model);
+  const isWholeSheet = 'isWholeSheet' in target && target.isWholeSheet;
+  const names =
+    isWholeSheet && sheet
+      ? sheet.generationMeta.iconSet.icons.flatMap((_, place) =>
+          isCellDeleted(sheet, place) ? [] : getCellName(sheet, place),
+        )
+      : [target.name];
 
   const confirm = async () => {
     if (isRunning || areModelsLoading || !model || price === null) return;
@@ -53,7 +60,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
     setError(null);
     const { signal } = session.lifetime;
     try {
-      await regenerateIconSetItem(session, { sheet, index, model, price, texts: t });
+      await regenerateIconSetItem(session, { sheet, index, isWholeSheet, model, price, texts: t });
       onClose();
     } catch (failure) {
       if (!signal.aborted) setError(describe(failure));
@@ -64,7 +71,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
   return (
     <ConfirmDialog
       open
-      title={`${t.regenerate}: ${target.name}`}
+      title={`${t.regenerate}: ${names.join(', ')}`}
       description={fillPlaceholders(t.regenerateCost, { amount: formatCreditUnits(price ?? 0) })}
       cancel={t.cancel}
       confirm={isRunning ? t.generating : t.regenerate}

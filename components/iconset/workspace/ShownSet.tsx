@@ -32,7 +32,8 @@ export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerat
     failedJobs,
   });
   const state = useStore(session.store, useShallow(pickShown));
-  const coming = useComingIcons(runner, state);
+  const made = useComingIcons(runner, state);
+  const coming = made && !session.deletedSets.has(made.collectionId) ? made : null;
   const { selected, openSet, sheets, replacementJobs } = state;
   if (selected && openSet?.id === getIconSetCollectionId(selected)) {
     return (

@@ -1,5 +1,5 @@
 /** The image that a tool works on. */
-import { fetchImage } from '@/client/materials/fetch-image';
+import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { isRecord } from '@/lib/utils/records';
@@ -25,11 +25,7 @@ export async function resolveToolSourceImage(args: ToolArguments): Promise<strin
   return current;
 }
 
-export async function fetchToolImageBlob(url: string): Promise<Blob> {
-  const response = await fetchImage(url);
-  if (!response.ok) throw new Error(`Failed to fetch image: HTTP ${response.status}`);
-  return response.blob();
-}
+export const fetchToolImageBlob = (url: string): Promise<Blob> => loadImage(url);
 
 export const fetchAsDataUrl = async (url: string): Promise<string> =>
   url.startsWith('data:') ? url : toDataUrl(await fetchToolImageBlob(url));

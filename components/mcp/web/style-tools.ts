@@ -29,9 +29,11 @@ function updateStyle(args: ToolArguments): WebAnswer {
   if (Array.isArray(selectedPresets)) {
     editor.setSelectedPresets(selectedPresets.filter((name) => typeof name === 'string'));
   }
-  if (isRecord(selectedSizes)) editor.setSelectedSizes(readSelectedSizes(selectedSizes));
-  const customSizes = normalizeWebCustomSizes(args.customSizes);
-  if (customSizes) editor.setCustomSizes(customSizes);
+  // Presets that aren't named keep their sizes.
+  if (isRecord(selectedSizes)) {
+    editor.setSelectedSizes({ ...editor.selectedSizes, ...readSelectedSizes(selectedSizes) });
+  }
+  editor.setCustomSizes({ ...editor.customSizes, ...normalizeWebCustomSizes(args.customSizes) });
   return answerEditor();
 }
 

@@ -175,6 +175,19 @@ describe('images', () => {
     expect(material).toMatchObject({ originalName, kind: 'uploaded', namespace: 'guest' });
   });
 
+  test('are chosen among other files, which are named', async () => {
+    const folder = createTestFolder();
+    const paths = ['notes.png', 'fox.txt'].map((name) => join(folder, name));
+    for (const [index, bytes] of ['notes', data].entries()) writeFileSync(paths[index] ?? '', bytes);
+    shell.dialogs.openFiles = async () => paths;
+    expect(await call('desktop:materials:import-files')).toMatchObject([
+      { originalName: 'fox.txt', mimeType: 'image/svg+xml' },
+    ]);
+    expect(window.page.sent).toEqual([
+      { channel: 'desktop:materials:refused', payload: [{ fileName: 'notes.png', reason: 'unknown' }] },
+    ]);
+  });
+
   test('stay with their account', async () => {
     const request = { data, fileName: 'a.png', namespace: 'user:2', expectedNamespace: 'user:1' };
     await expect(call('desktop:materials:import-bytes', request)).rejects.toThrow(

@@ -210,3 +210,28 @@ test('knows only complete names of model files', async () => {
     expect(await getText(`glimbra-local://model/${path}`)).toBe('404 Not found');
   }
 });
+
+test('an image that would fill the host’s memory is shown without a thumbnail', async () => {
+  const draw = () =>
+    sharp({ create: { width: 10_000, height: 6000, channels: 3, background: 'red' }, limitInputPixels: false });
+  const preview = vi.spyOn(shell.images, 'preview');
+  const files = {
+    'a.png': await draw().png({ progressive: true }).toBuffer(),
+    'b.jpg': await draw().jpeg({ progressive: true }).toBuffer(),
+    'c.jpg': await draw().jpeg().toBuffer(),
+  };
+  for (const [fileName, bytes] of Object.entries(files)) {
+    const { assetUrl } = await store.importMaterialBytes(bytes, { fileName });
+    expect((await get(`${assetUrl}?thumb=1&form=webp`)).status).toBe(200);
+  }
+  expect(preview).toHaveBeenCalledTimes(1);
+});
+
+test('gives out no drawing that would hang a page, and all others', async () => {
+  const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
+  const endless = drawing('<g id="a"><use href="#a"/></g>');
+  const bad = await store.importMaterialBytes(endless, { fileName: 'a.svg' });
+  const good = await store.importMaterialBytes(drawing('<use href="#none"/>'), { fileName: 'b.svg' });
+  expect([(await get(bad.assetUrl)).status, (await get(`${bad.assetUrl}?thumb=1`)).status]).toEqual([404, 404]);
+  expect((await get(good.assetUrl)).status).toBe(200);
+});

@@ -105,13 +105,31 @@ async function isStillImage(filePath: string): Promise<boolean> {
   try {
     const head = await read(file, 0, HEAD_LENGTH);
     if (!head) return false;
-    if (head.subarray(0, JPEG_START.length).equals(JPEG_START)) return true;
+    if (head.subarray(0, JPEG_START.length).equals(JPEG_START)) return await isSmallOrPlainJpeg(file);
     const isPng = head.subarray(0, 8).equals(PNG_SIGNATURE) && head.toString('latin1', 12, 16) === 'IHDR';
-    const hasArea = head.readUInt32BE(16) > 0 && head.readUInt32BE(20) > 0;
-    return isPng && hasArea && (await isStillPng(file));
+    const pixels = head.readUInt32BE(16) * head.readUInt32BE(20);
+    const isInterlaced = (await read(file, 28, 1))?.[0] === 1;
+    return isPng && pixels > 0 && !(isInterlaced && pixels > MAX_HELD_PIXELS) && (await isStillPng(file));
   } finally {
     await file.close();
   }
+}
+
+/** Pictures that sharpen as they load can't be read in strips: all their pixels would lie in the host's memory at once. */
+const MAX_HELD_PIXELS = 50_000_000;
+const PLAIN_FRAMES: readonly number[] = [0xc0, 0xc1];
+const PROGRESSIVE_FRAME = 0xc2;
+
+async function isSmallOrPlainJpeg(file: FileHandle): Promise<boolean> {
+  let position = JPEG_START.length - 1;
+  for (let part = 0; part < MAX_CHUNKS; part++) {
+    const head = await read(file, position, 9);
+    const marker = head?.[1] ?? 0;
+    if (!head || PLAIN_FRAMES.includes(marker)) return true;
+    if (marker === PROGRESSIVE_FRAME) return head.readUInt16BE(5) * head.readUInt16BE(7) <= MAX_HELD_PIXELS;
+    position += 2 + head.readUInt16BE(2);
+  }
+  return true;
 }
 
 /** What makes a PNG move is announced before the image data. */

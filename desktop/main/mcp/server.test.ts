@@ -8,9 +8,11 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { McpToolResult } from '@/desktop/shared/mcp';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { TestClient } from '@/service/testing/client';
 import { openTestService } from '@/service/testing/test-service';
 import type { DesktopHost } from '../lifecycle/host';
+import { saveGlimbraFileBuffer } from '../native-files/project-file';
 import { endTestHosts, startTestHost } from '../testing/test-host';
 import { createTestSnapshot } from '../testing/test-store';
 import { createLocalMcpServer } from './server';
@@ -178,6 +180,32 @@ describe('the editor', () => {
       structuredContent: { error: 'invalid_request', message: 'path must be an absolute path.' },
     });
     expect(existsSync('fox.glimbra')).toBe(false);
+  });
+
+  test('takes no file for an image that is none, and keeps its work', async () => {
+    const id = await importIcon();
+    await call('material_select', { id });
+    const notes = join(folder, 'notes.png');
+    const project = join(folder, 'notes.glimbra');
+    writeFileSync(notes, 'These are only notes.');
+    const data = {
+      processingOptions: createDefaultProcessingOptions(),
+      selectedPresets: [],
+      selectedSizes: {},
+      customSizes: {},
+      imageDataUrl: 'data:image/png;base64,bm90ZXM=',
+    };
+    writeFileSync(project, saveGlimbraFileBuffer({ imageName: 'notes', data }));
+    const refused = { isError: true, structuredContent: { error: 'invalid_file' } };
+    expect(await call('material_import', { path: notes })).toMatchObject(refused);
+    expect(await call('material_import', { path: join(folder, 'missing.png') })).toMatchObject(refused);
+    expect(await call('project_open', { path: project })).toMatchObject(refused);
+    if (process.platform !== 'win32') {
+      expect(await call('material_import', { path: '/dev/zero' })).toMatchObject(refused);
+      expect(await call('project_open', { path: '/dev/zero' })).toMatchObject(refused);
+    }
+    expect(host.store?.getCurrentEditorSnapshot()).toMatchObject({ currentSourceImageId: id });
+    expect(host.store?.listMaterials().map((material) => material.mimeType)).not.toContain('application/octet-stream');
   });
 
   test.each<[string, Record<string, unknown>]>([

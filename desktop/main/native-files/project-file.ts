@@ -7,7 +7,12 @@ import {
   TAG_SIZE,
   unpackProjectFile,
 } from '@/lib/generator/project-file/layout';
-import { normalizeData, PROJECT_FILE_VERSION } from '@/lib/generator/project-file/normalize';
+import {
+  hasTooManyLayers,
+  MAX_LAYERS,
+  normalizeData,
+  PROJECT_FILE_VERSION,
+} from '@/lib/generator/project-file/normalize';
 import type { ProjectFileContent, ProjectFileSource } from '@/lib/generator/project-file/types';
 import { dataUrlToBuffer } from './data-url';
 
@@ -24,7 +29,9 @@ export function saveGlimbraFileBuffer({ imageName, data: source }: ProjectFileSo
 
 export function loadGlimbraFileBuffer(bytes: Uint8Array): ProjectFileContent {
   const { meta, encryptedData } = unpackProjectFile(bytes);
-  return { meta, data: normalizeData(JSON.parse(decryptData(encryptedData))) };
+  const data = normalizeData(JSON.parse(decryptData(encryptedData)));
+  if (hasTooManyLayers(data)) throw new Error(`The file has more layers than the editor can show (${MAX_LAYERS}).`);
+  return { meta, data };
 }
 
 export function encryptData(text: string): Buffer {

@@ -184,6 +184,12 @@ test('a version that did not start comes with a click, and not with a quit', asy
   expect(updates.installUpdate()).toBe(true);
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(readNextRelease(installed.folder)).toBe('1.3.0');
+
+  const waiting = start().updates;
+  await waiting.checkForUpdates();
+  await publish('1.4.0');
+  expect(await waiting.checkForUpdates()).toMatchObject({ phase: 'downloaded', availableVersion: '1.4.0' });
+  expect(waiting.installUpdate(false)).toBe(true);
 });
 
 test('until a new version works, the next start could still tell of it', () => {

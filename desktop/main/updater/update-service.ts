@@ -122,8 +122,10 @@ export class DesktopUpdateService {
 
   async #performCheck(): Promise<UpdateStatus> {
     await this.compatibility.refresh();
-    const { phase, canInstall } = this.#status;
-    const isReady = phase === 'downloaded' && canInstall;
+    const { phase, canInstall, availableVersion } = this.#status;
+    // There may be a better one by now than one that did not start.
+    const hasFailed = availableVersion !== null && this.#options.installation?.hasFailed(availableVersion);
+    const isReady = phase === 'downloaded' && canInstall && !hasFailed;
     if (!this.#client || this.#isDisposed || WORKING_PHASES.has(phase) || isReady) return this.#status;
     const lastCheckedAt = now();
     storeLastCheckedAt(this.#options.store, lastCheckedAt);

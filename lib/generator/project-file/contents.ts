@@ -1,29 +1,63 @@
 // The slow part of a project file: its picture is hashed, written as text and encrypted.
+import { fetchFile, readAsDataUrl } from '@/lib/utils/image/data-url';
+import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
 import { createEncryptionKey, IV_SIZE, packProjectFile, unpackProjectFile } from './layout';
 import { normalizeData, PROJECT_FILE_VERSION } from './normalize';
-import type { ProjectFileContent, ProjectFileSource } from './types';
+import type { EditedProjectFile, OpenedProjectFile, ProjectFileContent } from './types';
 
-export interface MeasuredSource extends ProjectFileSource {
-  /** Of the image; null when the page can't show it. */
-  readonly size: { readonly width: number; readonly height: number } | null;
+interface ImageSize {
+  readonly width: number;
+  readonly height: number;
 }
 
-export async function writeProjectFile({ imageName, data, size }: MeasuredSource): Promise<Blob> {
+export interface MeasuredProjectFile extends EditedProjectFile {
+  /** Null for PNG images, which tell it themselves, and for those that the page can't show. */
+  readonly size: ImageSize | null;
+}
+
+export async function writeProjectFile({
+  imageName,
+  settings,
+  image,
+  size,
+}: MeasuredProjectFile): Promise<Uint8Array<ArrayBuffer>> {
+  const imageDataUrl = typeof image === 'string' ? image : await readAsDataUrl(image);
+  const data = normalizeData({ ...settings, imageDataUrl });
+  // Both only inform: an image that can't be read is saved without them.
+  const bytes = await readImage(image).catch(() => null);
+  const { width, height } = size ?? (bytes && readPngSize(bytes)) ?? {};
   const meta = {
     version: PROJECT_FILE_VERSION,
     createdAt: Date.now(),
     imageName,
-    imageWidth: size?.width,
-    imageHeight: size?.height,
-    // It only informs: an image that can't be read is saved without it.
-    imageHash: await calculateImageHash(data.imageDataUrl).catch(() => undefined),
+    imageWidth: width,
+    imageHeight: height,
+    imageHash: bytes ? await hash(bytes) : undefined,
   };
-  const file = packProjectFile(meta, await encrypt(JSON.stringify(data)));
-  return new Blob([file], { type: 'application/octet-stream' });
+  return packProjectFile(meta, await encrypt(JSON.stringify(data)));
 }
 
-export async function readProjectFile(file: Blob): Promise<ProjectFileContent> {
-  const { meta, encryptedData } = unpackProjectFile(new Uint8Array(await file.arrayBuffer()));
+async function readImage(image: Blob | string): Promise<Uint8Array<ArrayBuffer>> {
+  return typeof image === 'string' ? readPayload(image) : new Uint8Array(await image.arrayBuffer());
+}
+
+/** Width and height are the first that a PNG says after its name. */
+function readPngSize(bytes: Uint8Array): ImageSize | null {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const isPng = bytes.length >= 24 && view.getUint32(0) === 0x89504e47 && view.getUint32(12) === 0x49484452;
+  return isPng ? { width: view.getUint32(16), height: view.getUint32(20) } : null;
+}
+
+export async function openProjectFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<OpenedProjectFile> {
+  const { meta, data } = await readProjectFile(file);
+  const { imageDataUrl, ...settings } = data;
+  const image = await fetchFile(imageDataUrl);
+  return { meta, settings, image: { bytes: new Uint8Array(await image.arrayBuffer()), type: image.type } };
+}
+
+export async function readProjectFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<ProjectFileContent> {
+  const bytes = file instanceof Blob ? new Uint8Array(await file.arrayBuffer()) : file;
+  const { meta, encryptedData } = unpackProjectFile(bytes);
   const text = await decrypt(encryptedData).catch(() => {
     throw new Error('Invalid file: decryption failed. The file may be corrupted.');
   });
@@ -31,15 +65,16 @@ export async function readProjectFile(file: Blob): Promise<ProjectFileContent> {
 }
 
 /** SHA-256 of a base64 data URL's bytes, in lower-case hex. */
-export async function calculateImageHash(dataUrl: string): Promise<string> {
-  const payload = dataUrl.split(',')[1];
-  if (!payload) throw new Error('Invalid data URL');
-  const text = atob(payload);
-  // `Uint8Array.from` takes seconds for a large picture.
-  const bytes = new Uint8Array(text.length);
-  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
-  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('');
+export const calculateImageHash = async (dataUrl: string): Promise<string> => hash(readPayload(dataUrl));
+
+function readPayload(dataUrl: string): Uint8Array<ArrayBuffer> {
+  if (!/^[^,]*,./s.test(dataUrl.slice(0, 1000))) throw new Error('Invalid data URL');
+  return decodeDataUrl(dataUrl);
+}
+
+async function hash(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
 const importKey = (usage: 'encrypt' | 'decrypt') =>

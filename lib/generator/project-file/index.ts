@@ -1,11 +1,12 @@
 // Saves the editor's state into a project file and reads it back, in a page. The host has its own pair of functions
 // for the same bytes.
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { type MeasuredSource, readProjectFile, writeProjectFile } from './contents';
-import { normalizeData } from './normalize';
-import type { ProjectFileContent, ProjectFileSource } from './types';
+import { openProjectFile, readProjectFile, writeProjectFile } from './contents';
+import type { ProjectFileTask } from './project-file.worker';
+import type { EditedProjectFile, OpenedProjectFile, ProjectFileContent, ProjectFileSource } from './types';
 
 export { calculateImageHash } from './contents';
+export { hasTooManyLayers, MAX_LAYERS } from './normalize';
 export {
   downloadFile,
   openFilePicker,
@@ -13,23 +14,55 @@ export {
   saveGlimbraFileWithPicker,
   savePngFileWithPicker,
 } from './pickers';
-export type { ProjectFileContent, ProjectFileData, ProjectFileMeta, ProjectFileSource } from './types';
+export type {
+  ImageBytes,
+  OpenedProjectFile,
+  ProjectFileContent,
+  ProjectFileData,
+  ProjectFileMeta,
+  ProjectFileSource,
+} from './types';
 
 /** Outside pages the work is done in place. */
 const hasWorkers = typeof Worker === 'function';
 
-export async function saveGlimbraFile({ imageName, data: source }: ProjectFileSource): Promise<Blob> {
-  const data = normalizeData(source);
-  const size = await loadPicture(data.imageDataUrl, 'Failed to load image').then(
-    ({ naturalWidth, naturalHeight }) => ({ width: naturalWidth, height: naturalHeight }),
-    () => null,
-  );
-  const measured = { imageName, data, size };
-  return hasWorkers ? runWorker<Blob>(measured) : writeProjectFile(measured);
+export async function saveGlimbraFile({ imageName, data }: ProjectFileSource): Promise<Blob> {
+  const { imageDataUrl, ...settings } = data;
+  return createProjectFile(await writeGlimbraFile({ imageName, settings, image: imageDataUrl }));
 }
 
+export const createProjectFile = (bytes: Uint8Array<ArrayBuffer>): Blob =>
+  new Blob([bytes], { type: 'application/octet-stream' });
+
 export function loadGlimbraFile(file: Blob): Promise<ProjectFileContent> {
-  return hasWorkers ? runWorker<ProjectFileContent>(file) : readProjectFile(file);
+  return hasWorkers ? runWorker<ProjectFileContent>({ read: file }) : readProjectFile(file);
+}
+
+/** As `saveGlimbraFile`, but only the bytes, and also for an image in a file. */
+export async function writeGlimbraFile(edited: EditedProjectFile): Promise<Uint8Array<ArrayBuffer>> {
+  const measured = { ...edited, size: await measureImage(edited.image) };
+  return hasWorkers ? runWorker<Uint8Array<ArrayBuffer>>({ write: measured }) : writeProjectFile(measured);
+}
+
+/** As `loadGlimbraFile`, with the bytes of the image. Given bytes are used up. */
+export function openGlimbraFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<OpenedProjectFile> {
+  if (!hasWorkers) return openProjectFile(file);
+  const isWholeMemory = file instanceof Uint8Array && file.byteLength === file.buffer.byteLength;
+  return runWorker<OpenedProjectFile>({ open: file }, isWholeMemory ? [file.buffer] : []);
+}
+
+async function measureImage(image: Blob | string) {
+  const isText = typeof image === 'string';
+  if (isText ? /^data:image\/png;base64,/i.test(image) : image.type === 'image/png') return null;
+  const url = isText ? image : URL.createObjectURL(image);
+  try {
+    const { naturalWidth, naturalHeight } = await loadPicture(url, 'Failed to load image');
+    return { width: naturalWidth, height: naturalHeight };
+  } catch {
+    return null;
+  } finally {
+    if (!isText) URL.revokeObjectURL(url);
+  }
 }
 
 export function generateGlimbraFilename(imageName: string): string {
@@ -40,11 +73,11 @@ export function generateGlimbraFilename(imageName: string): string {
   return `${name}-${new Date().toISOString().slice(0, 10)}.glimbra`;
 }
 
-function runWorker<Answer>(request: MeasuredSource | Blob): Promise<Answer> {
+function runWorker<Answer>(task: ProjectFileTask, transfer: Transferable[] = []): Promise<Answer> {
   const worker = new Worker(new URL('./project-file.worker.ts', import.meta.url), { type: 'module' });
   return new Promise<Answer>((resolve, reject) => {
     worker.onmessage = ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.answer));
     worker.onerror = ({ message }) => reject(new Error(message || 'The worker for project files could not start'));
-    worker.postMessage(request);
+    worker.postMessage(task, transfer);
   }).finally(() => worker.terminate());
 }

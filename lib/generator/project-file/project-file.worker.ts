@@ -1,9 +1,23 @@
 // Writes or reads one project file beside the page, which a large picture would hold up for a second.
-import { type MeasuredSource, readProjectFile, writeProjectFile } from './contents';
+import { type MeasuredProjectFile, openProjectFile, readProjectFile, writeProjectFile } from './contents';
 
-addEventListener('message', async ({ data }: MessageEvent<MeasuredSource | Blob>) => {
+export type ProjectFileTask =
+  { readonly write: MeasuredProjectFile } | { readonly read: Blob } | { readonly open: Blob | Uint8Array<ArrayBuffer> };
+
+async function run(task: ProjectFileTask): Promise<readonly [answer: unknown, handedOver: Transferable[]]> {
+  if ('write' in task) {
+    const file = await writeProjectFile(task.write);
+    return [file, [file.buffer]];
+  }
+  if ('read' in task) return [await readProjectFile(task.read), []];
+  const opened = await openProjectFile(task.open);
+  return [opened, [opened.image.bytes.buffer]];
+}
+
+addEventListener('message', async ({ data }: MessageEvent<ProjectFileTask>) => {
   try {
-    postMessage({ answer: await (data instanceof Blob ? readProjectFile(data) : writeProjectFile(data)) });
+    const [answer, transfer] = await run(data);
+    postMessage({ answer }, { transfer });
   } catch (error) {
     postMessage({ error: error instanceof Error ? error.message : String(error) });
   }

@@ -24,6 +24,8 @@ export interface ProjectFileData {
   readonly imageDataUrl: string;
 }
 
+export type ProjectFileSettings = Omit<ProjectFileData, 'imageDataUrl'>;
+
 export interface ProjectFileContent {
   readonly meta: ProjectFileMeta;
   readonly data: ProjectFileData;
@@ -33,4 +35,24 @@ export interface ProjectFileSource {
   /** As the user sees it. */
   readonly imageName: string;
   readonly data: ProjectFileData;
+}
+
+/** Bytes with their type: neither a text nor a Blob, which both take the page's time when they are large. */
+export interface ImageBytes {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly type: string;
+}
+
+/** What an open project file gives the editor. */
+export interface OpenedProjectFile {
+  readonly meta: ProjectFileMeta;
+  readonly settings: ProjectFileSettings;
+  readonly image: ImageBytes;
+}
+
+export interface EditedProjectFile {
+  readonly imageName: string;
+  readonly settings: ProjectFileSettings;
+  /** A file, or a data URL. */
+  readonly image: Blob | string;
 }

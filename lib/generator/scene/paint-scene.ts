@@ -31,7 +31,7 @@ export function paintElement(context: Context, element: SceneElement, box: Paint
     setFilter(context, element);
     paintPicture(context, 'source', scene);
   } else if (isFilling(element)) {
-    paintBackground(context, String(style.background), scene.size, outline);
+    paintBackground(context, String(style.background), scene.size, outline?.path);
   } else {
     const shadow = readShadow(style.filter);
     if (shadow) paintShadow(context, element, scene, shadow);
@@ -68,24 +68,62 @@ function hasEffects({ style, mask, children }: SceneElement): boolean {
  * Paints the contents on a canvas of their own, so that the effects apply to them as a whole. It lies exactly on the
  * other one: what a transform brings into sight is painted where it comes to lie.
  */
-function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Path2D | undefined): void {
+function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Outline | undefined): void {
   const contents = createContext(context.canvas.width, context.canvas.height);
   contents.setTransform(context.getTransform());
-  paintContents(contents, element, scene);
-  const group = element.mask || outline ? applyFilter(contents, element) : contents;
+  const { outlines, cut } = findCutContents(element, scene);
+  if (outline) outlines.push(outline);
+  paintContents(contents, cut, scene);
+  const group = element.mask || outlines.length > 0 ? applyFilter(contents, element) : contents;
   if (element.mask) {
     group.globalCompositeOperation = 'destination-in';
     paintPicture(group, element.mask, scene);
   }
-  if (outline) {
-    group.globalCompositeOperation = 'destination-in';
-    group.fillStyle = '#000';
-    group.fill(outline);
-  }
+  for (const one of outlines) clearAround(group, one);
   setBlending(context, element);
   if (group === contents) setFilter(context, element);
   context.resetTransform();
   context.drawImage(group.canvas, 0, 0);
+}
+
+/** Clearing the outside takes a tenth of the time of keeping the inside, for which the page engine needs more canvases. */
+function clearAround(context: Context, { path, crossesItself }: Outline): void {
+  const { width, height } = context.canvas;
+  if (crossesItself) {
+    // It has no outside that could be filled.
+    context.globalCompositeOperation = 'destination-in';
+    context.fillStyle = '#000';
+    context.fill(path);
+    return;
+  }
+  const outside = new Path2D();
+  outside.rect(0, 0, width, height);
+  outside.addPath(path, context.getTransform());
+  context.save();
+  context.resetTransform();
+  context.globalCompositeOperation = 'destination-out';
+  context.fillStyle = '#000';
+  context.fill(outside, 'evenodd');
+  context.restore();
+}
+
+/** Each layer that clips adds a box around the icon. All of them can cut the same canvas, one after the other. */
+function findCutContents(element: SceneElement, scene: PaintedScene) {
+  const outlines: Outline[] = [];
+  let cut = element;
+  for (;;) {
+    const [child, ...others] = cut.children;
+    if (!child || others.length > 0 || cut.fill || cut.style.background || !isClip(child)) return { outlines, cut };
+    const outline = findOutline(String(child.style.clipPath), scene);
+    if (outline) outlines.push(outline);
+    cut = child;
+  }
+}
+
+/** Whether a box does nothing else. */
+function isClip(element: SceneElement): boolean {
+  const { inset, transform, filter, clipPath } = element.style;
+  return Boolean(clipPath) && element.kind === 'box' && inset === '0' && !transform && !filter && !hasEffects(element);
 }
 
 /** As in a page, what is cut out of a blurred box has sharp edges. */
@@ -167,14 +205,21 @@ function readTransform(text: string, size: number): DOMMatrix {
   return matrix;
 }
 
+interface Outline {
+  readonly path: Path2D;
+  /** As round corners do that are wider than half the square. */
+  readonly crossesItself: boolean;
+}
+
 /** Nothing when the whole square shows. */
-function findOutline(reference: string, { clipPaths, size }: PaintedScene): Path2D | undefined {
+function findOutline(reference: string, { clipPaths, size }: PaintedScene): Outline | undefined {
   const clip = clipPaths.find(({ id }) => reference === `url(#${id})`);
   if (!clip || (clip.path === getShapePath('square') && !clip.transform)) return undefined;
   const outline = new Path2D();
   const inUnitSquare = readTransform(clip.transform ?? '', size);
   outline.addPath(new Path2D(clip.path), new DOMMatrix().scale(size).multiply(inUnitSquare));
-  return outline;
+  const [, start, end] = /^M (\S+) 0 L (\S+) 0 Q/.exec(clip.path) ?? [];
+  return { path: outline, crossesItself: Number(start) > Number(end) };
 }
 
 function createContext(width: number, height: number): Context {

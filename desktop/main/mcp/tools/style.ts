@@ -1,4 +1,4 @@
-import type { CustomSize, DesktopEditorSnapshot, ExportSelection } from '@/desktop/shared/editor-records';
+import type { DesktopEditorSnapshot, ExportSelection } from '@/desktop/shared/editor-records';
 import {
   addBackgroundLayer,
   deleteBackgroundLayer,
@@ -6,6 +6,7 @@ import {
   reorderBackgroundLayers,
   updateBackgroundLayer,
 } from '@/lib/generator/change-style';
+import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
 import { isRecord } from '@/lib/utils/records';
@@ -18,12 +19,9 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 /** Presets and sizes come from agents: what doesn't fit is left out. */
 export function readSelection(given: ToolArguments): ExportSelection {
   const { selectedPresets, selectedSizes, customSizes } = normalizeExportSelection(given);
-  const drawable = Object.entries(customSizes).map(([preset, sizes]) => [preset, sizes.filter(canBeDrawn)]);
+  const drawable = Object.entries(customSizes).map(([preset, sizes]) => [preset, sizes.filter(isUsableSize)]);
   return { selectedPresets, selectedSizes, customSizes: Object.fromEntries(drawable) };
 }
-
-const canBeDrawn = ({ width, height }: CustomSize): boolean =>
-  [width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= 4096);
 
 /** The part of the editor's state that a patch changes. Sizes of presets that it doesn't name stay. */
 function patchSnapshot(snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot {

@@ -1,0 +1,36 @@
+// Makes smaller copies of one picture after the other: to scale a large one takes longer than the page may pause.
+import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
+import type { WorkerAnswer } from '@/lib/utils/worker-pool';
+
+/** Halving keeps every pixel in the picture. */
+const COPY_SIDES = [1024, 512, 256, 128];
+
+self.onmessage = async ({ data }: MessageEvent<Blob>) => self.postMessage(await answer(data));
+
+async function answer(file: Blob): Promise<WorkerAnswer<readonly Blob[]>> {
+  try {
+    return { result: await copyPicture(file) };
+  } catch (error) {
+    return { error };
+  }
+}
+
+/** The largest first. */
+async function copyPicture(file: Blob): Promise<readonly Blob[]> {
+  let last = await createImageBitmap(file);
+  const { width, height } = last;
+  const side = Math.max(width, height);
+  const copies: Blob[] = [];
+  for (const smaller of COPY_SIDES.filter((copy) => copy < side)) {
+    const copy = await createImageBitmap(last, {
+      resizeWidth: Math.max(1, Math.round((width * smaller) / side)),
+      resizeHeight: Math.max(1, Math.round((height * smaller) / side)),
+      resizeQuality: 'high',
+    });
+    last.close();
+    last = copy;
+    copies.push(createBitmapFile(copy));
+  }
+  last.close();
+  return copies;
+}

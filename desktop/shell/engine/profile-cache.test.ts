@@ -1,0 +1,18 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { forgetUncheckedImages } from './profile-cache';
+
+const profile = mkdtempSync(join(tmpdir(), 'glimbra-profile-'));
+afterAll(() => rmSync(profile, { recursive: true }));
+
+test('what an earlier version has loaded is forgotten, once', () => {
+  const cache = join(profile, 'Default/Cache');
+  const begin = () => {
+    mkdirSync(cache, { recursive: true });
+    forgetUncheckedImages(profile);
+    return existsSync(cache);
+  };
+  expect([begin(), begin()]).toEqual([false, true]);
+});

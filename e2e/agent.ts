@@ -1,0 +1,44 @@
+// An agent on this machine: it knows what the discovery file says, and what the tools tell of themselves.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import type { McpToolResult } from '@/desktop/shared/mcp';
+import { type App, eventually } from './app';
+
+export interface Agent {
+  readonly client: Client;
+  readonly token: string;
+  call(tool: string, args?: Readonly<Record<string, unknown>>): Promise<McpToolResult>;
+  /** Gives the answer's data. Fails when the tool does. */
+  use<Data = Record<string, unknown>>(tool: string, args?: Readonly<Record<string, unknown>>): Promise<Data>;
+}
+
+/** `onAnswer` hears of each answer. */
+export async function connectAgent(
+  { folder }: App,
+  onAnswer: (tool: string, answer: McpToolResult) => void = () => {},
+): Promise<Agent> {
+  const { endpoint, token } = await eventually('the tools are there', () =>
+    JSON.parse(readFileSync(join(folder, 'local-mcp-state.json'), 'utf8')),
+  );
+  const client = new Client({ name: 'agent', version: '1' });
+  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
+  await client.connect(new StreamableHTTPClientTransport(new URL(endpoint), { requestInit }));
+  const call: Agent['call'] = async (tool, args = {}) => {
+    const request = { name: `glimbra_${tool}`, arguments: args };
+    const answer = (await client.callTool(request, undefined, { timeout: 130_000 })) as unknown as McpToolResult;
+    onAnswer(tool, answer);
+    return answer;
+  };
+  return {
+    client,
+    token,
+    call,
+    async use<Data>(tool: string, args?: Readonly<Record<string, unknown>>) {
+      const { isError, content, structuredContent } = await call(tool, args);
+      if (isError) throw new Error(`${tool} failed: ${JSON.stringify(content)}`);
+      return structuredContent as Data;
+    },
+  };
+}
