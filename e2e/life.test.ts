@@ -135,17 +135,15 @@ it('serves its page without a display, and ends when it is told to', async () =>
   expect(await app.end()).toBe(0);
 });
 
-/** A file stands where the window's engine keeps its things. */
-function createFullFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'glimbra-full-'));
-  writeFileSync(join(folder, 'engine'), '');
-  return folder;
-}
+/** A file stands where the window's engine would keep its things. */
+const blockedFolder = mkdtempSync(join(tmpdir(), 'glimbra-blocked-'));
+writeFileSync(join(blockedFolder, 'engine'), '');
+afterAll(() => rmSync(blockedFolder, { recursive: true }));
 
 it.each<[name: string, env: AppOptions['env'], reason: string]>([
   ['a setting', { GLIMBRA_DESKTOP_API_TARGET: 'nowhere' }, 'GLIMBRA_DESKTOP_API_TARGET must be one of'],
   ['the data folder', { GLIMBRA_DESKTOP_USER_DATA: '/dev/null/glimbra' }, 'ENOTDIR'],
-  ['the folder of its window', { GLIMBRA_DESKTOP_USER_DATA: createFullFolder() }, "engine/main'"],
+  ['the folder of its window', { GLIMBRA_DESKTOP_USER_DATA: blockedFolder }, "engine/main'"],
   ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser ended at its start (1).'],
 ])('says why when it can not start because of %s, and waits until that is read', async (_, env, reason) => {
   const app = startApp({ env });

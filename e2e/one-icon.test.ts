@@ -107,4 +107,8 @@ test('nothing of either is lost, and window, host and export agree', { timeout: 
   expect([...presets].sort()).toEqual([...chosen.add('web')].sort());
   const files = Object.keys(unzipSync(readFileSync(outputPath)));
   expect(files.filter((path) => path.includes('logo-'))).toHaveLength(Object.keys(sizes).length);
+
+  // What the agent deletes is gone from the window, too.
+  await call('material_delete', { id: editor.currentSourceImageId });
+  await page.getByText('No Preview Available').waitFor();
 });

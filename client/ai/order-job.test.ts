@@ -176,6 +176,19 @@ test.each(
   expect(await getSpent()).toBe(getModel(path).price);
 });
 
+test('an image that can’t be kept at first is kept later', async () => {
+  if (!host.store) throw new Error('There is no store.');
+  vi.spyOn(host.store, 'importRemoteMaterial').mockImplementationOnce(() => {
+    throw new Error('The disk is full');
+  });
+  await order('/api/ai/upscale-queue');
+  await service.endJob({ status: 'completed' });
+  await expect.poll(() => ends.length, PATIENTLY).toBe(1);
+  expect([await ends[0]?.kept, listKept()]).toEqual([null, []]);
+  await openPage();
+  await expect.poll(listKept, PATIENTLY).toEqual(['Sun']);
+});
+
 test('nobody pays more than the button said, and then it says the new price', async () => {
   const { id, price } = getModel('/api/ai/upscale-queue');
   const listener = { onCatalog: vi.fn(), onFailure: vi.fn() };

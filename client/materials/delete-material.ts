@@ -15,7 +15,8 @@ interface Deletion extends DeletedMaterial {
 const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
 
 /** Then the page draws again, and whoever uses it gets through. */
-const AT_ONCE = 200;
+const DELETED_AT_ONCE = 200;
+const TOLD_AT_ONCE = 1000;
 
 /**
  * Deletes a material by its id on this device or in the cloud, and says so to all panels. False, with nothing said, when
@@ -30,18 +31,19 @@ export async function deleteMaterials(
   materials: readonly DeletedMaterial[],
   onProgress: (done: number) => void = () => {},
 ): Promise<readonly DeletedMaterial[]> {
-  const deleted: DeletedMaterial[] = [];
-  let isSyncNeeded = false;
-  for (let start = 0; start < materials.length; start += AT_ONCE) {
-    const part = await Promise.all(materials.slice(start, start + AT_ONCE).map(deleteOne));
-    const gone = part.filter((material) => material !== null);
-    for (const { id, type, localId, remoteId } of gone) dispatchMaterialDeleted(id, type, { localId, remoteId });
-    isSyncNeeded ||= gone.some(({ isToSync }) => isToSync);
-    deleted.push(...gone);
+  const deleted: Deletion[] = [];
+  for (let start = 0; start < materials.length; start += DELETED_AT_ONCE) {
+    const part = await Promise.all(materials.slice(start, start + DELETED_AT_ONCE).map(deleteOne));
+    deleted.push(...part.filter((material) => material !== null));
     onProgress(start + part.length);
   }
+  // Only now: lists would draw, and load, what is deleted a moment later.
+  for (const [index, { id, type, localId, remoteId }] of deleted.entries()) {
+    if (index > 0 && index % TOLD_AT_ONCE === 0) await new Promise((resolve) => setTimeout(resolve));
+    dispatchMaterialDeleted(id, type, { localId, remoteId });
+  }
   if (deleted.length > 0) triggerRecentMaterialsUpdate();
-  if (isSyncNeeded) {
+  if (deleted.some(({ isToSync }) => isToSync)) {
     desktopCloudSyncManager
       .startFullSync()
       .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));

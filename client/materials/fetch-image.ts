@@ -1,8 +1,11 @@
-import { toPageAddress } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, toPageAddress } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { fetchFile } from '@/lib/utils/image/data-url';
 import { isEndlessDrawing } from '@/lib/utils/image/read-image';
+
+const SERVICE_IMAGE = /^\/api\/static\/image\/(?:[^/]+\/)*([\w-]+)(?:\.\w+)?$/;
 
 /**
  * Loads the bytes at any address that a record can hold: a stored material, an image of the service, for which only
@@ -27,10 +30,21 @@ export function isServiceUrl(url: string): boolean {
 
 export async function loadImage(url: string): Promise<Blob> {
   const response = await fetchImage(url);
-  if (!response.ok) throw new Error(`Failed to load image: HTTP ${response.status}`);
+  if (!response.ok) {
+    const copy = response.status === 404 ? await findCopy(url) : null;
+    if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);
+    return loadImage(copy.assetUrl);
+  }
   const image = await response.blob();
   // What the service has sent is kept, but no page may hang itself over it.
   const isDrawing = !image.type.startsWith('image/') || image.type.startsWith('image/svg');
   if (isDrawing && isEndlessDrawing(new Uint8Array(await image.arrayBuffer()))) throw new Error('Failed to draw image');
   return image;
+}
+
+/** What another device has deleted in the account stays on this one. */
+async function findCopy(url: string): Promise<DesktopMaterial | null> {
+  const remoteId = SERVICE_IMAGE.exec(URL.parse(url, location.href)?.pathname ?? '')?.[1];
+  const find = remoteId ? getDesktopBridge()?.sync.getMaterialByRemoteId(remoteId) : null;
+  return (await find?.catch(() => null)) ?? null;
 }

@@ -18,8 +18,8 @@ describe('the channel table', () => {
       message: count('message'),
       event: count('event'),
       request: count('request'),
-    }).toEqual({ call: 75, message: 1, event: 13, request: 3 });
-    expect(new Set(channels).size).toBe(95);
+    }).toEqual({ call: 77, message: 1, event: 14, request: 3 });
+    expect(new Set(channels).size).toBe(98);
   });
 
   test('names channels after their operation, where no older name stands', () => {

@@ -3,7 +3,7 @@
 import { toDataKey } from '../utils/data-key';
 import { hashText } from '../utils/hash-text';
 import { createUniqueId } from '../utils/random-token';
-import { isRecord } from '../utils/records';
+import { isFilledText, isRecord } from '../utils/records';
 
 export type PaidJobPath =
   | '/api/ai/queue'
@@ -207,10 +207,8 @@ async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promi
     if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
     const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
     if (isTaken) return { kind: 'taken', requestId, data };
-    return { kind: 'lost', requestId, data, cause: new Error('') }; // it says nothing that a user could read
+    return { kind: 'lost', requestId, data, cause: new Error('', { cause: status }) }; // it says nothing that a user could read
   } catch (cause) {
     return { kind: 'lost', requestId, data: {}, cause };
   }
 }
-
-const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';

@@ -27,6 +27,8 @@ export interface AIEditDialogProps extends ImageDialogProps {
 }
 
 export interface VectorizeDialogProps extends ImageDialogProps {
+  /** Addresses may change with each start. */
+  readonly sourceImageId?: string | null;
   readonly processingOptions: ProcessingOptions;
   readonly displayName: string | null;
   readonly onOpenCreditsDialog: () => void;

@@ -90,6 +90,7 @@ function Vectorize({ onOpenTopup }: Pick<ImageDialogsProps, 'onOpenTopup'>) {
       open={target.open}
       onOpenChange={whenClosed(closeVectorizeDialog)}
       sourceImageUrl={target.imageUrl}
+      sourceImageId={target.imageId}
       processingOptions={processingOptions}
       displayName={target.displayName}
       onOpenCreditsDialog={onOpenTopup}

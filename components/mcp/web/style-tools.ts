@@ -6,10 +6,10 @@ import {
   updateBackgroundLayer,
 } from '@/lib/generator/change-style';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot, readSelectedSizes } from '../editor-snapshot';
-import { readText, type ToolArguments } from '../tool-answers';
+import type { ToolArguments } from '../tool-answers';
 import { type WebAnswer, webFailure } from './answers';
 import { normalizeWebCustomSizes } from './web-snapshot';
 
@@ -29,9 +29,11 @@ function updateStyle(args: ToolArguments): WebAnswer {
   if (Array.isArray(selectedPresets)) {
     editor.setSelectedPresets(selectedPresets.filter((name) => typeof name === 'string'));
   }
-  if (isRecord(selectedSizes)) editor.setSelectedSizes(readSelectedSizes(selectedSizes));
-  const customSizes = normalizeWebCustomSizes(args.customSizes);
-  if (customSizes) editor.setCustomSizes(customSizes);
+  // Presets that aren't named keep their sizes.
+  if (isRecord(selectedSizes)) {
+    editor.setSelectedSizes({ ...editor.selectedSizes, ...readSelectedSizes(selectedSizes) });
+  }
+  editor.setCustomSizes({ ...editor.customSizes, ...normalizeWebCustomSizes(args.customSizes) });
   return answerEditor();
 }
 
@@ -44,7 +46,7 @@ export const styleTools = {
       ? change((current) => addBackgroundLayer(current, layer, `webmcp-layer-${Date.now()}`))
       : invalid('layer is required.'),
   updateLayer: ({ layerId, patch }: ToolArguments) => {
-    const id = readText(layerId);
+    const id = filledText(layerId);
     if (!id || !isRecord(patch)) return invalid('layerId and patch are required.');
     return change((current) => updateBackgroundLayer(current, id, patch));
   },
@@ -54,7 +56,7 @@ export const styleTools = {
     return change((current) => reorderBackgroundLayers(current, ids));
   },
   deleteLayer: ({ layerId }: ToolArguments) => {
-    const id = readText(layerId);
+    const id = filledText(layerId);
     return id ? change((current) => deleteBackgroundLayer(current, id)) : invalid('layerId is required.');
   },
 };

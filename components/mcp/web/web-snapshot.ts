@@ -1,4 +1,5 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
 import type { CustomSizes } from '@/stores/editor';
@@ -38,7 +39,7 @@ export function normalizeWebCustomSizes(value: unknown): CustomSizes | undefined
   if (!isRecord(value)) return undefined;
   return Object.fromEntries(
     Object.entries(value).flatMap(([preset, sizes]) =>
-      Array.isArray(sizes) ? [[preset, sizes.filter(isRecord).map(toSize).filter(isUsable)]] : [],
+      Array.isArray(sizes) ? [[preset, sizes.filter(isRecord).map(toSize).filter(isUsableSize)]] : [],
     ),
   );
 }
@@ -48,6 +49,3 @@ const toSize = ({ name, width, height }: Readonly<Record<string, unknown>>) => (
   width: Number(width),
   height: Number(height),
 });
-
-const isUsable = ({ name, width, height }: ReturnType<typeof toSize>): boolean =>
-  name !== '' && Number.isFinite(width) && Number.isFinite(height);

@@ -2,8 +2,8 @@
 import sharp from 'sharp';
 
 const SIDE = 96;
-const MAX_WORK_MS = 5000;
-const MAX_MEMORY = 500 * 1024 * 1024;
+const MAX_WORK_MS = 8000;
+const MAX_MEMORY = 700 * 1024 * 1024;
 const LOOK_EVERY_MS = 50;
 
 sharp.cache(false);

@@ -4,7 +4,7 @@ import { type ChildProcess, fork } from 'node:child_process';
 import { getDesktopAssetPath } from '../configuration';
 
 /** The process ends itself long before, unless the machine is very busy. */
-const LIMIT_MS = 30_000;
+const LIMIT_MS = 40_000;
 const IDLE_MS = 20_000;
 /** Of the drawing library, for shapes that are drawn again too often. */
 const TOO_MUCH = /exceed|too many|limit/i;

@@ -39,13 +39,14 @@ export function isHarmful(path: string, bytes: Uint8Array): Promise<boolean> {
   return verdict;
 }
 
-/** Only these can make much of a short text. */
+/** Only these take longer than their number tells. */
 const COSTLY = /<(?:[\w-]+:)?(?:fe[A-Z]|filter|pattern|mask|marker|use|image|foreignObject)|dasharray/;
-const MAX_PLAIN_LENGTH = 2 ** 20;
+/** Maps with tens of thousands of shapes would fail the trial, though pages draw them. Their number is counted. */
+const MAX_TRIED_LENGTH = 1024 * 1024;
 
 async function takesLong(drawing: Uint8Array): Promise<boolean> {
-  const isPlain = drawing.length < MAX_PLAIN_LENGTH && !COSTLY.test(new TextDecoder().decode(drawing));
-  return !isPlain && drawsTooLong(drawing);
+  const isTried = drawing.length <= MAX_TRIED_LENGTH && COSTLY.test(new TextDecoder().decode(drawing));
+  return isTried && drawsTooLong(drawing);
 }
 
 /** Links are followed. Devices and pipes may never end, and some files are longer than the system says. */

@@ -60,6 +60,12 @@ test('a version that works takes over, with what the application was started for
   expect(file('arguments')).toBe('glimbra://open');
 });
 
+test('a version that has worked is left alone, also when it ends before it can say so', async () => {
+  await install('1.1.0', `import { renameSync } from 'node:fs'; renameSync('tried', 'current'); process.exit(1)`);
+  expect(await start()).toBeNull();
+  expect(files()).toEqual({ current: '1.1.0', next: null, tried: null });
+});
+
 test.each([
   ['throws', 'throw new Error("bad")'],
   ['is cut off', 'import { spawn } from "node:chi'],

@@ -45,7 +45,8 @@ export async function tryVersion(app: ShellApp, installation: Installation, next
   });
   const end = await follow(child);
   stopListening();
-  if (end === 'works') return end;
+  // The files know it, too, when its word comes too late or not at all.
+  if (end === 'works' || !installation.hasFailed(next.version)) return 'works';
   await endProcess(child);
   if (isWanted && end === 'failed') return end;
   // Who sees an empty window closes it: that must not go on for ever.

@@ -1,3 +1,5 @@
+import type { PresetSize } from '../presets/types';
+
 /** Where a React Native app's name goes into the paths of an export. */
 
 export interface ExportPathOptions {
@@ -33,6 +35,10 @@ export function isOutputPath(path: string): boolean {
   const isAbsolute = /^[a-z]:/i.test(path);
   return !isAbsolute && parts.every((part) => part.trim() !== '' && part.trim() !== '..' && fitsFileSystem(part));
 }
+
+/** A custom size that an agent asks for. One that can't be drawn would end every export. */
+export const isUsableSize = ({ name, width, height }: PresetSize): boolean =>
+  isOutputPath(name) && [width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= 4096);
 
 /** File systems take 255 bytes a name. */
 function fitsFileSystem(name: string): boolean {

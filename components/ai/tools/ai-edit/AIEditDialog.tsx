@@ -1,6 +1,5 @@
 import { WandSparkles } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { useStore } from 'zustand';
 import { useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
 import { loadReferencePromptSetting } from '@/client/ai/generation-settings';
 import { touchMaterialLastUsed } from '@/client/materials/touch-material';
@@ -12,15 +11,12 @@ import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
 import { ModelSeriesPicker } from '../../models/ModelSeriesPicker';
 import type { AIEditDialogProps } from '../dialog-props';
 import { EditFrame, EditTools } from '../EditFrame';
-import { usePolling } from '../use-polling';
 import { AiEditPrompt } from './AiEditPrompt';
 import { AiEditStage } from './AiEditStage';
 import { AiEdit, type AiEditSource } from './ai-edit';
 import { handOnNewResult } from './close-ai-edit';
 import { type AiEditIteration, isResult } from './iterations';
 import { useEditModels } from './use-edit-models';
-
-const POLL_MS = 5000;
 
 /** Changes an image as the user describes it, step by step. */
 export function AIEditDialog(props: AIEditDialogProps) {
@@ -54,7 +50,7 @@ function OpenDialog({
     touchMaterialLastUsed(iteration.id, 'ai');
   };
   const submit = () => {
-    if (model) void edit.submitAiEdit({ prompt, model: model.id, includeReferencePrompt, onOpenCreditsDialog });
+    if (model) void edit.submitAiEdit({ prompt, model, includeReferencePrompt, onOpenCreditsDialog });
   };
   return (
     <EditFrame
@@ -114,7 +110,7 @@ function QuickPrompts({ onChoose }: { readonly onChoose: (prompt: string) => voi
 
 function useAiEdit(source: AiEditSource): AiEdit {
   const { aiEdit, errors } = useLanguage().t;
-  const { useFallbackPolling, ...jobs } = useAIWebSocket();
+  const jobs = useAIWebSocket();
   const [edit] = useState(
     () =>
       new AiEdit(source, jobs, {
@@ -128,8 +124,6 @@ function useAiEdit(source: AiEditSource): AiEdit {
     void edit.open();
     return () => edit.close();
   }, [edit]);
-  const isWaiting = useStore(edit.store, ({ pending }) => pending.length > 0);
-  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => edit.pollEditJobs());
   return edit;
 }
 

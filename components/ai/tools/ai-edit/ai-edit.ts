@@ -1,21 +1,19 @@
 import { createStore, type StoreApi } from 'zustand';
 import { captureAccount } from '@/client/account/account-scope';
-import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import { dismissFailedJob, sayContentBlocked } from '@/client/ai/failed-jobs';
-import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { keepResult } from '@/client/ai/keep-result';
-import { requestAiJobs } from '@/client/ai/prediction-records';
-import { type AiQueueResponse, queueAiJob } from '@/client/ai/queue-job';
-import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
+import { type AiJobEnd, type JobRegistry, orderAiJob, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
+import { AiQueueRefusal } from '@/client/ai/queue-job';
 import { isOutOfReach } from '@/client/ai/temporary-upload';
 import { deleteMaterial } from '@/client/materials/delete-material';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { buildAiEditDisplayName } from '@/lib/ai/display-names';
+import type { AiEditModel } from '@/lib/ai/model-types';
+import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { isLocalImageId } from '@/lib/materials/material-address';
-import { describeError } from '@/lib/utils/describe-error';
-import { useCreditsStore } from '@/stores/credits';
 import { canPay } from '../can-pay';
 import type { AIEditDialogProps } from '../dialog-props';
+import { nameSource } from '../order-for-image';
 import { type EditRefusalTexts, explainRefusal } from './edit-refusal';
 import {
   type AiEditIteration,
@@ -27,7 +25,7 @@ import {
   loadEditSetIterations,
   ORIGINAL_ID,
 } from './iterations';
-import { uploadEditSource } from './upload-source';
+import { uploadEditSource, uploadTemporarily } from './upload-source';
 
 export interface AiEditTexts extends EditRefusalTexts {
   readonly enterPrompt: string;
@@ -40,16 +38,9 @@ export type AiEditSource = Pick<
 
 export interface AiEditOrder {
   readonly prompt: string;
-  readonly model: string;
+  readonly model: AiEditModel;
   readonly includeReferencePrompt: boolean;
   readonly onOpenCreditsDialog: () => void;
-}
-
-interface AiEditPendingJob {
-  readonly jobId: string;
-  readonly predictionId: string;
-  /** The placeholder's. */
-  readonly iterationId: string;
 }
 
 interface AiEditState {
@@ -57,7 +48,6 @@ interface AiEditState {
   /** An entry's id, or `ORIGINAL_ID`. It is shown, and it is what the next edit changes. */
   readonly selectedId: string;
   readonly editSetId: string | null;
-  readonly pending: readonly AiEditPendingJob[];
   readonly error: string | null;
   readonly isSubmitting: boolean;
   readonly isUploading: boolean;
@@ -71,16 +61,10 @@ interface EditImages {
   readonly sourceImageId?: string;
 }
 
-type JobRegistry = Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
-
+const PATH = '/api/ai/edit-queue';
 const COOLDOWN_MS = 3000;
-/** How often the service is asked for jobs whose dialog is closed. */
-const UNATTENDED_POLL_MS = 10_000;
 
-/**
- * One image and the versions that the service makes of it. Jobs that still run when the dialog closes are followed to
- * their end: they are paid.
- */
+/** One image and the versions that the service makes of it. */
 export class AiEdit {
   readonly store: StoreApi<AiEditState>;
   readonly account = captureAccount();
@@ -92,7 +76,6 @@ export class AiEdit {
   /** Names the source image on the service, when it was uploaded for this purpose only. */
   #temporaryKey: string | null = null;
   #isClosed = false;
-  #unattendedPolls: ReturnType<typeof setInterval> | undefined;
 
   constructor(source: AiEditSource, jobs: JobRegistry, texts: AiEditTexts) {
     this.#source = source;
@@ -102,7 +85,6 @@ export class AiEdit {
       iterations: [createSourceEntry(source.sourceImageUrl)],
       selectedId: ORIGINAL_ID,
       editSetId: source.editSetId,
-      pending: [],
       error: null,
       isSubmitting: false,
       isUploading: false,
@@ -110,11 +92,12 @@ export class AiEdit {
     }));
   }
 
-  /** The versions from earlier. */
+  /** The versions from earlier, and those that are being made. */
   async open(): Promise<void> {
     this.#isClosed = false;
-    clearInterval(this.#unattendedPolls);
-    const { editSetId, sourceImageUrl } = this.#source;
+    const runningSetId = await this.#takeOver();
+    const { sourceImageUrl } = this.#source;
+    const editSetId = this.#source.editSetId ?? runningSetId;
     if (!editSetId) return;
     try {
       const loaded = await loadEditSetIterations(editSetId, sourceImageUrl, this.account.expectedNamespace);
@@ -135,14 +118,27 @@ export class AiEdit {
     }
   }
 
+  /** Gives the set that the running jobs add to, if there is one. */
+  async #takeOver(): Promise<string | null> {
+    const running = await takeOverAiJobs(this.#jobs, {
+      path: PATH,
+      source: await nameSource(this.#source),
+      account: this.account,
+      onEnd: (end) => this.#end(toPlaceholderId(end.job), end),
+    });
+    const [newest] = running;
+    if (!newest) return null;
+    const placeholders = running.map((job) => ({ ...createPlaceholder(toPlaceholderId(job)), ...describeJob(job) }));
+    this.store.setState(({ iterations, editSetId }) => ({
+      iterations: [...placeholders.filter(({ id }) => !findIteration(iterations, id)), ...iterations],
+      editSetId: editSetId ?? newest.editSetId ?? null,
+    }));
+    return newest.editSetId ?? null;
+  }
+
   /** Nobody watches any more. */
   close(): void {
     this.#isClosed = true;
-    this.#unattendedPolls = setInterval(() => {
-      const { pending, isSubmitting } = this.store.getState();
-      if ((pending.length > 0 || isSubmitting) && this.account.isCurrent()) void this.pollEditJobs();
-      else clearInterval(this.#unattendedPolls);
-    }, UNATTENDED_POLL_MS);
   }
 
   readonly setError = (error: string | null): void => this.store.setState({ error });
@@ -199,110 +195,94 @@ export class AiEdit {
   }
 
   async #queueAiEdit(order: AiEditOrder, images: EditImages): Promise<void> {
-    const { prompt, model, includeReferencePrompt, onOpenCreditsDialog } = order;
-    const { sourceImageDisplayName } = this.#source;
     const iterationId = `placeholder-${Date.now()}`;
-    const placeholder: AiEditIteration = { id: iterationId, url: '', isPlaceholder: true };
-    this.store.setState(({ iterations }) => ({ iterations: [placeholder, ...iterations] }));
+    this.store.setState(({ iterations }) => ({ iterations: [createPlaceholder(iterationId), ...iterations] }));
     try {
-      const body = {
-        prompt,
-        model,
-        ...images,
-        editSetId: this.store.getState().editSetId ?? undefined,
-        includeReferencePrompt,
-        displayName: buildAiEditDisplayName({ sourceImageDisplayName, prompt }),
-      };
-      this.#follow(await queueAiJob('/api/ai/edit-queue', body, this.account.expectedNamespace), iterationId);
+      const job = await this.#order(order, images, iterationId).catch(async (error) => {
+        const r2Key = images.referenceImageId && isBadRequest(error) ? await this.#uploadSelected() : null;
+        if (!r2Key) throw error;
+        return this.#order(order, { referenceImageR2Key: r2Key }, iterationId);
+      });
+      if (job) this.#take(job, iterationId);
     } catch (error) {
       this.#temporaryKey = null; // it may have expired
       this.#remove(iterationId);
-      this.setError(explainRefusal(error, this.#texts, onOpenCreditsDialog));
+      this.setError(explainRefusal(error, this.#texts, order.onOpenCreditsDialog));
     }
     this.store.setState({ isOnCooldown: true });
     setTimeout(() => this.store.setState({ isOnCooldown: false }), COOLDOWN_MS);
   }
 
-  #follow(queued: AiQueueResponse, iterationId: string): void {
-    const { jobId, predictionIds, editSetId, iterationIdx, creditsRemaining } = queued;
-    const [predictionId = ''] = predictionIds;
-    if (creditsRemaining !== undefined && this.account.isCurrent()) {
-      useCreditsStore.getState().setBalance(creditsRemaining);
-    }
-    this.#change(({ id }) => id === iterationId, { jobId, iterationIdx });
-    if (editSetId && !this.store.getState().editSetId) {
-      this.store.setState({ editSetId });
-      if (!this.#isClosed) this.#source.onEditSetCreated?.(editSetId);
-    }
-    this.store.setState((state) => ({
-      pending: [
-        ...state.pending.filter((job) => job.predictionId !== predictionId),
-        { jobId, predictionId, iterationId },
-      ],
-    }));
-    this.#jobs.registerPrediction({
-      predictionId,
-      jobId,
-      source: 'edit',
-      onUpdate: this.#handleEditPredictionUpdate,
+  async #order(
+    { prompt, model, includeReferencePrompt }: AiEditOrder,
+    images: EditImages,
+    iterationId: string,
+  ): Promise<RunningJob | null> {
+    const { sourceImageDisplayName } = this.#source;
+    const { editSetId, iterations, selectedId } = this.store.getState();
+    const isOfOriginal = findIteration(iterations, selectedId)?.isOriginal;
+    const { job } = await orderAiJob(this.#jobs, {
+      path: PATH,
+      account: this.account,
+      source: await nameSource(this.#source),
+      choice: {
+        prompt,
+        model: model.id,
+        includeReferencePrompt,
+        reference: isOfOriginal ? ORIGINAL_ID : selectedId,
+      },
+      price: costMultiplierToCreditUnits(model.costMultiplier),
+      createBody: () => ({
+        prompt,
+        model: model.id,
+        ...images,
+        editSetId: editSetId ?? undefined,
+        includeReferencePrompt,
+        displayName: buildAiEditDisplayName({ sourceImageDisplayName, prompt }),
+      }),
+      onEnd: (end) => this.#end(iterationId, end),
     });
+    return job;
   }
 
-  readonly #handleEditPredictionUpdate = ({ predictionId, status, imageId, imageUrl }: AiJobUpdate): void => {
-    const job = this.store.getState().pending.find((entry) => entry.predictionId === predictionId);
-    if (!job) return; // a poll was faster
-    if (status === 'completed' && imageId && imageUrl) this.#complete(job, { id: imageId, url: imageUrl });
-    if (status === 'failed' || status === 'censored') this.#giveUp(job, status === 'censored', true);
-  };
-
-  /** For times without a socket. */
-  async pollEditJobs(): Promise<void> {
-    const { pending } = this.store.getState();
-    if (pending.length === 0) return;
-    try {
-      const jobIds = pending.map(({ jobId }) => jobId);
-      for (const record of await requestAiJobs(jobIds, this.account.expectedNamespace)) {
-        const { jobId, status, images, isRefunded } = record;
-        const job = this.store.getState().pending.find((entry) => entry.jobId === jobId);
-        if (!job) continue;
-        if (status === 'completed') this.#complete(job, images[0]);
-        if (['failed', 'cancelled', 'censored'].includes(status)) this.#giveUp(job, status === 'censored', isRefunded);
-      }
-    } catch (error) {
-      console.error('Polling error:', describeError(error));
-    }
+  /** The service no longer has the image: another device has deleted it, but its copy is still here. */
+  async #uploadSelected(): Promise<string | null> {
+    const { iterations, selectedId } = this.store.getState();
+    const selected = findIteration(iterations, selectedId);
+    if (!selected?.url) return null;
+    const uploaded = await uploadTemporarily({ url: selected.url, imageId: selected.id }, this.account);
+    return uploaded?.r2Key ?? null;
   }
 
-  #complete(job: AiEditPendingJob, image: { readonly id: string; readonly url: string } | undefined): void {
-    this.#forget(job);
-    if (image) {
-      this.#newIds.add(image.id);
-      this.#change(({ id }) => id === job.iterationId, { ...image, isPlaceholder: false });
-      this.store.setState(({ iterations, selectedId }) => {
-        const isWaiting = selectedId === job.iterationId || findIteration(iterations, selectedId)?.isOriginal;
-        return isWaiting ? { selectedId: image.id } : {};
-      });
-      const made = findIteration(this.store.getState().iterations, image.id);
-      if (made && this.#isClosed) void this.keepIteration(made);
-    }
-    if (this.account.isCurrent()) dispatchAiResultsUpdated();
+  #take(job: RunningJob, iterationId: string): void {
+    this.#change(({ id }) => id === iterationId, describeJob(job));
+    const { editSetId } = job;
+    if (!editSetId || this.store.getState().editSetId) return;
+    this.store.setState({ editSetId });
+    if (!this.#isClosed) this.#source.onEditSetCreated?.(editSetId);
   }
 
-  #giveUp(job: AiEditPendingJob, isCensored: boolean, isRefunded: boolean): void {
-    this.#forget(job);
-    this.#change(({ id }) => id === job.iterationId, { isPlaceholder: false, isFailed: true, isCensored });
-    this.store.setState(({ selectedId }) => (selectedId === job.iterationId ? { selectedId: ORIGINAL_ID } : {}));
-    if (!this.account.isCurrent()) return;
+  #end(iterationId: string, { status, imageId, imageUrl }: AiJobEnd): void {
+    if (status === 'completed' && imageId && imageUrl) this.#complete(iterationId, { id: imageId, url: imageUrl });
+    else this.#giveUp(iterationId, status === 'censored');
+  }
+
+  #complete(iterationId: string, image: { readonly id: string; readonly url: string }): void {
+    this.#newIds.add(image.id);
+    this.#remove(image.id); // the set may have told of it already
+    this.#change(({ id }) => id === iterationId, { ...image, isPlaceholder: false });
+    this.store.setState(({ iterations, selectedId }) => {
+      const isWaiting = selectedId === iterationId || findIteration(iterations, selectedId)?.isOriginal;
+      return isWaiting ? { selectedId: image.id } : {};
+    });
+    const made = findIteration(this.store.getState().iterations, image.id);
+    if (made && this.#isClosed) void this.keepIteration(made);
+  }
+
+  #giveUp(iterationId: string, isCensored: boolean): void {
+    this.#change(({ id }) => id === iterationId, { isPlaceholder: false, isFailed: true, isCensored });
+    this.store.setState(({ selectedId }) => (selectedId === iterationId ? { selectedId: ORIGINAL_ID } : {}));
     if (isCensored) sayContentBlocked();
-    else if (isRefunded) {
-      useCreditsStore.getState().invalidate();
-      void useCreditsStore.getState().fetchBalance();
-    }
-  }
-
-  #forget({ predictionId }: AiEditPendingJob): void {
-    this.#jobs.unregisterPrediction(predictionId);
-    this.store.setState(({ pending }) => ({ pending: pending.filter((job) => job.predictionId !== predictionId) }));
   }
 
   /** False for what can't be selected. */
@@ -347,3 +327,8 @@ export class AiEdit {
     }));
   }
 }
+
+const createPlaceholder = (id: string): AiEditIteration => ({ id, url: '', isPlaceholder: true });
+const toPlaceholderId = ({ predictionId }: RunningJob): string => `placeholder-${predictionId}`;
+const describeJob = ({ jobId, iterationIdx }: RunningJob) => ({ jobId, iterationIdx });
+const isBadRequest = (error: unknown): boolean => error instanceof AiQueueRefusal && error.status === 400;

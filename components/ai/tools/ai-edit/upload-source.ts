@@ -14,20 +14,38 @@ interface EditSource {
   readonly imageId: string | null;
 }
 
-export type UploadedSource =
-  | { readonly kind: 'library'; readonly id: string; readonly url: string }
-  | { readonly kind: 'temporary'; readonly r2Key: string };
+interface LibrarySource {
+  readonly kind: 'library';
+  readonly id: string;
+  readonly url: string;
+}
 
-type Upload = (source: EditSource, account: AccountScope) => Promise<UploadedSource>;
+interface TemporarySource {
+  readonly kind: 'temporary';
+  readonly r2Key: string;
+}
+
+export type UploadedSource = LibrarySource | TemporarySource;
+
+type Upload<Source> = (source: EditSource, account: AccountScope) => Promise<Source>;
 
 /** Into the user's library if they allow that, else for this purpose only. Null when neither worked. */
 export async function uploadEditSource(source: EditSource, account: AccountScope): Promise<UploadedSource | null> {
   const mayKeep = await mayCopyToCloud(account.expectedNamespace).catch(() => false);
   const ofLibrary = mayKeep ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
-  return ofLibrary ?? attempt('temporary', uploadEditSourceTemporarily, source, account);
+  return ofLibrary ?? uploadTemporarily(source, account);
 }
 
-async function attempt(label: string, upload: Upload, source: EditSource, account: AccountScope) {
+/** For one edit only. Null when that didn't work. */
+export const uploadTemporarily = (source: EditSource, account: AccountScope): Promise<TemporarySource | null> =>
+  attempt('temporary', uploadEditSourceTemporarily, source, account);
+
+async function attempt<Source>(
+  label: string,
+  upload: Upload<Source>,
+  source: EditSource,
+  account: AccountScope,
+): Promise<Source | null> {
   try {
     return await upload(source, account);
   } catch (error) {
@@ -36,7 +54,7 @@ async function attempt(label: string, upload: Upload, source: EditSource, accoun
   }
 }
 
-const uploadEditSourceToLibrary: Upload = async ({ url }, { expectedNamespace, isCurrent }) => {
+const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, { expectedNamespace, isCurrent }) => {
   const body = new FormData();
   body.append('file', await readEditSourceBlob(url, 'material'), `ai-edit-source-${Date.now()}.png`);
   const answer = await readAnswer(await universalFetch('/api/upload', { method: 'POST', body, expectedNamespace }));
@@ -48,7 +66,7 @@ const uploadEditSourceToLibrary: Upload = async ({ url }, { expectedNamespace, i
   return { kind: 'library', id, url: imageUrl };
 };
 
-const uploadEditSourceTemporarily: Upload = async ({ url }, { expectedNamespace }) => {
+const uploadEditSourceTemporarily: Upload<TemporarySource> = async ({ url }, { expectedNamespace }) => {
   const image = await readEditSourceBlob(url, 'temporary');
   const { temporary, r2Key } = await readAnswer(
     await sendTemporaryFile(image, `ai-edit-temp-${Date.now()}.png`, expectedNamespace),

@@ -1,11 +1,11 @@
 import { Coins, TriangleAlert } from 'lucide-react';
 import { useLanguage } from '@/i18n';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
+import { getSegmentationPrice } from '@/lib/ai/prices';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { cn } from '@/lib/utils/cn';
 import { useCreditsStore } from '@/stores/credits';
 import { SpendButton, type SpendButtonProps } from '../SpendButton';
-import { getSegmentCost } from './segmentation';
 
 interface SegmentButtonProps extends Omit<SpendButtonProps, 'cost' | 'costCard'> {
   readonly model: AiSegmentationModel;
@@ -15,7 +15,7 @@ interface SegmentButtonProps extends Omit<SpendButtonProps, 'cost' | 'costCard'>
 export function SegmentButton({ model, numLayers, ...button }: SegmentButtonProps) {
   return (
     <SpendButton
-      cost={getSegmentCost(model, numLayers)}
+      cost={getSegmentationPrice(model, numLayers)}
       costCard={<SegmentCost model={model} numLayers={numLayers} />}
       {...button}
     />
@@ -24,7 +24,7 @@ export function SegmentButton({ model, numLayers, ...button }: SegmentButtonProp
 
 function SegmentCost({ model, numLayers }: Pick<SegmentButtonProps, 'model' | 'numLayers'>) {
   const t = useLanguage().t.segment;
-  const total = getSegmentCost(model, numLayers);
+  const total = getSegmentationPrice(model, numLayers);
   const isShort = useCreditsStore(({ balance }) => (balance ?? 0) < total);
   const rows = [
     [t.baseCost, model.baseCost],

@@ -70,20 +70,19 @@ function openService(isConnected = true): JobPage {
   return jobPage;
 }
 
-const openDialog = (props: Partial<SegmentDialogProps> = {}) =>
-  render(
-    <SegmentDialog
-      open
-      sourceImageUrl={paintArea('#c03')}
-      sourceImageId="up_1"
-      sourceImageR2Key="key"
-      sourceType="uploaded"
-      existingSetId={null}
-      {...spies}
-      {...props}
-    />,
-    { wrapper: JobPageFrame },
-  );
+const dialog = (props: Partial<SegmentDialogProps> = {}) => (
+  <SegmentDialog
+    open
+    sourceImageUrl={paintArea('#c03')}
+    sourceImageId="up_1"
+    sourceImageR2Key="key"
+    sourceType="uploaded"
+    existingSetId={null}
+    {...spies}
+    {...props}
+  />
+);
+const openDialog = (props?: Partial<SegmentDialogProps>) => render(dialog(props), { wrapper: JobPageFrame });
 
 test('an image is taken apart, and its layers come as soon as they are there', async () => {
   const { host, routes, readSent, sayEnd, listRequests } = openService();
@@ -96,6 +95,8 @@ test('an image is taken apart, and its layers come as soon as they are there', a
     sourceType: 'uploaded',
     numLayers: 4,
     model: 'qwen-image-layered',
+    maxCredits: 175,
+    requestId: expect.any(String),
   });
   await shown('Segmenting image...');
   routes.set(SET, sampleSet());
@@ -181,8 +182,26 @@ test('a job that still runs is followed when the dialog opens again, also withou
   await openDialog({ existingSetId: 'set' });
   await shown('Segmenting image...');
   routes.set(SET, sampleSet());
+  const ended = { predictionId: 'mine', jobId: 'job', status: 'completed', imageId: 'set' };
+  routes.set('GET /api/ai/predictions', sampleAnswer({ predictions: [ended] }));
   await expect.poll(listLayers, { timeout: 10_000 }).toHaveLength(3);
   expect(listRequests()).not.toContain(QUEUE);
+});
+
+test('layers that are made anew are waited for when the dialog opens again, not the older ones', async () => {
+  const { host, routes, sayEnd, listRequests } = openService();
+  routes.set(SET, sampleSet({ id: 'old' }, layers.slice(0, 2)));
+  const { rerender } = await openDialog();
+  await expect.poll(listLayers).toHaveLength(2);
+  await button('Re-segment Image').click();
+  await expect.poll(() => countSubscriptions(host)).toBe(1);
+  await rerender(<p>Closed</p>);
+  await rerender(dialog());
+  await shown('Segmenting image...');
+  routes.set(SET, ({ url }) => (url.endsWith('setId=set') ? sampleSet() : sampleAnswer({}, 404)));
+  sayEnd('mine', { status: 'completed' });
+  await expect.poll(listLayers).toHaveLength(3);
+  expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(1);
 });
 
 test.each([

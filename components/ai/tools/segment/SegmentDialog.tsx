@@ -1,5 +1,5 @@
 import { Scissors } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
@@ -13,15 +13,12 @@ import { toast } from '@/stores/toast';
 import type { SegmentDialogProps } from '../dialog-props';
 import { EditFrame } from '../EditFrame';
 import { useUndoKeys } from '../undo-keys';
-import { usePolling } from '../use-polling';
 import { ConfigTools } from './ConfigTools';
 import { LayerPictures } from './composite';
 import { LayerTools } from './LayerTools';
 import { SegmentStage } from './SegmentStage';
 import { saveComposite } from './save-composite';
 import { clampLayerCount, Segmentation } from './segmentation';
-
-const POLL_MS = 5000;
 
 /** Has the service take an image apart into layers, and puts them together anew. */
 export function SegmentDialog(props: SegmentDialogProps) {
@@ -55,9 +52,10 @@ function OpenDialog(props: SegmentDialogProps) {
   );
 }
 
-function useSegmentation({ sourceImageId, existingSetId }: SegmentDialogProps): Segmentation {
+function useSegmentation(source: SegmentDialogProps): Segmentation {
+  const { sourceImageId, existingSetId } = source;
   const { segment, errors, credits } = useLanguage().t;
-  const { useFallbackPolling, ...jobs } = useAIWebSocket();
+  const jobs = useAIWebSocket();
   const [segmentation] = useState(
     () =>
       new Segmentation(jobs, {
@@ -70,15 +68,16 @@ function useSegmentation({ sourceImageId, existingSetId }: SegmentDialogProps): 
     console.error('Failed to restore segmentation set:', error);
     toast({ title: segment.materialsLost, description: segment.pleaseReSegment, variant: 'destructive' });
   });
-  useEffect(() => {
-    void useCreditsStore.getState().fetchBalance();
+  const bringBack = useEffectEvent(async () => {
+    if (await segmentation.takeOver(source)) return;
     if (existingSetId) segmentation.restoreSegmentSet(existingSetId).catch(reportLoss);
     else if (sourceImageId) void segmentation.restoreSegmentSetBySource(sourceImageId);
+  });
+  useEffect(() => {
+    void useCreditsStore.getState().fetchBalance();
+    void bringBack();
     return () => segmentation.close();
-  }, [segmentation, existingSetId, sourceImageId, reportLoss]);
-
-  const isWaiting = useStore(segmentation.store, ({ predictionId }) => predictionId !== null);
-  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => segmentation.poll());
+  }, [segmentation, existingSetId, sourceImageId]);
   return segmentation;
 }
 

@@ -1,15 +1,16 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
-import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
-import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from '@/client/ai/queue-job';
-import { needsTemporaryUpload, uploadTemporarySourceImage } from '@/client/ai/temporary-upload';
+import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
+import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
+import { getSegmentationPrice } from '@/lib/ai/prices';
+import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
 import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
-import type { ImageSourceType } from '@/stores/ui';
 import { stepThrough } from '../basic-edit/edit-history';
 import { canPay } from '../can-pay';
+import { nameSource, orderForImage, type SourceImage } from '../order-for-image';
 import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
 import { loadSegmentSet, persistSegmentLayers, type SegmentLayers, type SegmentSetRecord } from './segment-service';
 
@@ -17,12 +18,8 @@ export interface SegmentTexts extends QueueErrorTexts {
   readonly balanceUnavailable: string;
 }
 
-export interface SegmentSource {
-  readonly sourceImageUrl: string;
-  readonly sourceImageId: string | null;
-  readonly sourceImageR2Key: string | null;
-  readonly sourceType: ImageSourceType;
-}
+const PATH = '/api/ai/segment-queue';
+const NO_REASON = 'Failed to submit segmentation job';
 
 interface SegmentState {
   readonly step: 'config' | 'processing' | 'layers';
@@ -37,8 +34,6 @@ interface SegmentState {
   readonly selectedLayerId: string | null;
   readonly history: LayerHistory;
 }
-
-type JobRegistry = Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
 
 /** One opening of the dialog: an image is taken apart, or comes back as it was, and its layers are arranged. */
 export class Segmentation {
@@ -71,6 +66,23 @@ export class Segmentation {
     this.store.setState({ predictionId: null });
   }
 
+  /** Waits for the layers that were ordered before. False when there are none. */
+  async takeOver(image: SourceImage): Promise<boolean> {
+    const request = this.#startRequest();
+    this.store.setState({ isHistoryLoading: true });
+    const source = await nameSource(image);
+    const [running] = await takeOverAiJobs(this.#jobs, {
+      path: PATH,
+      source,
+      account: this.account,
+      onEnd: this.#handleEnd,
+    });
+    if (request !== this.#request) return true; // something else was asked for meanwhile
+    this.store.setState({ isHistoryLoading: false });
+    if (running) this.#await(running);
+    return running !== undefined;
+  }
+
   /** Brings back the newest layers of an image. Without any it stays as it is. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
@@ -93,7 +105,7 @@ export class Segmentation {
   }
 
   async submitSegmentation(
-    source: SegmentSource,
+    source: SourceImage,
     model: AiSegmentationModel,
     numLayers: number,
     onOpenCreditsDialog: () => void,
@@ -106,32 +118,26 @@ export class Segmentation {
     const request = this.#startRequest();
     this.store.setState({ isSubmitting: true, isHistoryLoading: false });
     try {
-      if (!(await this.#canPay(getSegmentCost(model, numLayers), onOpenCreditsDialog))) return;
+      const price = getSegmentationPrice(model, numLayers);
+      if (!(await this.#canPay(price, onOpenCreditsDialog))) return;
       this.store.setState({ error: null });
-      const { jobId, predictionIds, setId } = await queueSegmentation(source, model, numLayers, this.account);
-      const [predictionId] = predictionIds;
-      if (!setId || !predictionId) throw new Error('Failed to submit segmentation job');
-      refreshCredits();
-      if (request !== this.#request) return;
-      this.store.setState({ step: 'processing', setId });
-      this.#follow(predictionId, jobId);
+      const choice = { numLayers, model: model.id };
+      const { job } = await orderForImage(this.#jobs, {
+        path: PATH,
+        account: this.account,
+        image: source,
+        uploadName: 'segment-source',
+        choice,
+        fields: choice,
+        price,
+        onEnd: this.#handleEnd,
+      });
+      if (request === this.#request && job) this.#await(job);
     } catch (error) {
       if (error instanceof AiQueueRefusal && error.isBalanceTooLow) onOpenCreditsDialog();
       else this.store.setState({ error: this.#describe(error) });
     } finally {
       this.store.setState({ isSubmitting: false });
-    }
-  }
-
-  /** For times without a socket. */
-  async poll(): Promise<void> {
-    const { setId, predictionId } = this.store.getState();
-    if (!setId || !predictionId) return;
-    try {
-      const { set } = await loadSegmentSet({ setId }, this.account, 'Failed to fetch segmentation set');
-      this.#settle(predictionId, set.status, set.lastError);
-    } catch (error) {
-      console.error('Segmentation polling error:', error);
     }
   }
 
@@ -207,28 +213,34 @@ export class Segmentation {
     return true;
   }
 
+  #await({ predictionId, setId, choice: { numLayers } }: RunningJob): void {
+    const count = typeof numLayers === 'number' && { numLayers };
+    this.store.setState({ step: 'processing', predictionId, setId: setId ?? null, ...count });
+  }
+
+  readonly #handleEnd = ({ job, status, lastError }: AiJobEnd): void =>
+    this.#settle(job.predictionId, status, lastError);
+
+  /** A job that was ordered elsewhere. */
   #follow(predictionId: string, jobId: string): void {
     this.store.setState({ predictionId });
     // An earlier opening of the dialog may still be listening.
     this.#jobs.unregisterPrediction(predictionId);
-    this.#jobs.registerPrediction({
-      predictionId,
-      jobId,
-      source: 'segment',
-      onUpdate: ({ status, lastError }: AiJobUpdate) => this.#settle(predictionId, status, lastError),
-    });
+    const onUpdate = ({ status, lastError }: AiJobUpdate) => {
+      const end = getJobEnd(status);
+      if (!end) return;
+      this.#jobs.unregisterPrediction(predictionId);
+      if (end === 'failed') refreshCredits();
+      this.#settle(predictionId, end, lastError);
+    };
+    this.#jobs.registerPrediction({ predictionId, jobId, source: 'segment', onUpdate });
   }
 
-  /** Socket and poll may both tell of the end. */
-  #settle(predictionId: string, status: string, lastError: string | null | undefined): void {
-    const hasFailed = status === 'failed' || status === 'censored';
-    if (!hasFailed && status !== 'completed') return;
-    this.#jobs.unregisterPrediction(predictionId);
-    if (hasFailed) refreshCredits();
+  #settle(predictionId: string, end: JobEnd, lastError: string | null | undefined): void {
     if (this.store.getState().predictionId !== predictionId) return;
     this.store.setState({ predictionId: null });
-    if (hasFailed) this.store.setState({ step: 'config', error: lastError || 'Segmentation failed' });
-    else void this.#loadCompletedSegmentSet();
+    if (end === 'completed') void this.#loadCompletedSegmentSet();
+    else this.store.setState({ step: 'config', error: lastError || 'Segmentation failed' });
   }
 
   async #loadCompletedSegmentSet(): Promise<void> {
@@ -254,30 +266,9 @@ export class Segmentation {
 
   #describe(error: unknown): string {
     const isUnexplained = error instanceof AiQueueRefusal && !error.data.error && !error.data.message;
-    if (isUnexplained && error.maxConcurrentJobs === null) return 'Failed to submit segmentation job';
-    return describeQueueError(error, this.#texts) || 'Failed to submit job';
+    if (isUnexplained && error.maxConcurrentJobs === null) return NO_REASON;
+    return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || 'Failed to submit job';
   }
-}
-
-async function queueSegmentation(
-  { sourceImageUrl, sourceImageId, sourceImageR2Key, sourceType }: SegmentSource,
-  model: AiSegmentationModel,
-  numLayers: number,
-  { expectedNamespace }: AccountScope,
-) {
-  let key = sourceImageR2Key;
-  if (!key && needsTemporaryUpload(sourceImageId, sourceImageUrl)) {
-    const name = `segment-source-${Date.now()}.png`;
-    key = (await uploadTemporarySourceImage(sourceImageUrl, name, expectedNamespace)).r2Key;
-  }
-  const body = {
-    sourceImageId: sourceImageId || undefined,
-    sourceImageR2Key: key || undefined,
-    sourceType,
-    numLayers,
-    model: model.id,
-  };
-  return queueAiJob('/api/ai/segment-queue', body, expectedNamespace);
 }
 
 function refreshCredits(): void {
@@ -287,7 +278,3 @@ function refreshCredits(): void {
 
 export const clampLayerCount = ({ minLayers, maxLayers, defaultLayers }: AiSegmentationModel, count: number): number =>
   Math.min(Math.max(count || defaultLayers, minLayers), maxLayers);
-
-/** In hundredths of a credit. */
-export const getSegmentCost = ({ baseCost, perLayerCost }: AiSegmentationModel, numLayers: number): number =>
-  baseCost + numLayers * perLayerCost;

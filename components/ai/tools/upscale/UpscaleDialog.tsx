@@ -1,5 +1,5 @@
 import { ImageUpscale } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
 import { AI_RESULTS_UPDATED_EVENT } from '@/client/ai/result-events';
@@ -11,7 +11,6 @@ import { getSessionUserId } from '@/stores/session';
 import { toast } from '@/stores/toast';
 import type { UpscaleDialogProps } from '../dialog-props';
 import { EditFrame, EditTools } from '../EditFrame';
-import { usePolling } from '../use-polling';
 import { useSourcePicture } from '../use-source-picture';
 import { ScaleFactor } from './ScaleFactor';
 import { chooseFactor, isTooLargeFor, listAllowedFactors } from './scale-factors';
@@ -20,8 +19,6 @@ import { UpscaleModels } from './UpscaleModels';
 import { UpscaleStage } from './UpscaleStage';
 import { findUpscale } from './upscale-service';
 import { Upscaling } from './upscaling';
-
-const POLL_MS = 2000;
 
 /** Has the service make an image larger. */
 export function UpscaleDialog(props: UpscaleDialogProps) {
@@ -36,6 +33,13 @@ function OpenDialog({ open, onOpenChange, ...order }: UpscaleDialogProps) {
   const { size } = useSourcePicture(sourceImageUrl);
   const { models, model: selected, selectModel } = useToolModels('upscale', 'UpscaleDialog');
   const [wishedFactor, setWishedFactor] = useState<string | null>(null);
+  const takeOver = useEffectEvent(async () => {
+    const running = await upscaling.takeOver(order);
+    if (!running) return;
+    selectModel(running.model);
+    setWishedFactor(running.scaleFactor);
+  });
+  useEffect(() => void takeOver(), [upscaling]);
 
   const fits = (entry: typeof selected) => entry && !isTooLargeFor(entry, size);
   const model = fits(selected) ? selected : (models.find(fits) ?? selected);
@@ -111,7 +115,7 @@ function OpenDialog({ open, onOpenChange, ...order }: UpscaleDialogProps) {
 
 function useUpscaling(sourceImageId: string): Upscaling {
   const { upscale, errors, credits } = useLanguage().t;
-  const { useFallbackPolling, ...jobs } = useAIWebSocket();
+  const jobs = useAIWebSocket();
   const [upscaling] = useState(
     () =>
       new Upscaling(jobs, {
@@ -128,7 +132,5 @@ function useUpscaling(sourceImageId: string): Upscaling {
     window.addEventListener(AI_RESULTS_UPDATED_EVENT, load);
     return () => window.removeEventListener(AI_RESULTS_UPDATED_EVENT, load);
   }, [upscaling, sourceImageId]);
-  const isWaiting = useStore(upscaling.store, ({ job }) => job !== null);
-  usePolling(isWaiting && useFallbackPolling, POLL_MS, () => upscaling.pollUpscalePrediction());
   return upscaling;
 }

@@ -1,9 +1,6 @@
-import { requestAiJob } from '@/client/ai/queue-job';
-import { needsTemporaryUpload, uploadTemporarySourceImage } from '@/client/ai/temporary-upload';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isRecord } from '@/lib/utils/records';
-import type { UpscaleDialogProps } from '../dialog-props';
 
 /** An image that the service has enlarged before. */
 export interface UpscaleHistoryEntry {
@@ -16,13 +13,8 @@ export interface UpscaleHistoryEntry {
   readonly resultImageUrl: string;
 }
 
-export type UpscaleSource = Pick<UpscaleDialogProps, 'sourceImageUrl' | 'sourceImageId' | 'sourceType'>;
 /** What makes two enlargements of an image the same. */
 export type UpscaleChoice = Pick<UpscaleHistoryEntry, 'model' | 'scaleFactor'>;
-
-export type QueuedUpscale =
-  | { readonly existing: UpscaleHistoryEntry }
-  | { readonly existing: null; readonly jobId: string; readonly predictionId: string };
 
 export const findUpscale = (history: readonly UpscaleHistoryEntry[], { model, scaleFactor }: UpscaleChoice) =>
   history.find((entry) => entry.model === model && entry.scaleFactor === scaleFactor);
@@ -40,27 +32,8 @@ export async function loadUpscaleHistory(
   return entries.flatMap((entry) => parseEntry(entry) ?? []);
 }
 
-/** The same enlargement is never paid twice: then the earlier result comes back. */
-export async function queueUpscale(
-  { sourceImageUrl, sourceImageId, sourceType }: UpscaleSource,
-  { model, scaleFactor }: UpscaleChoice,
-  expectedNamespace: StorageNamespace,
-): Promise<QueuedUpscale> {
-  const upload = needsTemporaryUpload(sourceImageId, sourceImageUrl)
-    ? await uploadTemporarySourceImage(sourceImageUrl, `upscale-source-${Date.now()}.png`, expectedNamespace)
-    : null;
-  const body = { sourceImageId, sourceImageR2Key: upload?.r2Key, sourceType, model, scaleFactor };
-  const answer = await requestAiJob('/api/ai/upscale-queue', body, expectedNamespace);
-  const existing = parseEntry(answer.existingUpscale);
-  if (existing) return { existing: { ...existing, model, scaleFactor } };
-  const { jobId, predictionId } = answer;
-  if (typeof jobId !== 'string' || typeof predictionId !== 'string' || !jobId || !predictionId) {
-    throw new Error('Invalid response from server');
-  }
-  return { existing: null, jobId, predictionId };
-}
-
-function parseEntry(value: unknown): UpscaleHistoryEntry | null {
+/** Null when it names no image. */
+export function parseEntry(value: unknown): UpscaleHistoryEntry | null {
   if (!isRecord(value)) return null;
   const { historyId, model, scaleFactor, resultImageId, resultImageUrl } = value;
   if (typeof resultImageUrl !== 'string' || !resultImageUrl) return null;

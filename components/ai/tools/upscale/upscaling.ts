@@ -1,23 +1,24 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
-import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
-import { keepResult } from '@/client/ai/keep-result';
-import { parsePredictions, requestPredictions } from '@/client/ai/prediction-records';
-import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
-import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
+import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
+import { AiAnswerLost, AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
-import { useCreditsStore } from '@/stores/credits';
+import { awaitCopy } from '../await-copy';
 import { canPay } from '../can-pay';
 import type { UpscaleDialogProps } from '../dialog-props';
+import { orderForImage } from '../order-for-image';
 import {
   findUpscale,
   loadUpscaleHistory,
-  queueUpscale,
+  parseEntry,
   type UpscaleChoice,
   type UpscaleHistoryEntry,
 } from './upscale-service';
+
+const PATH = '/api/ai/upscale-queue';
+const NO_REASON = 'Failed to start upscaling';
 
 export interface UpscalingTexts extends QueueErrorTexts {
   readonly failed: string;
@@ -27,27 +28,13 @@ export interface UpscalingTexts extends QueueErrorTexts {
 /** The dialog's own, as it was when the work began. */
 export type UpscaleOrder = Omit<UpscaleDialogProps, 'open' | 'onOpenChange'>;
 
-interface Job extends UpscaleChoice {
-  readonly predictionId: string;
-  readonly order: UpscaleOrder;
-}
-
 interface UpscalingState {
   readonly isUpscaling: boolean;
-  /** The one that is followed. */
-  readonly job: Job | null;
   /** Newest first. */
   readonly history: readonly UpscaleHistoryEntry[];
   /** What was made since the dialog opened. */
   readonly newIds: readonly string[];
   readonly error: string | null;
-}
-
-interface Outcome {
-  readonly status: string;
-  readonly imageId?: string | null;
-  readonly imageUrl?: string | null;
-  readonly lastError?: string | null;
 }
 
 /**
@@ -57,18 +44,35 @@ interface Outcome {
 export class Upscaling {
   readonly store = createStore<UpscalingState>(() => ({
     isUpscaling: false,
-    job: null,
     history: [],
     newIds: [],
     error: null,
   }));
   readonly #account: AccountScope = captureAccount();
-  readonly #jobs: Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
+  readonly #jobs: JobRegistry;
   readonly #texts: UpscalingTexts;
+  /** Nothing is ordered before it is known what runs already. */
+  #takingOver: Promise<unknown> = Promise.resolve();
 
-  constructor(jobs: Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>, texts: UpscalingTexts) {
+  constructor(jobs: JobRegistry, texts: UpscalingTexts) {
     this.#jobs = jobs;
     this.#texts = texts;
+  }
+
+  /** What was ordered before, and still runs. The newest one is what the user waits for. */
+  async takeOver(order: UpscaleOrder): Promise<UpscaleChoice | null> {
+    const onEnd = (end: AiJobEnd) => void this.#settle(order, end);
+    const taking = takeOverAiJobs(this.#jobs, {
+      path: PATH,
+      source: order.sourceImageId,
+      account: this.#account,
+      onEnd,
+    });
+    this.#takingOver = taking;
+    const [running] = await taking;
+    if (!running) return null;
+    this.store.setState({ isUpscaling: true });
+    return toChoice(running);
   }
 
   async loadHistory(sourceImageId: string): Promise<void> {
@@ -85,38 +89,34 @@ export class Upscaling {
   readonly clearError = (): void => this.store.setState({ error: null });
 
   async submitUpscale(order: UpscaleOrder, model: AiUpscaleModel, scaleFactor: string | null): Promise<void> {
+    await this.#takingOver;
     if (this.store.getState().isUpscaling) return;
     this.store.setState({ isUpscaling: true, error: null });
     const choice = { model: model.id, scaleFactor };
     try {
       if (!(await this.#canPay(order, model))) return this.store.setState({ isUpscaling: false });
-      const queued = await queueUpscale(order, choice, this.#account.expectedNamespace);
-      if (queued.existing) this.#add(queued.existing);
-      else this.#follow({ ...choice, predictionId: queued.predictionId, order }, queued.jobId);
+      const { job, data } = await orderForImage(this.#jobs, {
+        path: PATH,
+        account: this.#account,
+        image: order,
+        uploadName: 'upscale-source',
+        choice,
+        fields: choice,
+        price: costMultiplierToCreditUnits(model.costMultiplier),
+        result: {
+          displayName: order.displayName ? `${order.displayName} upscaled` : 'Upscaled image',
+          kind: 'upscaled',
+        },
+        onEnd: (end) => void this.#settle(order, end),
+      });
+      // The same enlargement is never paid twice: then the earlier result comes back.
+      const existing = job ? null : parseEntry(data.existingUpscale);
+      if (existing) this.#add({ ...existing, ...choice });
+      else if (!job) throw new Error('Invalid response from server');
     } catch (error) {
       const isBroke = error instanceof AiQueueRefusal && error.isBalanceTooLow;
       if (isBroke) order.onOpenCreditsDialog();
       this.store.setState({ isUpscaling: false, error: isBroke ? null : this.#describe(error) });
-    }
-  }
-
-  /** For times without a socket. */
-  async pollUpscalePrediction(): Promise<void> {
-    const { job } = this.store.getState();
-    if (!job) return;
-    try {
-      const { expectedNamespace } = this.#account;
-      const response = await requestPredictions([job.predictionId], expectedNamespace);
-      const [record] = response.ok ? parsePredictions(await response.json()) : [];
-      if (!record) return;
-      const { status, image, lastError } = record;
-      if (status !== 'completed' || image) {
-        return this.#settle(job, { status, imageId: image?.id, imageUrl: image?.url, lastError });
-      }
-      const made = findUpscale(await loadUpscaleHistory(job.order.sourceImageId, expectedNamespace), job);
-      if (made) this.#settle(job, { status, imageId: made.resultImageId, imageUrl: made.resultImageUrl });
-    } catch (error) {
-      console.error('[UpscaleDialog] Polling error:', error);
     }
   }
 
@@ -127,48 +127,38 @@ export class Upscaling {
     });
   }
 
-  #follow(job: Job, jobId: string): void {
-    this.store.setState({ job });
-    this.#jobs.registerPrediction({
-      predictionId: job.predictionId,
-      jobId,
-      source: 'upscale',
-      onUpdate: (update) => this.#settle(job, update),
-    });
-  }
-
-  /** Both the socket and a poll may tell of the end. */
-  #settle(job: Job, { status, imageId, imageUrl, lastError }: Outcome): void {
-    const hasFailed = status === 'failed' || status === 'censored';
-    const isDone = status === 'completed' && Boolean(imageUrl);
-    if (this.store.getState().job !== job || !(hasFailed || isDone)) return;
-    this.#jobs.unregisterPrediction(job.predictionId);
-    this.store.setState({ job: null });
-    if (!this.#account.isCurrent()) return;
-    void useCreditsStore.getState().fetchBalance();
-    if (imageUrl && isDone) this.#finish(job, imageId ?? '', imageUrl);
-    else this.store.setState({ isUpscaling: false, error: lastError || this.#texts.failed });
-  }
-
-  #finish({ predictionId: historyId, model, scaleFactor, order }: Job, id: string, url: string): void {
-    this.#add({ historyId, model, scaleFactor, resultImageId: id, resultImageUrl: url });
-    this.store.setState(({ newIds }) => ({ newIds: [...newIds, historyId] }));
-    if (id) {
-      order.onUpscaleComplete(url, id);
-      const displayName = order.displayName ? `${order.displayName} upscaled` : 'Upscaled image';
-      void keepResult({ id, url, fileName: `upscaled-${id}.png`, displayName, what: 'upscaled image' }, this.#account);
+  async #settle(order: UpscaleOrder, { job, status, imageId, imageUrl, lastError, kept }: AiJobEnd): Promise<void> {
+    if (status !== 'completed' || !imageUrl) {
+      return this.store.setState({ isUpscaling: false, error: lastError || this.#texts.failed });
     }
-    dispatchAiResultsUpdated();
+    const { predictionId: historyId } = job;
+    // The editor shows the copy on this device, once it is there.
+    await awaitCopy(kept);
+    this.#add({ historyId, ...toChoice(job), resultImageId: imageId ?? '', resultImageUrl: imageUrl });
+    this.store.setState(({ newIds }) => ({ newIds: [...newIds, historyId] }));
+    if (imageId && this.#account.isCurrent()) order.onUpscaleComplete(imageUrl, imageId);
     dispatchMaterialsUpdated();
   }
 
   #add(entry: UpscaleHistoryEntry): void {
-    this.store.setState(({ history }) => ({ isUpscaling: false, history: [entry, ...history] }));
+    this.store.setState(({ history }) => ({
+      isUpscaling: false,
+      history: [entry, ...history.filter((old) => old.historyId !== entry.historyId)],
+    }));
   }
 
   #describe(error: unknown): string {
+    // An answer came, but named no job.
+    const isMeaningless = error instanceof AiAnswerLost && error.cause instanceof Error && error.cause.cause === 200;
+    if (isMeaningless) return 'Invalid response from server';
     const isUnexplained = error instanceof AiQueueRefusal && !error.data.error && !error.data.message;
-    if (isUnexplained && error.maxConcurrentJobs === null) return 'Failed to start upscaling';
-    return describeQueueError(error, this.#texts) || 'Failed to start upscaling';
+    if (isUnexplained && error.maxConcurrentJobs === null) return NO_REASON;
+    return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || NO_REASON;
   }
 }
+
+/** As it was ordered. */
+const toChoice = ({ choice: { model, scaleFactor } }: RunningJob): UpscaleChoice => ({
+  model: String(model),
+  scaleFactor: typeof scaleFactor === 'string' ? scaleFactor : null,
+});

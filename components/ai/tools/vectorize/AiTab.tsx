@@ -38,7 +38,7 @@ export function AiTab(props: AiTabProps) {
         busyText={isProcessing ? t.ai.processing : resultUrl && !result.svg && !result.hasFailed ? t.processing : null}
         error={isProcessing ? null : (error ?? (result.hasFailed ? t.ai.errors.fetchFailed : null))}
       >
-        <div className="flex size-full items-center justify-center [&>svg]:size-full [&_*]:[vector-effect:non-scaling-stroke]">
+        <div className="flex size-full items-center justify-center [&>div]:size-full [&_svg]:size-full [&_*]:[vector-effect:non-scaling-stroke]">
           <Keylines />
           <p className="absolute max-w-45 text-balance text-center text-fg text-ui">{t.ai.emptyState}</p>
         </div>

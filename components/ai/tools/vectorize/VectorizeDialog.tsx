@@ -1,21 +1,17 @@
 import { Spline } from 'lucide-react';
-import { useState } from 'react';
-import { useStore } from 'zustand';
+import { useEffect, useState } from 'react';
 import { useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
 import { useToolModels } from '@/client/ai/use-tool-models';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { VectorizeDialogProps } from '../dialog-props';
 import { EditFrame } from '../EditFrame';
-import { usePolling } from '../use-polling';
 import { AiTab } from './AiTab';
 import { AiVectorization } from './ai-vectorization';
 import { LocalTab } from './LocalTab';
 import { DEFAULT_TRACE_SETTINGS } from './trace-settings';
 import { useLocalTrace } from './use-local-trace';
 import { useSvgExport } from './use-svg-export';
-
-const POLL_MS = 3000;
 
 /** Turns the icon, as it is styled now, into SVG: on this device or by the service. */
 export function VectorizeDialog(props: VectorizeDialogProps) {
@@ -26,6 +22,7 @@ function OpenDialog({
   open,
   onOpenChange,
   sourceImageUrl,
+  sourceImageId = null,
   processingOptions,
   displayName,
   onOpenCreditsDialog,
@@ -34,12 +31,20 @@ function OpenDialog({
   const [settings, setSettings] = useState(DEFAULT_TRACE_SETTINGS);
   const trace = useLocalTrace(sourceImageUrl, processingOptions, settings);
   const models = useToolModels('vectorize', 'VectorizeDialog');
-  const vectorization = useAiVectorization();
+  const vectorization = useAiVectorization(sourceImageUrl, sourceImageId);
   const svgExport = useSvgExport();
   const name = displayName || 'icon';
   const start = () => {
     const { model } = models;
-    if (model) vectorization.start({ sourceImageUrl, processingOptions, displayName, model, onOpenCreditsDialog });
+    if (model)
+      vectorization.start({
+        sourceImageUrl,
+        sourceImageId,
+        processingOptions,
+        displayName,
+        model,
+        onOpenCreditsDialog,
+      });
   };
   return (
     <Tabs defaultValue="ai">
@@ -81,9 +86,9 @@ function OpenDialog({
   );
 }
 
-function useAiVectorization(): AiVectorization {
+function useAiVectorization(sourceImageUrl: string, sourceImageId: string | null): AiVectorization {
   const { vectorize, errors, credits } = useLanguage().t;
-  const { useFallbackPolling, ...jobs } = useAIWebSocket();
+  const jobs = useAIWebSocket();
   const [vectorization] = useState(
     () =>
       new AiVectorization(jobs, {
@@ -94,7 +99,8 @@ function useAiVectorization(): AiVectorization {
         network: errors.network,
       }),
   );
-  const isFollowing = useStore(vectorization.store, ({ job }) => job !== null);
-  usePolling(isFollowing && useFallbackPolling, POLL_MS, () => vectorization.poll());
+  useEffect(() => {
+    void vectorization.takeOver({ sourceImageUrl, sourceImageId });
+  }, [vectorization, sourceImageUrl, sourceImageId]);
   return vectorization;
 }

@@ -1,22 +1,20 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
-import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
-import type { AiJobUpdate } from '@/client/ai/job-updates';
-import { keepResult } from '@/client/ai/keep-result';
-import { requestAiJobs } from '@/client/ai/prediction-records';
-import { AiQueueRefusal, describeQueueError, type QueueErrorTexts, queueAiJob } from '@/client/ai/queue-job';
-import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
+import { type AiJobEnd, type JobRegistry, orderAiJob, takeOverAiJobs } from '@/client/ai/order-job';
+import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import type { AiVectorizeModel } from '@/lib/ai/model-types';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadImageAsDataUrl } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
-import { useCreditsStore } from '@/stores/credits';
 import { canPay } from '../can-pay';
+import { nameSource } from '../order-for-image';
 
+const PATH = '/api/ai/vectorize-queue';
 /** More isn't needed to draw an icon anew. */
 const SIZE = 224;
+const NO_REASON = 'Failed to queue AI vectorization';
 
 export interface AiVectorizationTexts extends QueueErrorTexts {
   readonly failed: string;
@@ -26,60 +24,66 @@ export interface AiVectorizationTexts extends QueueErrorTexts {
 
 export interface AiVectorizationOrder {
   readonly sourceImageUrl: string;
+  readonly sourceImageId: string | null;
   readonly processingOptions: ProcessingOptions;
   readonly displayName: string | null;
   readonly model: AiVectorizeModel;
   readonly onOpenCreditsDialog: () => void;
 }
 
-type JobRegistry = Pick<AIWebSocketValue, 'registerPrediction' | 'unregisterPrediction'>;
-
-interface Job {
-  readonly jobId: string;
-  readonly predictionId: string;
-  readonly account: AccountScope;
-  readonly displayName: string | null;
-}
-
 interface AiVectorizationState {
   readonly isProcessing: boolean;
-  /** The one that is followed. */
-  readonly job: Job | null;
   readonly resultUrl: string | null;
   readonly error: string | null;
 }
 
-/**
- * Has icons redrawn as SVG by the service. It needs no dialog: what was paid is kept as a material, even when the dialog
- * was closed meanwhile.
- */
+/** Has icons redrawn as SVG by the service. */
 export class AiVectorization {
-  readonly store = createStore<AiVectorizationState>(() => ({
-    isProcessing: false,
-    job: null,
-    resultUrl: null,
-    error: null,
-  }));
+  readonly store = createStore<AiVectorizationState>(() => ({ isProcessing: false, resultUrl: null, error: null }));
   readonly #jobs: JobRegistry;
   readonly #texts: AiVectorizationTexts;
+  /** Nothing is ordered before it is known what runs already. */
+  #takingOver: Promise<unknown> = Promise.resolve();
 
   constructor(jobs: JobRegistry, texts: AiVectorizationTexts) {
     this.#jobs = jobs;
     this.#texts = texts;
   }
 
+  /** What was ordered before, and still runs. */
+  async takeOver(image: Pick<AiVectorizationOrder, 'sourceImageUrl' | 'sourceImageId'>): Promise<void> {
+    const find = async () => {
+      const source = await nameSource(image);
+      return takeOverAiJobs(this.#jobs, { path: PATH, source, account: captureAccount(), onEnd: this.#settle });
+    };
+    const taking = find();
+    this.#takingOver = taking;
+    if ((await taking).length > 0) this.store.setState({ isProcessing: true });
+  }
+
   async start(order: AiVectorizationOrder): Promise<void> {
+    await this.#takingOver;
     if (this.store.getState().isProcessing) return;
     const account = captureAccount();
+    const { processingOptions, displayName, model } = order;
     this.store.setState({ isProcessing: true, error: null });
     try {
       if (!(await this.#canPay(order))) return this.store.setState({ isProcessing: false });
       this.store.setState({ resultUrl: null });
-      const sourceImageR2Key = await uploadIcon(order, account);
-      const body = { sourceImageR2Key, model: order.model.id };
-      const queued = await queueAiJob('/api/ai/vectorize-queue', body, account.expectedNamespace);
-      const [predictionId = ''] = queued.predictionIds;
-      this.#follow({ jobId: queued.jobId, predictionId, account, displayName: order.displayName });
+      await orderAiJob(this.#jobs, {
+        path: PATH,
+        account,
+        source: await nameSource(order),
+        choice: { model: model.id, processingOptions },
+        price: model.costCredits,
+        createBody: async () => ({ sourceImageR2Key: await uploadIcon(order, account), model: model.id }),
+        result: {
+          displayName: displayName ? `${displayName} vectorized` : 'Vectorized image',
+          kind: 'vectorized',
+          extension: 'svg',
+        },
+        onEnd: this.#settle,
+      });
     } catch (error) {
       if (error instanceof AiQueueRefusal && error.isBalanceTooLow) {
         order.onOpenCreditsDialog();
@@ -90,19 +94,6 @@ export class AiVectorization {
     }
   }
 
-  /** For times without a socket. */
-  async poll(): Promise<void> {
-    const { job } = this.store.getState();
-    if (!job) return;
-    try {
-      const records = await requestAiJobs([job.jobId], job.account.expectedNamespace);
-      const record = records.find(({ jobId }) => jobId === job.jobId);
-      if (record) this.#settle(job, { status: record.status, ...record.images[0] });
-    } catch (error) {
-      console.error('Failed to poll job status:', error);
-    }
-  }
-
   #canPay({ model, onOpenCreditsDialog }: AiVectorizationOrder): Promise<boolean> {
     return canPay(model.costCredits, {
       onTooLow: onOpenCreditsDialog,
@@ -110,43 +101,18 @@ export class AiVectorization {
     });
   }
 
-  #follow(job: Job): void {
-    const { jobId, predictionId } = job;
-    this.store.setState({ job });
-    const onUpdate = ({ status, imageId, imageUrl, lastError }: AiJobUpdate) =>
-      this.#settle(job, { status, id: imageId, url: imageUrl, lastError });
-    this.#jobs.registerPrediction({ predictionId, jobId, source: 'edit', onUpdate });
-  }
-
-  /** Both the socket and a poll may tell of the end. */
-  #settle(job: Job, { status, id, url, lastError }: JobOutcome): void {
-    if (this.store.getState().job !== job) return;
-    const end = (outcome: Partial<AiVectorizationState>) => {
-      this.#jobs.unregisterPrediction(job.predictionId);
-      this.store.setState({ ...outcome, isProcessing: false, job: null });
-      void useCreditsStore.getState().fetchBalance();
-    };
-    if (status === 'failed') end({ error: lastError || this.#texts.failed });
-    else if (status === 'censored') end({ error: this.#texts.censored });
-    else if (status === 'completed' && url) {
-      end({ resultUrl: url });
-      dispatchAiResultsUpdated();
-      if (!id) return;
-      const { displayName, account } = job;
-      const name = displayName ? `${displayName} vectorized` : 'Vectorized image';
-      void keepResult(
-        { id, url, fileName: `vectorized-${id}.svg`, displayName: name, what: 'vectorized image' },
-        account,
-      );
-    }
-  }
+  readonly #settle = ({ status, imageUrl, lastError }: AiJobEnd): void => {
+    const { censored, failed } = this.#texts;
+    if (status === 'completed' && imageUrl) this.store.setState({ isProcessing: false, resultUrl: imageUrl });
+    else this.store.setState({ isProcessing: false, error: status === 'censored' ? censored : lastError || failed });
+  };
 
   #describe(error: unknown): string {
     if (!(error instanceof AiQueueRefusal) || error.maxConcurrentJobs !== null) {
-      return describeQueueError(error, this.#texts) || this.#texts.failed;
+      return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || this.#texts.failed;
     }
     const { error: reason } = error.data;
-    return typeof reason === 'string' && reason ? reason : 'Failed to queue AI vectorization';
+    return typeof reason === 'string' && reason ? reason : NO_REASON;
   }
 }
 
@@ -161,11 +127,4 @@ async function uploadIcon(
   if (!isRecord(answer) || typeof answer.r2Key !== 'string')
     throw new Error('Failed to upload image for AI processing');
   return answer.r2Key;
-}
-
-interface JobOutcome {
-  readonly status: unknown;
-  readonly id?: string | null;
-  readonly url?: string | null;
-  readonly lastError?: string | null;
 }

@@ -7,6 +7,7 @@ import { shouldStartWithMainWindow } from '../../settings';
 import { explain } from '../failed-start';
 import { endHostWithMessage, quitDesktopApp, requestGracefulQuit } from '../graceful-quit';
 import { type DesktopHost, getMainWindow } from '../host';
+import { reportProgress } from '../new-version';
 import { showAuthRevokedNotice } from '../page-notices';
 import { registerDevToolsShortcuts } from './devtools-shortcut';
 import {
@@ -100,6 +101,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   });
   window.on('ready-to-show', () => {
     host.hasShownPage = true;
+    reportProgress(host);
   });
   window.on('failed', (error) => {
     if (!window.isVisible) return; // nobody waits for it but an agent, who is told

@@ -1,4 +1,4 @@
-import type { CustomSize, DesktopEditorSnapshot, ExportSelection } from '@/desktop/shared/editor-records';
+import type { DesktopEditorSnapshot, ExportSelection } from '@/desktop/shared/editor-records';
 import {
   addBackgroundLayer,
   deleteBackgroundLayer,
@@ -6,24 +6,22 @@ import {
   reorderBackgroundLayers,
   updateBackgroundLayer,
 } from '@/lib/generator/change-style';
+import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
-import { type HostTool, persistSnapshot, readText, requireCurrentSnapshot, requireText, ToolFailure } from './context';
+import { type HostTool, persistSnapshot, requireCurrentSnapshot, requireText, ToolFailure } from './context';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
 /** Presets and sizes come from agents: what doesn't fit is left out. */
 export function readSelection(given: ToolArguments): ExportSelection {
   const { selectedPresets, selectedSizes, customSizes } = normalizeExportSelection(given);
-  const drawable = Object.entries(customSizes).map(([preset, sizes]) => [preset, sizes.filter(canBeDrawn)]);
+  const drawable = Object.entries(customSizes).map(([preset, sizes]) => [preset, sizes.filter(isUsableSize)]);
   return { selectedPresets, selectedSizes, customSizes: Object.fromEntries(drawable) };
 }
-
-const canBeDrawn = ({ width, height }: CustomSize): boolean =>
-  [width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= 4096);
 
 /** The part of the editor's state that a patch changes. Sizes of presets that it doesn't name stay. */
 function patchSnapshot(snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot {
@@ -73,7 +71,7 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
     return addBackgroundLayer(current, layer, `desktop-mcp-layer-${Date.now()}`);
   }),
   glimbra_style_layer_update: changeStyle((current, args) => {
-    const layerId = readText(args.layerId);
+    const layerId = filledText(args.layerId);
     if (!layerId || !isRecord(args.patch)) {
       throw new ToolFailure('invalid_request', 'layerId and patch are required');
     }
