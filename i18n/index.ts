@@ -2,4 +2,5 @@ export type { UiDictionary } from './dictionaries/ui-dictionary';
 export { fillPlaceholders } from './fill-placeholders';
 export { type LanguageCode, SUPPORTED_LANGUAGES } from './languages';
 export { useMaterialTexts } from './material-texts';
+export { useSessionTexts } from './session-texts';
 export { useLanguage } from './use-language';

@@ -1,5 +1,5 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
 
 interface AccountRequest {
   readonly method?: 'GET' | 'POST' | 'DELETE';
@@ -22,8 +22,6 @@ export async function requestAccount(
   });
   const answer: unknown = await response.json().catch(() => null);
   const fields = isRecord(answer) ? answer : null;
-  if (!response.ok) throw new Error(readText(fields?.error) || readText(fields?.message) || failure);
+  if (!response.ok) throw new Error(toText(fields?.error) || toText(fields?.message) || failure);
   return fields;
 }
-
-export const readText = (value: unknown): string => (typeof value === 'string' ? value : '');

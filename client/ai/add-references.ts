@@ -43,10 +43,15 @@ async function importWithoutHost(file: File, account: AccountScope): Promise<str
   return (await importFileInPage(file, { account })).url;
 }
 
-/** Lets the user choose files in the system's dialog. */
-export async function uploadReferenceFiles(limit: Limit): Promise<void> {
+/** Lets the user choose files in the system's dialog. `onWork` hears when they may not be asked a second time. */
+export async function uploadReferenceFiles(limit: Limit, onWork = () => {}): Promise<void> {
   const bridge = getDesktopBridge();
-  if (!bridge) return addDroppedReferences(await chooseFiles({ accept: 'image/*', multiple: true }), limit);
+  if (!bridge) {
+    const files = await chooseFiles({ accept: 'image/*', multiple: true });
+    onWork();
+    return addDroppedReferences(files, limit);
+  }
+  onWork();
   const account = captureAccount();
   const chosen = await bridge.materials.importFiles();
   const room = getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length);

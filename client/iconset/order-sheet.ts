@@ -1,5 +1,6 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
+import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { askTwice } from '@/lib/operations/paid-orders';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
@@ -35,9 +36,14 @@ export async function orderSheet(order: SheetOrder, userId: string | null, signa
   if (outcome.kind === 'lost' && status < 300 && Object.keys(answer).length > 0)
     throw new Error('Missing generation job');
   if (outcome.kind === 'lost') throw new AiAnswerLost(readSentence(answer), order.requestId, outcome.cause);
-  const { creditsRemaining } = answer;
-  if (typeof creditsRemaining === 'number' && getSessionUserId() === userId) {
-    useCreditsStore.getState().setBalance(creditsRemaining);
-  }
+  if (getSessionUserId() === userId) showBalance(status, answer);
   return { response: { ok: outcome.kind === 'taken', status }, answer };
+}
+
+/** What the service says of the balance counts for the whole page, whoever has ordered. */
+function showBalance(status: number, { creditsRemaining, current }: QueueAnswer): void {
+  const credits = useCreditsStore.getState();
+  if (typeof creditsRemaining === 'number') credits.setBalance(creditsRemaining);
+  else if (status === 402 && typeof current === 'number') credits.setBalance(costMultiplierToCreditUnits(current));
+  else if (status === 402) void credits.fetchBalance();
 }

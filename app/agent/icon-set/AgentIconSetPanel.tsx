@@ -146,7 +146,7 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
           onClick={() => useAgentStore.getState().setIsPreviewCollapsed(true)}
         />
       </header>
-      <GenerationStrip generation={generation} onResume={resume} />
+      <GenerationStrip generation={generation} isRefused={sets.error !== null} onResume={resume} />
       {sets.error !== null && <Notice className="mx-4 mt-3">{describe(sets.error)}</Notice>}
       <div ref={setArea} className="relative flex min-h-0 flex-1 flex-col">
         {spec && selected && sheets && wasActive ? (

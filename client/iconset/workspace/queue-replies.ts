@@ -1,5 +1,4 @@
 /** What follows from the service's answers to orders: of the runner's sheets and of single icons. */
-import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { useCreditsStore } from '@/stores/credits';
 import { loadAiModelCatalog } from '../../ai/model-catalog';
@@ -38,10 +37,9 @@ export function handleIconSetQueueReply(
   session: WorkspaceSession,
   { response, answer, model, texts }: QueueReply & { readonly model: string; readonly texts: ReplyTexts },
 ): void {
-  const { store, userId, lifetime } = session;
+  const { store, lifetime } = session;
   if (lifetime.signal.aborted) return;
-  const credits = useCreditsStore.getState();
-  const { jobId, code, requiredCredits, current } = answer;
+  const { jobId, code, requiredCredits } = answer;
   if (response.ok) {
     // What the library was asked before knows nothing of this job.
     session.changes += 1;
@@ -57,8 +55,7 @@ export function handleIconSetQueueReply(
       message: texts.priceChanged,
     }));
   } else if (response.status === 402) {
-    if (typeof current === 'number') credits.setBalance(costMultiplierToCreditUnits(current));
-    else void credits.fetchBalance(userId);
+    // The shortfall says it.
     store.setState({ message: null });
   } else {
     store.setState({ message: describeRefusal(response, answer) });

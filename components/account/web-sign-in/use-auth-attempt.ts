@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react';
 import type { AuthResult } from '@/client/account/auth-request';
 import { areCookiesKept } from '@/client/account/cookies';
 import { useStableCallback } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useSessionTexts } from '@/i18n';
 import { toast } from '@/stores/toast';
 import { useFailureText } from '../settings/use-failure-text';
 import { useBotCheck } from './use-bot-check';
@@ -26,6 +26,7 @@ interface Attempt {
 /** Runs one request of the dialog at a time, and tells how it failed: when the dialog is closed by then, by a toast. */
 export function useAuthAttempt(isOpen: boolean) {
   const { auth } = useLanguage().t;
+  const { cookiesNeeded } = useSessionTexts();
   const describeFailure = useFailureText();
   const [isLoading, setLoading] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -38,7 +39,7 @@ export function useAuthAttempt(isOpen: boolean) {
 
   const attempt = async ({ log, failure, needsCookies = true }: Attempt, work: () => Promise<void>) => {
     // The service would let them in, and the page would never learn of it.
-    if (needsCookies && !areCookiesKept()) return showError(auth.cookiesNeeded);
+    if (needsCookies && !areCookiesKept()) return showError(cookiesNeeded);
     setError(null);
     setLoading(true);
     try {

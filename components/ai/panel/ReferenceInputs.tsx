@@ -81,14 +81,13 @@ function useReferenceFiles(limit: number | undefined) {
   const { errors } = useLanguage().t;
   const limitTexts = useLimitTexts(limit);
   const [isUploading, setIsUploading] = useState(false);
-  const add = async (bringIn: () => Promise<void>) => {
+  const add = async (bringIn: (onWork: () => void) => Promise<void>) => {
     if (getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length) === 0) {
       toast({ variant: 'destructive', ...limitTexts });
       return;
     }
-    setIsUploading(true);
     try {
-      await bringIn();
+      await bringIn(() => setIsUploading(true));
     } catch (error) {
       toast({ variant: 'destructive', title: errors.generic, description: describeError(error) });
     } finally {
@@ -97,8 +96,12 @@ function useReferenceFiles(limit: number | undefined) {
   };
   return {
     isUploading,
-    chooseFiles: () => add(() => uploadReferenceFiles(limit)),
-    addFiles: (files: readonly File[]) => add(() => addDroppedReferences(files, limit)),
+    chooseFiles: () => add((onWork) => uploadReferenceFiles(limit, onWork)),
+    addFiles: (files: readonly File[]) =>
+      add((onWork) => {
+        onWork();
+        return addDroppedReferences(files, limit);
+      }),
   };
 }
 

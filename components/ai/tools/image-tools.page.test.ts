@@ -46,7 +46,7 @@ const install = (credits = 100, materials = [inCloud]) =>
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'app.signInWithGlimbra': sampleStatus({}),
     'materials.list': materials,
-    'api.request': sampleAnswer({ credits }),
+    'api.request': sampleAnswer({ credits, preferences: {} }),
   });
 
 const listOpenDialogs = () => {

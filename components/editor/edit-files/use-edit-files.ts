@@ -1,12 +1,13 @@
-import { useLanguage } from '@/i18n';
+import { useLanguage, useMaterialTexts } from '@/i18n';
 import { exportEditAsPng, openEditFile, saveEditFile } from './edit-files';
 import { showFileWork } from './file-work';
 
 /** The file menu's actions, with their messages in the user's language. */
 export function useEditFiles() {
+  const { tooManyLayers } = useMaterialTexts();
   const texts = useLanguage().t.iconGenerator.preview.fileMenu;
   return {
-    openEditFile: () => showFileWork(openEditFile(texts)),
+    openEditFile: () => showFileWork(openEditFile(texts, tooManyLayers)),
     saveEditFile: () => showFileWork(saveEditFile(texts)),
     exportEditAsPng: () => showFileWork(exportEditAsPng(texts)),
   };

@@ -9,7 +9,7 @@ import {
   AlertDialogTitle,
   Button,
 } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useSessionTexts } from '@/i18n';
 import { useSessionStore } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 
@@ -19,6 +19,7 @@ import { useUiStore } from '@/stores/ui';
  */
 export function SessionEndedCover() {
   const { auth } = useLanguage().t;
+  const texts = useSessionTexts();
   const hasEnded = useSessionStore((state) => state.hasEnded);
   // Another tab may have signed the user in.
   useEffect(() => (hasEnded ? () => useUiStore.getState().closeDialog('auth') : undefined), [hasEnded]);
@@ -31,12 +32,12 @@ export function SessionEndedCover() {
         onEscapeKeyDown={(event) => event.preventDefault()}
       >
         <AlertDialogHeader>
-          <AlertDialogTitle>{auth.sessionEnded.title}</AlertDialogTitle>
-          <AlertDialogDescription className="text-pretty">{auth.sessionEnded.description}</AlertDialogDescription>
+          <AlertDialogTitle>{texts.ended}</AlertDialogTitle>
+          <AlertDialogDescription className="text-pretty">{texts.endedHint}</AlertDialogDescription>
         </AlertDialogHeader>
         <AlertDialogFooter>
           <Button size="lg" onClick={() => useSessionStore.getState().setSession(null)}>
-            {auth.sessionEnded.continueAsGuest}
+            {texts.continueAsGuest}
           </Button>
           <Button size="lg" variant="primary" onClick={() => void startBrowserSignIn()}>
             {auth.signIn}

@@ -5,10 +5,10 @@ import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { describeError } from '@/lib/utils/describe-error';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot } from '../editor-snapshot';
-import { readText, type ToolArguments } from '../tool-answers';
+import type { ToolArguments } from '../tool-answers';
 import { type WebAnswer, webFailure } from './answers';
 import { createPackTool, createRenderTool } from './export-tools';
 import { styleTools } from './style-tools';
@@ -59,13 +59,13 @@ const tool = (
 });
 
 function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): WebAnswer {
-  const url = readText(imageUrl);
+  const url = filledText(imageUrl);
   if (!url) return webFailure('invalid_request', 'imageUrl is required.');
   const selected = {
-    id: readText(id) ?? `webmcp-${Date.now()}`,
+    id: filledText(id) ?? `webmcp-${Date.now()}`,
     imageUrl: url,
     type: type === 'ai' ? 'ai' : 'uploaded',
-    displayName: readText(displayName) ?? 'webmcp-image',
+    displayName: filledText(displayName) ?? 'webmcp-image',
   };
   const editor = useEditorStore.getState();
   const { id: imageId, displayName: name } = selected;
@@ -103,7 +103,7 @@ async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
 }
 
 async function getJob({ jobId }: ToolArguments): Promise<WebAnswer> {
-  const id = readText(jobId);
+  const id = filledText(jobId);
   if (!id) return webFailure('invalid_request', 'jobId is required.');
   return readAnswer(await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(id)}`));
 }

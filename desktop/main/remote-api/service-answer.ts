@@ -1,6 +1,6 @@
 // What the host reads out of the remote service's answers.
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull } from '@/lib/utils/records';
 import type { DesktopDeviceCredential } from '../store/device-identity';
 import type { RemoteSignIn } from '../store/remote-sign-in';
 
@@ -79,6 +79,5 @@ function parseUser(value: unknown): RemoteSignIn['user'] {
   if ((typeof id !== 'string' && typeof id !== 'number') || id === '') {
     throw new Error('Desktop sign in response did not include a user');
   }
-  const textOrNull = (text: unknown) => (typeof text === 'string' ? text : null);
   return { id: String(id), email: textOrNull(email), name: textOrNull(name) };
 }

@@ -54,12 +54,6 @@ export const auth = {
   signUpLink: 'Sign up',
   signInLink: 'Sign in',
   supportLink: 'Having trouble? Click here to contact support',
-  cookiesNeeded: 'Cookies are needed to sign in. Allow them for this site and try again.',
-  sessionEnded: {
-    title: 'Your session has ended',
-    description: 'Sign in again to go on where you were. Your work waits until then.',
-    continueAsGuest: 'Continue as Guest',
-  },
   verification: {
     registrationSuccess: 'Registration Successful',
     welcomeMessage: 'Welcome to Glimbra!',

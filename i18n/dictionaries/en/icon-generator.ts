@@ -306,7 +306,6 @@ export const iconGenerator = {
       quitGlimbra: 'Quit Glimbra',
       fileOpenError: 'Failed to open file',
       fileSaveError: 'Failed to save file',
-      tooManyLayers: 'This file has more layers than the editor can show ({max}).',
       fileInvalidError: 'This is not a valid .glimbra file',
       exportError: 'Failed to export image',
       openSuccess: 'File opened',

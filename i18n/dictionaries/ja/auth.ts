@@ -56,12 +56,6 @@ export const auth: UiDictionary['auth'] = {
   signUpLink: '登録',
   signInLink: 'ログイン',
   supportLink: 'お困りですか？サポートへのお問い合わせはこちら',
-  cookiesNeeded: 'ログインにはCookieが必要です。このサイトのCookieを許可して、もう一度お試しください。',
-  sessionEnded: {
-    title: 'セッションが終了しました',
-    description: 'もう一度ログインすると、続きから作業できます。それまで作業内容はそのまま残ります。',
-    continueAsGuest: 'ゲストとして続ける',
-  },
   verification: {
     registrationSuccess: '登録が完了しました',
     welcomeMessage: 'Glimbraへようこそ！',

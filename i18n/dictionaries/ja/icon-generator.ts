@@ -309,7 +309,6 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       quitGlimbra: 'Glimbraを終了',
       fileOpenError: 'ファイルを開けません',
       fileSaveError: 'ファイルを保存できません',
-      tooManyLayers: 'このファイルのレイヤー数は、エディターで表示できる上限（{max}）を超えています。',
       fileInvalidError: '正しい.glimbraファイルではありません',
       exportError: '画像を書き出せません',
       openSuccess: 'ファイルを開きました',

@@ -56,12 +56,6 @@ export const auth: UiDictionary['auth'] = {
   signUpLink: '가입하기',
   signInLink: '로그인',
   supportLink: '문제가 있나요? 고객지원에 문의하세요',
-  cookiesNeeded: '로그인하려면 쿠키가 필요합니다. 이 사이트의 쿠키를 허용한 후 다시 시도하세요.',
-  sessionEnded: {
-    title: '세션이 만료되었습니다',
-    description: '다시 로그인하면 하던 작업을 이어서 할 수 있습니다. 그때까지 작업은 그대로 남아 있습니다.',
-    continueAsGuest: '게스트로 계속하기',
-  },
   verification: {
     registrationSuccess: '가입 완료',
     welcomeMessage: 'Glimbra에 오신 것을 환영합니다!',

@@ -308,7 +308,6 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       quitGlimbra: 'Glimbra 종료',
       fileOpenError: '파일을 열 수 없습니다',
       fileSaveError: '파일을 저장할 수 없습니다',
-      tooManyLayers: '이 파일의 레이어가 편집기에서 표시할 수 있는 수({max}개)보다 많습니다.',
       fileInvalidError: '올바른 .glimbra 파일이 아닙니다',
       exportError: '이미지를 내보낼 수 없습니다',
       openSuccess: '파일을 열었습니다',

@@ -56,12 +56,6 @@ export const auth: UiDictionary['auth'] = {
   signUpLink: '注册',
   signInLink: '登录',
   supportLink: '遇到问题？点击联系客服',
-  cookiesNeeded: '登录需要使用 Cookie。请允许本网站使用 Cookie，然后重试。',
-  sessionEnded: {
-    title: '登录已过期',
-    description: '重新登录即可继续刚才的工作，在此之前内容会为你保留。',
-    continueAsGuest: '以访客身份继续',
-  },
   verification: {
     registrationSuccess: '注册成功',
     welcomeMessage: '欢迎使用 Glimbra！',

@@ -308,7 +308,6 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       quitGlimbra: '退出 Glimbra',
       fileOpenError: '无法打开文件',
       fileSaveError: '无法保存文件',
-      tooManyLayers: '此文件的图层数超过编辑器可显示的上限（{max}）。',
       fileInvalidError: '这不是有效的 .glimbra 文件',
       exportError: '无法导出图片',
       openSuccess: '文件已打开',
