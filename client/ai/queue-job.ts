@@ -199,25 +199,3 @@ export function describeQueueError(error: unknown, texts: QueueErrorTexts): stri
   const isUnclear = describeError(error) === UNCLEAR_ANSWER;
   return isUnclear ? serverError : describeServiceFailure(error, { network, serverError });
 }
-
-// ------------------------------------------------------------------ the former way
-
-export async function queueAiJob(
-  path: AiQueuePath,
-  body: object,
-  expectedNamespace?: StorageNamespace,
-): Promise<AiQueueResponse> {
-  return parseAiQueueResponse(await requestAiJob(path, body, expectedNamespace));
-}
-
-/** For tools whose answer may be something else than a job. */
-export async function requestAiJob(
-  path: AiQueuePath,
-  body: object,
-  expectedNamespace?: StorageNamespace,
-): Promise<Fields> {
-  const { status, data: answer } = await sendOrder(path, body, expectedNamespace);
-  const data = isRecord(answer) ? answer : {};
-  if (status < 300) return data;
-  throw new AiQueueRefusal(readRefusal(data) ?? 'Failed to queue job', status, data);
-}
