@@ -1,18 +1,29 @@
 // What a page has to find again, however it ends: a browser's own storage may reach the disk a minute later.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 
-const toKey = (owner: StorageNamespace, name: string) => `glimbra:${name}:${owner}`;
+const NOTES = ['paid-orders', 'iconset-plan'] as const;
+type NoteName = (typeof NOTES)[number];
 
-export async function readNote(owner: StorageNamespace, name: string): Promise<string | null> {
+const toKey = (owner: StorageNamespace, name: NoteName) => `glimbra:${name}:${owner}`;
+
+export async function readNote(owner: StorageNamespace, name: NoteName): Promise<string | null> {
   const bridge = getDesktopBridge();
   return bridge ? bridge.notes.read(owner, name) : localStorage.getItem(toKey(owner, name));
 }
 
 /** It is kept when this resolves. Null takes the note away. */
-export async function writeNote(owner: StorageNamespace, name: string, text: string | null): Promise<void> {
+export async function writeNote(owner: StorageNamespace, name: NoteName, text: string | null): Promise<void> {
   const bridge = getDesktopBridge();
   if (bridge) await bridge.notes.write(owner, name, text);
   else if (text === null) localStorage.removeItem(toKey(owner, name));
   else localStorage.setItem(toKey(owner, name), text);
+}
+
+/** For an account that is gone. Notes hold what its user has typed, and so does what pages have stored under its id. */
+export async function forgetNotes(userId: string): Promise<void> {
+  for (const key of Object.keys(localStorage)) {
+    if (key.split(':').includes(userId)) localStorage.removeItem(key);
+  }
+  await Promise.all(NOTES.map((name) => writeNote(toUserNamespace(userId), name, null)));
 }

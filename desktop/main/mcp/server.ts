@@ -36,7 +36,11 @@ class HostMcpServer implements LocalMcpServer {
   #isClosed = false;
 
   constructor(options: LocalMcpServerOptions) {
-    this.#context = { ...options, getEndpoint: () => this.#endpoint, orders: createAgentOrders(options.remoteApi) };
+    this.#context = {
+      ...options,
+      getEndpoint: () => this.#endpoint,
+      orders: createAgentOrders(options.remoteApi, options.store),
+    };
     this.#server = createServer((request, response) => void this.#handleRequest(request, response));
     this.#server.on('connection', (socket) => {
       if (this.#isClosed) return socket.destroy();

@@ -67,12 +67,12 @@ export class Upscaling {
       source: order.sourceImageId,
       account: this.#account,
       onEnd,
+      onWait: () => this.store.setState({ isUpscaling: true }),
     });
     this.#takingOver = taking;
     const [running] = await taking;
-    if (!running) return null;
-    this.store.setState({ isUpscaling: true });
-    return toChoice(running);
+    this.store.setState({ isUpscaling: running !== undefined });
+    return running ? toChoice(running) : null;
   }
 
   async loadHistory(sourceImageId: string): Promise<void> {
