@@ -95,8 +95,8 @@ function showNothing(folder: string): void {
 
 test('updates with a click or a quit, and opens the version before when a new one does not start', async () => {
   const other = start(); // goes on with the first version, on a data folder of its own
-  const otherPage = await other.page();
   const app = start();
+  const otherPage = await other.page();
   let page = await app.page();
 
   const load = async (version: string) =>
