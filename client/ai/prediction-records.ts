@@ -67,30 +67,6 @@ export function requestPredictions(
   return universalFetch(`/api/ai/predictions${query}`, { cache: 'no-store', expectedNamespace });
 }
 
-/** A job as a whole, with what it has made so far. */
-export interface AiJobRecord {
-  readonly jobId: string;
-  /** `getJobEnd` knows the final ones. */
-  readonly status: string;
-  readonly images: readonly { readonly id: string; readonly url: string }[];
-  readonly isRefunded: boolean;
-}
-
-export async function requestAiJobs(
-  jobIds: readonly string[],
-  expectedNamespace?: StorageNamespace,
-): Promise<readonly AiJobRecord[]> {
-  const response = await universalFetch('/api/ai/jobs', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ jobIds }),
-    expectedNamespace,
-  });
-  if (!response.ok) throw new Error((await response.text()) || `HTTP ${response.status}`);
-  const answer: unknown = await response.json();
-  return parseList(isRecord(answer) ? answer.jobs : null, parseJob);
-}
-
 export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
   parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
 
@@ -155,16 +131,6 @@ function parsePrediction(fields: Fields): AiPredictionRecord | null {
     lastError: filledText(fields.lastError),
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
   };
-}
-
-function parseJob(fields: Fields): AiJobRecord | null {
-  const jobId = filledText(fields.jobId);
-  if (!jobId) return null;
-  const images = parseList(fields.images, ({ id, url }) => {
-    const image = { id: filledText(id), url: filledText(url) };
-    return image.id && image.url ? { id: image.id, url: image.url } : null;
-  });
-  return { jobId, status: toText(fields.status), images, isRefunded: fields.refunded === true };
 }
 
 function parseResult(fields: Fields): AiResultRecord | null {

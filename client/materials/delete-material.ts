@@ -15,8 +15,7 @@ interface Deletion extends DeletedMaterial {
 const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
 
 /** Then the page draws again, and whoever uses it gets through. */
-const DELETED_AT_ONCE = 200;
-const TOLD_AT_ONCE = 1000;
+const AT_ONCE = 200;
 
 /**
  * Deletes a material by its id on this device or in the cloud, and says so to all panels. False, with nothing said, when
@@ -32,15 +31,12 @@ export async function deleteMaterials(
   onProgress: (done: number) => void = () => {},
 ): Promise<readonly DeletedMaterial[]> {
   const deleted: Deletion[] = [];
-  for (let start = 0; start < materials.length; start += DELETED_AT_ONCE) {
-    const part = await Promise.all(materials.slice(start, start + DELETED_AT_ONCE).map(deleteOne));
-    deleted.push(...part.filter((material) => material !== null));
+  for (let start = 0; start < materials.length; start += AT_ONCE) {
+    const part = await Promise.all(materials.slice(start, start + AT_ONCE).map(deleteOne));
+    const gone = part.filter((material) => material !== null);
+    for (const { id, type, localId, remoteId } of gone) dispatchMaterialDeleted(id, type, { localId, remoteId });
+    deleted.push(...gone);
     onProgress(start + part.length);
-  }
-  // Only now: lists would draw, and load, what is deleted a moment later.
-  for (const [index, { id, type, localId, remoteId }] of deleted.entries()) {
-    if (index > 0 && index % TOLD_AT_ONCE === 0) await new Promise((resolve) => setTimeout(resolve));
-    dispatchMaterialDeleted(id, type, { localId, remoteId });
   }
   if (deleted.length > 0) triggerRecentMaterialsUpdate();
   if (deleted.some(({ isToSync }) => isToSync)) {

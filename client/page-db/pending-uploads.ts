@@ -1,9 +1,11 @@
 /** Sends the images again that couldn't be uploaded, for pages without a host. */
+
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord } from '@/lib/utils/records';
+import { readRefusal } from '@/lib/utils/refusal';
 import { getSessionUserId } from '@/stores/session';
 import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from '../materials/material-events';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
@@ -104,7 +106,7 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
-    const reason = await readRefusal(answer);
+    const reason = await explainRefusal(answer);
     console.warn('[PendingUploadProcessor] Upload failed:', filename, reason);
     // The service takes no such file, however often it is sent.
     if (answer.status === 415) await removePendingUpload(id);
@@ -140,12 +142,10 @@ async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean):
 const isKept = (answer: unknown): answer is KeptAnswer =>
   isRecord(answer) && (answer.found === true || answer.cloudSynced === true);
 
-async function readRefusal(response: Response): Promise<string> {
+async function explainRefusal(response: Response): Promise<string> {
   try {
     const answer: unknown = await response.json();
-    return isRecord(answer) && typeof answer.error === 'string' && answer.error
-      ? answer.error
-      : `HTTP ${response.status}`;
+    return (isRecord(answer) && readRefusal(answer)) || `HTTP ${response.status}`;
   } catch {
     return 'Upload failed';
   }

@@ -5,7 +5,7 @@ import type { UiDictionary } from '@/i18n';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
 import { toast } from '@/stores/toast';
-import type { WorkspaceMode } from './use-workspace-mode';
+import type { WorkspaceMode } from './EditorModeSwitcher';
 
 /** The agent's page is another document. The editor's work waits in the host until the user comes back. */
 export async function openAgentPage(mode: WorkspaceMode, { agent }: UiDictionary): Promise<void> {

@@ -6,6 +6,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import { createContext } from '@/lib/image-tools/context';
 import { filledText, isRecord } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 import { selectMaterialInEditor } from '../editor-snapshot';
 import { answerImage, type ToolArguments } from '../tool-answers';
 import { fetchToolImageBlob } from './source-image';
@@ -19,9 +20,8 @@ interface Composite {
 }
 
 async function readAnswer(response: Response, failure: string): Promise<Readonly<Record<string, unknown>>> {
-  const read: unknown = await response.json().catch(() => null);
-  const answer = isRecord(read) ? read : {};
-  if (!response.ok) throw new Error(filledText(answer.error) ?? failure);
+  const answer = await readFields(response);
+  if (!response.ok) throw new Error(readRefusal(answer) ?? failure);
   return answer;
 }
 

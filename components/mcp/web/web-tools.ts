@@ -5,7 +5,8 @@ import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { describeError } from '@/lib/utils/describe-error';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { filledText } from '@/lib/utils/records';
+import { readFields } from '@/lib/utils/refusal';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot } from '../editor-snapshot';
 import type { ToolArguments } from '../tool-answers';
@@ -78,11 +79,6 @@ function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): Web
   return { selected, editor: captureEditorSnapshot() };
 }
 
-async function readAnswer(response: Response): Promise<WebAnswer> {
-  const answer: unknown = await response.json().catch(() => null);
-  return isRecord(answer) ? answer : {};
-}
-
 async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
   const body = { ...args, ...(args.numImages === undefined && typeof count === 'number' && { numImages: count }) };
   try {
@@ -105,7 +101,7 @@ async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
 async function getJob({ jobId }: ToolArguments): Promise<WebAnswer> {
   const id = filledText(jobId);
   if (!id) return webFailure('invalid_request', 'jobId is required.');
-  return readAnswer(await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(id)}`));
+  return readFields(await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(id)}`));
 }
 
 const describeStatus = (presets: readonly PlatformPreset[]): WebAnswer => ({

@@ -39,11 +39,6 @@ export function parseResponseData({ headers, data }: Pick<RemoteApiResponse, 'he
   return raw === undefined ? parsed : {};
 }
 
-export function readErrorMessage({ message, error }: AnswerData, fallback: string): string {
-  if (typeof message === 'string' && message) return message;
-  return typeof error === 'string' && error ? error : fallback;
-}
-
 export interface AnswerHead {
   readonly status: number;
   readonly headers: Headers | Readonly<Record<string, string>>;

@@ -1,7 +1,9 @@
 /** What the service keeps of an image that it has taken apart. */
+
 import type { AccountScope } from '@/client/account/account-scope';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { filledText, filledTextOrNull, isRecord, toText } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export interface SegmentLayerRecord {
   readonly id: string;
@@ -116,10 +118,10 @@ export async function storeSegmentComposite(
   body.append('setId', setId);
   body.append('layerIds', JSON.stringify(layerIds));
   const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
-  const answer: unknown = await response.json().catch(() => null);
-  const { imageId, imageUrl, displayName, error } = isRecord(answer) ? answer : {};
+  const answer = await readFields(response);
+  const { imageId, imageUrl, displayName } = answer;
   if (!response.ok || typeof imageId !== 'string' || typeof imageUrl !== 'string') {
-    throw new Error(filledText(error) ?? 'Failed to save composite');
+    throw new Error(readRefusal(answer) ?? 'Failed to save composite');
   }
   return { imageId, imageUrl, displayName: filledTextOrNull(displayName) };
 }

@@ -8,6 +8,7 @@ import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadRenderSource } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
+import { readRefusal } from '@/lib/utils/refusal';
 import { canPay } from '../can-pay';
 import { nameSource } from '../order-for-image';
 
@@ -111,8 +112,7 @@ export class AiVectorization {
     if (!(error instanceof AiQueueRefusal) || error.maxConcurrentJobs !== null) {
       return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || this.#texts.failed;
     }
-    const { error: reason } = error.data;
-    return typeof reason === 'string' && reason ? reason : NO_REASON;
+    return readRefusal(error.data) ?? NO_REASON;
   }
 }
 
