@@ -30,18 +30,16 @@ export async function deleteMaterials(
   materials: readonly DeletedMaterial[],
   onProgress: (done: number) => void = () => {},
 ): Promise<readonly DeletedMaterial[]> {
-  const deleted: DeletedMaterial[] = [];
-  let isSyncNeeded = false;
+  const deleted: Deletion[] = [];
   for (let start = 0; start < materials.length; start += AT_ONCE) {
     const part = await Promise.all(materials.slice(start, start + AT_ONCE).map(deleteOne));
     const gone = part.filter((material) => material !== null);
     for (const { id, type, localId, remoteId } of gone) dispatchMaterialDeleted(id, type, { localId, remoteId });
-    isSyncNeeded ||= gone.some(({ isToSync }) => isToSync);
     deleted.push(...gone);
     onProgress(start + part.length);
   }
   if (deleted.length > 0) triggerRecentMaterialsUpdate();
-  if (isSyncNeeded) {
+  if (deleted.some(({ isToSync }) => isToSync)) {
     desktopCloudSyncManager
       .startFullSync()
       .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));

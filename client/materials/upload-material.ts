@@ -11,7 +11,7 @@ import type {
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isNamedByHand } from '@/lib/materials/image-name';
 import { removeExtension } from '@/lib/utils/file-name';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, numberOrNull, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
 
 export interface MaterialUpload {
@@ -97,9 +97,9 @@ async function linkUploadedMaterial(
   const { localMaterialId, displayName } = upload;
   const hasStoredName = Boolean(localMaterialId && displayName);
   const isAi = kind === 'ai';
-  const prompt = readText(record.prompt);
+  const prompt = toText(record.prompt);
   const description = upload.prompt || prompt || displayName;
-  const mimeType = upload.mimeType || (!isAi && readText(record.mimeType)) || blob.type || 'image/png';
+  const mimeType = upload.mimeType || (!isAi && toText(record.mimeType)) || blob.type || 'image/png';
   const linked = await bridge.sync.importRemoteMaterial({
     expectedNamespace: upload.expectedNamespace,
     localMaterialId,
@@ -108,12 +108,12 @@ async function linkUploadedMaterial(
     remoteKind: kind,
     remoteUrl: url,
     // The stored name may be newer than the one that was sent.
-    displayName: hasStoredName ? null : readText(record.displayName) || displayName || (isAi && prompt) || null,
+    displayName: hasStoredName ? null : toText(record.displayName) || displayName || (isAi && prompt) || null,
     originalName: upload.fileName,
     mimeType,
     createdAt: normalizeTimestampMs(record.createdAt),
-    width: readNumber(record.width),
-    height: readNumber(record.height),
+    width: numberOrNull(record.width),
+    height: numberOrNull(record.height),
     generationMeta: isAi ? (upload.generationMeta ?? describeGeneration(description)) : null,
     details: { ...upload.details, ...(isAi && pickMaterialDetails(record)) },
   });
@@ -173,6 +173,3 @@ async function sendNameLater(bridge: DesktopBridge, { id, namespace, displayName
 function describeGeneration(userDescription: string | undefined): GenerationMeta | null {
   return userDescription ? { userDescription, usage: null, subUsage: null, styles: [] } : null;
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : '');
-const readNumber = (value: unknown) => (typeof value === 'number' ? value : null);

@@ -4,7 +4,7 @@ import type { LanguageCode, useLanguage } from '@/i18n';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
 import { toast } from '@/stores/toast';
-import type { WorkspaceMode } from './use-workspace-mode';
+import type { WorkspaceMode } from './EditorModeSwitcher';
 
 const NOT_STORED: Readonly<Record<LanguageCode, { readonly title: string; readonly description: string }>> = {
   en: { title: 'Unable to open the Agent', description: 'Your work could not be stored.' },

@@ -3,10 +3,8 @@ import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { OPEN_ICONSET_EVENT } from '@/components/iconset';
 import { useLanguage } from '@/i18n';
 import { useUiStore } from '@/stores/ui';
-import type { EditorMode } from './EditorModeSwitcher';
+import type { EditorMode, WorkspaceMode } from './EditorModeSwitcher';
 import { openAgentPage } from './open-agent-page';
-
-export type WorkspaceMode = Exclude<EditorMode, 'agent'>;
 
 export interface Workspaces {
   readonly mode: WorkspaceMode;

@@ -9,10 +9,10 @@ import {
 import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
-import { type HostTool, persistSnapshot, readText, requireCurrentSnapshot, requireText, ToolFailure } from './context';
+import { type HostTool, persistSnapshot, requireCurrentSnapshot, requireText, ToolFailure } from './context';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -71,7 +71,7 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
     return addBackgroundLayer(current, layer, `desktop-mcp-layer-${Date.now()}`);
   }),
   glimbra_style_layer_update: changeStyle((current, args) => {
-    const layerId = readText(args.layerId);
+    const layerId = filledText(args.layerId);
     if (!layerId || !isRecord(args.patch)) {
       throw new ToolFailure('invalid_request', 'layerId and patch are required');
     }
