@@ -12,7 +12,16 @@ import { normalizeExportSelection } from '@/lib/generator/project-file/normalize
 import { isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
-import { type HostTool, persistSnapshot, readText, requireCurrentSnapshot, requireText, ToolFailure } from './context';
+import {
+  assertFewLayers,
+  type HostTool,
+  persistSnapshot,
+  readText,
+  requireCurrentSnapshot,
+  requireText,
+  type ToolContext,
+  ToolFailure,
+} from './context';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -45,14 +54,26 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
   return refusedSizes.length > 0 ? { refusedSizes, message } : {};
 }
 
+function changeEditor(context: ToolContext, change: (current: DesktopEditorSnapshot) => DesktopEditorSnapshot) {
+  const current = requireCurrentSnapshot(context);
+  const changed = change(current);
+  // Some can still be taken away from a style that has too many already.
+  const isLonger =
+    changed.processingOptions.backgroundLayers.length > current.processingOptions.backgroundLayers.length;
+  if (isLonger) assertFewLayers(changed);
+  return persistSnapshot(context, changed);
+}
+
 type StyleChange = (current: ProcessingOptions, args: ToolArguments) => ProcessingOptions;
 
 const changeStyle =
   (change: StyleChange): HostTool =>
   (args, context) => {
-    const snapshot = requireCurrentSnapshot(context);
-    const processingOptions = change(snapshot.processingOptions, args);
-    return textToolResult({ editor: persistSnapshot(context, { ...snapshot, processingOptions }) });
+    const editor = changeEditor(context, (current) => ({
+      ...current,
+      processingOptions: change(current.processingOptions, args),
+    }));
+    return textToolResult({ editor });
   };
 
 export const styleTools: Readonly<Record<string, HostTool>> = {
@@ -62,7 +83,7 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
       editingCapabilities: desktopMcpEditingCapabilities,
     }),
   glimbra_style_update: (args, context) => {
-    const editor = persistSnapshot(context, patchSnapshot(requireCurrentSnapshot(context), args));
+    const editor = changeEditor(context, (current) => patchSnapshot(current, args));
     return textToolResult({ editor, ...describeRefusedSizes(args) });
   },
   glimbra_style_reset: changeStyle(createDefaultProcessingOptions),
