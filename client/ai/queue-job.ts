@@ -159,6 +159,7 @@ async function sendOrder(path: AiQueuePath, body: object, owner?: StorageNamespa
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
     expectedNamespace: owner,
+    waitsForUser: true,
   });
   return { status: response.status, data: await response.json().catch(() => undefined) };
 }

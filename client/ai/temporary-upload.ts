@@ -53,7 +53,7 @@ export function sendTemporaryFile(
   const body = new FormData();
   body.append('file', file, fileName);
   body.append('temporary', 'true');
-  return universalFetch('/api/upload', { method: 'POST', body, expectedNamespace });
+  return universalFetch('/api/upload', { method: 'POST', body, expectedNamespace, waitsForUser: true });
 }
 
 async function readSourceImage(sourceUrl: string): Promise<Blob> {

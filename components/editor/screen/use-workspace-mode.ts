@@ -14,7 +14,7 @@ export interface Workspaces {
 }
 
 export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
-  const { t } = useLanguage();
+  const language = useLanguage();
   const [mode, setMode] = useState(initialMode);
   const [isVisited, setIsVisited] = useState({
     'app-icon': initialMode === 'app-icon',
@@ -40,12 +40,12 @@ export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
 
   const changeMode = useCallback(
     (next: EditorMode) => {
-      if (next === 'agent') return void openAgentPage(mode, t);
+      if (next === 'agent') return void openAgentPage(mode, language);
       setMode(next);
       useUiStore.getState().closeAllDialogs();
       history.pushState(null, '', toAddress(next));
     },
-    [mode, t],
+    [mode, language],
   );
 
   return { mode, changeMode, isVisited };

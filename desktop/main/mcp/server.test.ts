@@ -146,7 +146,7 @@ describe('the editor', () => {
     expect(state.editor.processingOptions.backgroundLayers.at(-1)?.id).toBe('top');
   });
 
-  test('keeps no size that would break an export, nor the image that was deleted', async () => {
+  test('keeps nothing that would break an export, nor the image that was deleted', async () => {
     const id = await importIcon();
     await call('material_select', { id });
     const size = (name: string, width = 16) => ({ name, width, height: 16 });
@@ -159,6 +159,16 @@ describe('the editor', () => {
         customSizes: { web: [size('a.png')], ios: [size('b.png')] },
         selectedSizes: { web: ['a.png'], ios: ['b.png'] },
       },
+    });
+    const ofPresets = await call('style_update', { selectedPresets: ['iOS', 'web'] });
+    expect(ofPresets.structuredContent).toMatchObject({
+      unknownPresets: ['iOS'],
+      availablePresets: expect.arrayContaining(['ios', 'web']),
+      editor: { selectedPresets: ['web'] },
+    });
+    expect(await call('style_layer_add', { layer: { color: 'sunny' } })).toMatchObject({
+      isError: true,
+      structuredContent: { message: expect.stringContaining('"sunny" is no colour.') },
     });
     await call('material_delete', { id });
     expect(host.store?.getCurrentEditorSnapshot()).toMatchObject({ currentSourceImageUrl: null });
