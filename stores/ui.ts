@@ -25,7 +25,7 @@ export interface ImageDialogTarget {
 }
 
 export interface AiEditDialogTarget extends ImageDialogTarget {
-  /** The icon set that is being edited. */
+  /** The image's edit set, which holds its former edits. */
   readonly setId: string | null;
 }
 

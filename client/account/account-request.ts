@@ -1,5 +1,6 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord } from '@/lib/utils/records';
+import { readRefusal } from '@/lib/utils/refusal';
 
 interface AccountRequest {
   readonly method?: 'GET' | 'POST' | 'DELETE';
@@ -22,8 +23,6 @@ export async function requestAccount(
   });
   const answer: unknown = await response.json().catch(() => null);
   const fields = isRecord(answer) ? answer : null;
-  if (!response.ok) throw new Error(readText(fields?.error) || readText(fields?.message) || failure);
+  if (!response.ok) throw new Error((fields && readRefusal(fields)) || failure);
   return fields;
 }
-
-export const readText = (value: unknown): string => (typeof value === 'string' ? value : '');

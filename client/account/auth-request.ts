@@ -1,6 +1,6 @@
 /** The road to the service's sign-in endpoints. In the desktop application, the host adds the session to it. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isRecord } from '@/lib/utils/records';
+import { readFields, readRefusalSentence } from '@/lib/utils/refusal';
 
 const BASE_PATH = '/api/auth';
 
@@ -55,10 +55,8 @@ export async function requestAuth(
     signal,
   });
   if (response.ok) return { data: await response.json(), error: null };
-  const answer: unknown = await response.json().catch(() => null);
-  const { message, error } = isRecord(answer) ? answer : {};
-  const reason = [message, error].find((text) => typeof text === 'string' && text !== '');
-  return { data: null, error: { message: String(reason ?? ''), status: response.status } };
+  const message = readRefusalSentence(await readFields(response)) ?? '';
+  return { data: null, error: { message, status: response.status } };
 }
 
 /** The same result, with its data as the reader understands it. */

@@ -1,6 +1,6 @@
 /** The signed-in user, as the service tells it. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull, toText } from '@/lib/utils/records';
 import {
   getSessionUserId,
   hasSessionEnded,
@@ -72,25 +72,23 @@ function readSession(answer: unknown): PageSession | null {
   return {
     user: {
       id: user.id,
-      name: readText(user.name) ?? '',
-      email: readText(user.email) ?? '',
+      name: toText(user.name),
+      email: toText(user.email),
       emailVerified: user.emailVerified === true,
-      image: readText(user.image),
+      image: textOrNull(user.image),
       createdAt: readTime(user.createdAt),
       updatedAt: readTime(user.updatedAt),
     },
     session: {
-      id: readText(session.id) ?? '',
+      id: toText(session.id),
       token: '', // in a cookie that pages can't read
       userId: user.id,
       expiresAt: readTime(session.expiresAt),
       createdAt: readTime(session.createdAt),
       updatedAt: readTime(session.updatedAt),
-      ipAddress: readText(session.ipAddress),
-      userAgent: readText(session.userAgent),
+      ipAddress: textOrNull(session.ipAddress),
+      userAgent: textOrNull(session.userAgent),
     },
   };
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : null);
 const readTime = (value: unknown) => new Date(typeof value === 'string' ? value : Number.NaN);

@@ -1,6 +1,6 @@
 /** What the service says of the user's credits. All amounts are hundredths of a credit. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toNumber, toText } from '@/lib/utils/records';
 
 export interface CreditBalance {
   readonly credits: number;
@@ -35,8 +35,6 @@ export interface CreditTransactionsResponse {
 type Answer = Readonly<Record<string, unknown>>;
 
 const toRecord = (value: unknown): Answer => (isRecord(value) ? value : {});
-const toNumber = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0);
-const toText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 async function ask(path: string, options: RequestInit): Promise<Answer> {
   const response = await universalFetch(path, options);

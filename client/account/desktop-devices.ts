@@ -1,6 +1,6 @@
 /** The desktop applications that can restore a session for the account. */
-import { isRecord } from '@/lib/utils/records';
-import { readText, requestAccount } from './account-request';
+import { isRecord, toText } from '@/lib/utils/records';
+import { requestAccount } from './account-request';
 
 export interface DesktopDeviceRecord {
   readonly deviceId: string;
@@ -26,9 +26,9 @@ export async function revokeDesktopDevice(deviceId: string, failure: string): Pr
 function readDevice({ deviceId, deviceName, platform, status, lastUsedAt }: Record<string, unknown>) {
   return {
     deviceId: String(deviceId),
-    deviceName: readText(deviceName),
-    platform: readText(platform),
+    deviceName: toText(deviceName),
+    platform: toText(platform),
     isRevoked: status === 'revoked',
-    lastUsedAt: typeof lastUsedAt === 'number' ? lastUsedAt : readText(lastUsedAt) || null,
+    lastUsedAt: typeof lastUsedAt === 'number' ? lastUsedAt : toText(lastUsedAt) || null,
   };
 }

@@ -1,7 +1,6 @@
 /** What must be true before an account gets another address. Each check gives the reason against it, or null. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isRecord } from '@/lib/utils/records';
-import { readText } from './account-request';
+import { isRecord, toText } from '@/lib/utils/records';
 
 /** The page of the web site to which the link in a mail leads in the end. */
 export const EMAIL_VERIFIED_PATH = '/auth/verify-result?status=success';
@@ -14,16 +13,16 @@ export async function findEmailObstacle(email: string): Promise<string | null> {
   const failure = 'Failed to check email availability';
   const answer = await ask('/api/user/check-email', { email });
   if (!answer) return failure;
-  if (answer.error) return readText(answer.error) || failure;
+  if (answer.error) return toText(answer.error) || failure;
   if (answer.available === true) return null;
-  return readText(answer.message) || (answer.available === false ? 'Email not available' : failure);
+  return toText(answer.message) || (answer.available === false ? 'Email not available' : failure);
 }
 
 export async function findPasswordObstacle(password: string): Promise<string | null> {
   const failure = 'Failed to verify password';
   const answer = await ask('/api/user/verify-password', { password });
   if (!answer) return failure;
-  if (answer.error) return readText(answer.error) || failure;
+  if (answer.error) return toText(answer.error) || failure;
   if (answer.valid === true) return null;
   return answer.valid === false ? WRONG_PASSWORD : failure;
 }

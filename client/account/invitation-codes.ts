@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, numberOrNull, toNumber } from '@/lib/utils/records';
 
 export interface InvitationCodeRecord {
   readonly id: string;
@@ -28,7 +28,7 @@ export function readInvitationList(answer: unknown): InvitationList {
   const { codes, stats, isSystemUser } = isRecord(answer) ? answer : {};
   return {
     codes: Array.isArray(codes) ? codes.filter(isRecord).map(readCode) : [],
-    stats: { remaining: isRecord(stats) ? (readNumber(stats.remaining) ?? 0) : 0 },
+    stats: { remaining: isRecord(stats) ? toNumber(stats.remaining) : 0 },
     isSystemUser: isSystemUser === true,
   };
 }
@@ -39,10 +39,8 @@ function readCode({ id, code, status, isReusable, maxUses, usesCount, createdAt 
     code: String(code),
     status: String(status),
     isReusable: isReusable === true,
-    maxUses: readNumber(maxUses),
-    usesCount: readNumber(usesCount) ?? 0,
-    createdAt: typeof createdAt === 'string' ? createdAt : readNumber(createdAt),
+    maxUses: numberOrNull(maxUses),
+    usesCount: toNumber(usesCount),
+    createdAt: typeof createdAt === 'string' ? createdAt : numberOrNull(createdAt),
   };
 }
-
-const readNumber = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);

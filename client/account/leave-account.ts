@@ -1,8 +1,9 @@
 /** The ways out of an account. */
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
+import { toText } from '@/lib/utils/records';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
-import { readText, requestAccount } from './account-request';
+import { requestAccount } from './account-request';
 import { authClient } from './auth-client';
 import { changeSharedSession } from './change-shared-session';
 import { dispatchUserSignOut } from './sign-out-event';
@@ -29,7 +30,7 @@ const DELETION_FAILURE = 'An error occurred while deleting your account.';
 export async function deleteAccount(): Promise<void> {
   const userId = getSessionUserId();
   const answer = await requestAccount('/api/user/delete', { method: 'DELETE', failure: DELETION_FAILURE });
-  if (!answer || answer.error) throw new Error(readText(answer?.error) || DELETION_FAILURE);
+  if (!answer || answer.error) throw new Error(toText(answer?.error) || DELETION_FAILURE);
   await changeSharedSession(async () => undefined); // The service has ended it.
   if (isDesktopRuntime()) return; // whose host clears up
   useSessionStore.getState().setSession(null);

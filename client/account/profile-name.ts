@@ -1,5 +1,6 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 import { useSessionStore } from '@/stores/session';
 import { refetchSession } from './auth-session';
 
@@ -11,10 +12,9 @@ export async function updateProfileName(name: string): Promise<string> {
     headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' },
     body: JSON.stringify({ name }),
   });
-  const answer: unknown = await response.json().catch(() => ({}));
-  const { error, user } = isRecord(answer) ? answer : {};
-  if (!response.ok) throw new Error((typeof error === 'string' && error) || 'Failed to update profile');
-  return (isRecord(user) && typeof user.name === 'string' && user.name) || name.trim();
+  const answer = await readFields(response);
+  if (!response.ok) throw new Error(readRefusal(answer) ?? 'Failed to update profile');
+  return (isRecord(answer.user) && filledText(answer.user.name)) || name.trim();
 }
 
 /** The same, shown at once wherever the user's name stands. */

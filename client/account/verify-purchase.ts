@@ -1,5 +1,5 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, numberOrNull, toNumber } from '@/lib/utils/records';
 
 export interface CreditVerifyResponse {
   readonly verified: boolean;
@@ -20,11 +20,10 @@ export async function verifyPurchase(checkoutId: string): Promise<CreditVerifyRe
   const answer: unknown = await response.json();
   if (!isRecord(answer)) throw new Error('Failed to verify payment');
   const { verified, payment, balance, retryAfter } = answer;
-  const toNumber = (value: unknown) => (typeof value === 'number' ? value : null);
   return {
     verified: verified === true,
-    amount: isRecord(payment) ? (toNumber(payment.amount) ?? 0) : null,
-    balance: toNumber(balance),
-    retryAfter: toNumber(retryAfter) ?? 0,
+    amount: isRecord(payment) ? toNumber(payment.amount) : null,
+    balance: numberOrNull(balance),
+    retryAfter: toNumber(retryAfter),
   };
 }

@@ -1,6 +1,6 @@
 // What the features that wait for AI jobs tell, and what they hear.
 import type { AiJobPredictionMessageType } from '@/desktop/shared/ai-jobs';
-import { isRecord } from '@/lib/utils/records';
+import { isFilledText, isRecord, textOrUndefined } from '@/lib/utils/records';
 
 export interface AiJobUpdate {
   readonly type: AiJobPredictionMessageType;
@@ -40,14 +40,12 @@ export function parseJobUpdate(message: unknown): AiJobUpdate | null {
     type,
     predictionId,
     status,
-    imageId: readText(message.imageId),
-    imageUrl: readText(message.imageUrl),
-    lastError: readText(message.lastError),
+    imageId: textIfSaid(message.imageId),
+    imageUrl: textIfSaid(message.imageUrl),
+    lastError: textIfSaid(message.lastError),
     timestamp: typeof timestamp === 'number' && timestamp ? timestamp : Date.now(),
   };
 }
 
-const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
-
-const readText = (value: unknown): string | null | undefined =>
-  value === null || typeof value === 'string' ? value : undefined;
+/** Null says that there is none any more. */
+const textIfSaid = (value: unknown): string | null | undefined => (value === null ? null : textOrUndefined(value));

@@ -4,7 +4,7 @@ import type { GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import { getJobEnd } from '@/lib/operations/job-states';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord, numberOrUndefined, toNumber, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import type { AiJobUpdate } from './job-updates';
 
@@ -67,30 +67,6 @@ export function requestPredictions(
   return universalFetch(`/api/ai/predictions${query}`, { cache: 'no-store', expectedNamespace });
 }
 
-/** A job as a whole, with what it has made so far. */
-export interface AiJobRecord {
-  readonly jobId: string;
-  /** `getJobEnd` knows the final ones. */
-  readonly status: string;
-  readonly images: readonly { readonly id: string; readonly url: string }[];
-  readonly isRefunded: boolean;
-}
-
-export async function requestAiJobs(
-  jobIds: readonly string[],
-  expectedNamespace?: StorageNamespace,
-): Promise<readonly AiJobRecord[]> {
-  const response = await universalFetch('/api/ai/jobs', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ jobIds }),
-    expectedNamespace,
-  });
-  if (!response.ok) throw new Error((await response.text()) || `HTTP ${response.status}`);
-  const answer: unknown = await response.json();
-  return parseList(isRecord(answer) ? answer.jobs : null, parseJob);
-}
-
 export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
   parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
 
@@ -118,9 +94,9 @@ export function parseAiResultsPage(value: unknown): AiResultsPage {
   return {
     results,
     pagination: {
-      total: readNumber(pagination.total) ?? results.length,
-      limit: readNumber(pagination.limit) ?? results.length,
-      offset: readNumber(pagination.offset) ?? 0,
+      total: numberOrUndefined(pagination.total) ?? results.length,
+      limit: numberOrUndefined(pagination.limit) ?? results.length,
+      offset: toNumber(pagination.offset),
       hasMore: pagination.hasMore === true,
     },
     hasActiveJobs: Array.isArray(value.activeJobs) && value.activeJobs.length > 0,
@@ -138,53 +114,40 @@ const parseList = <Entry>(value: unknown, parse: (fields: Fields) => Entry | nul
   (Array.isArray(value) ? value : []).flatMap((entry) => (isRecord(entry) && parse(entry)) || []);
 
 function parsePrediction(fields: Fields): AiPredictionRecord | null {
-  const predictionId = readText(fields.predictionId);
-  const jobId = readText(fields.jobId);
+  const predictionId = filledText(fields.predictionId);
+  const jobId = filledText(fields.jobId);
   const image = isRecord(fields.image) ? fields.image : {};
-  const [id, url] = [readText(image.id), readText(image.url)];
+  const [id, url] = [filledText(image.id), filledText(image.url)];
   if (!predictionId || !jobId) return null;
   return {
     predictionId,
     jobId,
-    status: readText(fields.status) ?? '',
-    type: readText(fields.type) ?? '',
-    model: readText(fields.model),
+    status: toText(fields.status),
+    type: toText(fields.type),
+    model: filledText(fields.model),
     createdAt: normalizeTimestampMs(fields.createdAt),
     image: id && url ? { id, url } : undefined,
-    imageId: readText(fields.imageId),
-    lastError: readText(fields.lastError),
+    imageId: filledText(fields.imageId),
+    lastError: filledText(fields.lastError),
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
   };
 }
 
-function parseJob(fields: Fields): AiJobRecord | null {
-  const jobId = readText(fields.jobId);
-  if (!jobId) return null;
-  const images = parseList(fields.images, ({ id, url }) => {
-    const image = { id: readText(id), url: readText(url) };
-    return image.id && image.url ? { id: image.id, url: image.url } : null;
-  });
-  return { jobId, status: readText(fields.status) ?? '', images, isRefunded: fields.refunded === true };
-}
-
 function parseResult(fields: Fields): AiResultRecord | null {
-  const [id, url] = [readText(fields.id), readText(fields.url)];
+  const [id, url] = [filledText(fields.id), filledText(fields.url)];
   if (!id || !url) return null;
   return {
     id,
     url,
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
-    editSetId: fields.editSetId === null ? null : readText(fields.editSetId),
-    iterationIdx: fields.iterationIdx === null ? null : readNumber(fields.iterationIdx),
-    jobId: readText(fields.jobId),
+    editSetId: fields.editSetId === null ? null : filledText(fields.editSetId),
+    iterationIdx: fields.iterationIdx === null ? null : numberOrUndefined(fields.iterationIdx),
+    jobId: filledText(fields.jobId),
     createdAt: normalizeTimestampMs(fields.createdAt),
   };
 }
 
 function parseFailedJob(fields: Fields): FailedAiJob | null {
-  const jobId = readText(fields.jobId);
-  return jobId ? { jobId, numImages: Math.min(readNumber(fields.numImages) ?? 0, MOST_IMAGES) } : null;
+  const jobId = filledText(fields.jobId);
+  return jobId ? { jobId, numImages: Math.min(toNumber(fields.numImages), MOST_IMAGES) } : null;
 }
-
-const readText = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);
-const readNumber = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined);

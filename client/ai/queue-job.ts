@@ -4,7 +4,8 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
 import { type OpenOrder, type PaidJobPath, PaidOrders, type ServiceAnswer } from '@/lib/operations/paid-orders';
 import { describeError, describeServiceFailure, type ServiceFailureTexts } from '@/lib/utils/describe-error';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
+import { readRefusal } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
@@ -72,8 +73,13 @@ export class AiQueueRefusal extends Error {
     return code === 'price_changed' && typeof requiredCredits === 'number' ? requiredCredits : null;
   }
 
+  /** The service has given no reason. */
+  get isUnexplained(): boolean {
+    return this.maxConcurrentJobs === null && readRefusal(this.data) === undefined;
+  }
+
   get isBalanceTooLow(): boolean {
-    const error = typeof this.data.error === 'string' ? this.data.error.toLowerCase() : '';
+    const error = toText(this.data.error).toLowerCase();
     return this.status === 402 || error === 'insufficient credits' || error === 'insufficient_credits';
   }
 
@@ -90,7 +96,7 @@ export class AiQueueRefusal extends Error {
 export class AiAnswerLost extends Error {
   constructor(
     /** The service's own, if it said anything. */
-    sentence: string | null,
+    sentence: string | undefined,
     readonly requestId: string,
     cause: unknown,
   ) {
@@ -135,14 +141,14 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
       else void credits.fetchBalance();
       break;
     case 'refused': {
-      const refusal = new AiQueueRefusal(readSentence(data) ?? 'Failed to queue job', outcome.status, data);
+      const refusal = new AiQueueRefusal(readRefusal(data) ?? 'Failed to queue job', outcome.status, data);
       if (account.isCurrent() && refusal.isBalanceTooLow) void credits.fetchBalance(); // the shown one is out of date
       if (outcome.status === 400 || refusal.requiredCredits !== null) void refreshModelCatalog();
       throw refusal;
     }
     case 'lost':
       if (account.isCurrent()) void credits.fetchBalance(); // it may be paid
-      throw new AiAnswerLost(readSentence(data), outcome.requestId, outcome.cause);
+      throw new AiAnswerLost(readRefusal(data), outcome.requestId, outcome.cause);
   }
   return outcome;
 }
@@ -153,12 +159,10 @@ async function sendOrder(path: AiQueuePath, body: object, owner?: StorageNamespa
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
     expectedNamespace: owner,
+    waitsForUser: true,
   });
   return { status: response.status, data: await response.json().catch(() => undefined) };
 }
-
-const readSentence = ({ error, message }: Fields): string | null =>
-  [error, message].find((text): text is string => typeof text === 'string' && text !== '') ?? null;
 
 /** Fails when the answer names no job. */
 export function parseAiQueueResponse(data: Fields): AiQueueResponse {
@@ -194,26 +198,4 @@ export function describeQueueError(error: unknown, texts: QueueErrorTexts): stri
   const { network, serverError = UNCLEAR_ANSWER } = texts;
   const isUnclear = describeError(error) === UNCLEAR_ANSWER;
   return isUnclear ? serverError : describeServiceFailure(error, { network, serverError });
-}
-
-// ------------------------------------------------------------------ the former way
-
-export async function queueAiJob(
-  path: AiQueuePath,
-  body: object,
-  expectedNamespace?: StorageNamespace,
-): Promise<AiQueueResponse> {
-  return parseAiQueueResponse(await requestAiJob(path, body, expectedNamespace));
-}
-
-/** For tools whose answer may be something else than a job. */
-export async function requestAiJob(
-  path: AiQueuePath,
-  body: object,
-  expectedNamespace?: StorageNamespace,
-): Promise<Fields> {
-  const { status, data: answer } = await sendOrder(path, body, expectedNamespace);
-  const data = isRecord(answer) ? answer : {};
-  if (status < 300) return data;
-  throw new AiQueueRefusal(readSentence(data) ?? 'Failed to queue job', status, data);
 }

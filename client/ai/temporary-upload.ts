@@ -2,7 +2,8 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isLocalImageId } from '@/lib/materials/material-address';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
+import { readRefusal } from '@/lib/utils/refusal';
 import { loadDesktopImageBlob } from '../images/desktop-images';
 import { fetchDirectly } from '../materials/fetch-image';
 
@@ -36,11 +37,12 @@ export async function uploadTemporarySourceImage(
   if (image.size === 0 || (image.type && !image.type.startsWith('image/'))) throw new Error('Invalid source image');
   const response = await sendTemporaryFile(image, fileName, expectedNamespace);
   const answer: unknown = await response.json();
-  const { temporary, r2Key, imageUrl, error } = isRecord(answer) ? answer : {};
+  const fields = isRecord(answer) ? answer : {};
+  const { temporary, r2Key, imageUrl } = fields;
   if (!response.ok || temporary !== true || typeof r2Key !== 'string' || !r2Key) {
-    throw new Error(typeof error === 'string' && error ? error : 'Failed to upload image for processing');
+    throw new Error(readRefusal(fields) ?? 'Failed to upload image for processing');
   }
-  return { r2Key, imageUrl: typeof imageUrl === 'string' ? imageUrl : '' };
+  return { r2Key, imageUrl: toText(imageUrl) };
 }
 
 export function sendTemporaryFile(
@@ -51,7 +53,7 @@ export function sendTemporaryFile(
   const body = new FormData();
   body.append('file', file, fileName);
   body.append('temporary', 'true');
-  return universalFetch('/api/upload', { method: 'POST', body, expectedNamespace });
+  return universalFetch('/api/upload', { method: 'POST', body, expectedNamespace, waitsForUser: true });
 }
 
 async function readSourceImage(sourceUrl: string): Promise<Blob> {

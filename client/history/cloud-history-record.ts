@@ -1,5 +1,5 @@
 /** An export as the cloud account lists it. */
-import { isRecord } from '@/lib/utils/records';
+import { filledTextOrNull, isRecord, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { type CloudHistoryRecord, parseCloudHistoryEntry } from '../sync/read-cloud-records';
 
@@ -36,8 +36,8 @@ export function parseListedHistory(value: unknown): ListedCloudHistory | null {
     sourceImage: parseImage(value.sourceImage),
     aiImage: parseImage(value.aiImage),
     iconCount: typeof value.iconCount === 'number' ? value.iconCount : 0,
-    processingOptionsVersion: textOrNull(value.processingOptionsVersion) ?? '',
-    exportOptionsVersion: textOrNull(value.exportOptionsVersion) ?? '',
+    processingOptionsVersion: toText(value.processingOptionsVersion),
+    exportOptionsVersion: toText(value.exportOptionsVersion),
   };
 }
 
@@ -60,10 +60,8 @@ function parseImage(value: unknown): CloudHistoryImage | null {
   return {
     id: value.id,
     imageUrl: value.imageUrl,
-    displayName: textOrNull(value.displayName),
-    filename: textOrNull(value.filename),
-    prompt: textOrNull(value.prompt),
+    displayName: filledTextOrNull(value.displayName),
+    filename: filledTextOrNull(value.filename),
+    prompt: filledTextOrNull(value.prompt),
   };
 }
-
-const textOrNull = (value: unknown) => (typeof value === 'string' && value !== '' ? value : null);

@@ -2,10 +2,10 @@ import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum
 import { toUserNamespace } from '@/desktop/shared/status';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { askTwice } from '@/lib/operations/paid-orders';
+import { readRefusalSentence } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
 import { AiAnswerLost } from '../ai/queue-job';
-import { readSentence } from './answers';
 
 export interface SheetOrder {
   /** By it the service knows an order that comes again. It is kept until an answer has come. */
@@ -35,7 +35,7 @@ export async function orderSheet(order: SheetOrder, userId: string | null, signa
   const { data: answer } = outcome;
   if (outcome.kind === 'lost' && status < 300 && Object.keys(answer).length > 0)
     throw new Error('Missing generation job');
-  if (outcome.kind === 'lost') throw new AiAnswerLost(readSentence(answer), order.requestId, outcome.cause);
+  if (outcome.kind === 'lost') throw new AiAnswerLost(readRefusalSentence(answer), order.requestId, outcome.cause);
   if (getSessionUserId() === userId) showBalance(status, answer);
   return { response: { ok: outcome.kind === 'taken', status }, answer };
 }

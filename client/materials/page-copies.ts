@@ -1,4 +1,5 @@
 /** The copies that pages without a host keep of the account's AI images, for when the cloud doesn't answer. */
+import { textOrNull } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import type { CloudAiImageRef } from '../page-db/cloud-images';
 import { getLocalBlobUrl } from '../page-db/materials-db';
@@ -35,10 +36,8 @@ function toDownload({ id, imageUrl, displayName, prompt, createdAt, details }: C
     displayName,
     prompt,
     createdAt,
-    editSetId: readText(editSetId),
+    editSetId: textOrNull(editSetId),
     iterationIdx: typeof iterationIdx === 'number' ? iterationIdx : null,
-    model: readText(model),
+    model: textOrNull(model),
   };
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : null);

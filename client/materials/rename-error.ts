@@ -1,7 +1,6 @@
-import { isRecord } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 /** Why the service didn't give an image or an export its new name, for the user to read. */
 export async function readRenameError(response: Response): Promise<string> {
-  const answer: unknown = await response.json().catch(() => null);
-  return isRecord(answer) && typeof answer.error === 'string' && answer.error ? answer.error : 'Failed to rename';
+  return readRefusal(await readFields(response)) ?? 'Failed to rename';
 }

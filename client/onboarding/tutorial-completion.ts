@@ -1,5 +1,6 @@
 /** Remembers that the user knows the tutorial: on this device, and for a signed-in user with the account. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import { postUserPreferences } from '@/lib/preferences/server-preferences';
 import { USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { isRecord } from '@/lib/utils/records';
 
@@ -13,7 +14,6 @@ interface TutorialCompletion {
 }
 
 const STORAGE_KEY = 'glimbra-tutorial-state';
-const PREFERENCES_ADDRESS = '/api/user/preferences';
 
 const createCompletion = (): TutorialCompletion => ({ completedVersion: TUTORIAL_VERSION, completedAt: Date.now() });
 
@@ -49,7 +49,7 @@ export function resetTutorialState(): void {
 
 export async function readCloudCompletedVersion(): Promise<number | null> {
   try {
-    const response = await universalFetch(PREFERENCES_ADDRESS);
+    const response = await universalFetch('/api/user/preferences');
     if (!response.ok) return null;
     const answer: unknown = await response.json();
     if (!isRecord(answer) || !isRecord(answer.preferences)) throw new Error('The answer has no preferences');
@@ -70,17 +70,14 @@ export function resetCloudCompletion(): Promise<void> {
   return writeCloud(nothing, '[Tutorial] Failed to reset tutorial state in cloud');
 }
 
+/** What doesn't get there now is sent later. */
 async function writeCloud(completion: TutorialCompletion, failure: string): Promise<void> {
   try {
-    const response = await universalFetch(PREFERENCES_ADDRESS, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({
-        preferenceName: USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED,
-        preferenceValue: JSON.stringify(completion),
-      }),
+    const isSaved = await postUserPreferences({
+      preferenceName: USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED,
+      preferenceValue: JSON.stringify(completion),
     });
-    if (!response.ok) throw new Error(`The service answered with ${response.status}`);
+    if (!isSaved) throw new Error('The service didn’t take it');
   } catch (error) {
     console.warn(failure, error);
   }

@@ -5,7 +5,8 @@ import type { CloudMaterialKind, GenerationMeta, MaterialDetails } from '@/deskt
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
-import { isRecord } from '@/lib/utils/records';
+import { isCloudKind } from '@/lib/materials/kinds';
+import { filledTextOrNull, isFilledText, isRecord, numberOrNull } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from '../materials/cloud-records';
 
 export interface CloudMaterialRecord {
@@ -43,15 +44,15 @@ export interface CloudHistoryRecord extends ExportSelection {
 export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
   if (!isRecord(value)) return null;
   const { id, type, imageUrl } = value;
-  if (!isText(id) || !isText(imageUrl) || (type !== 'ai' && type !== 'uploaded')) return null;
+  if (!isFilledText(id) || !isFilledText(imageUrl) || !isCloudKind(type)) return null;
   return {
     id,
     type,
     imageUrl,
-    displayName: textOrNull(value.displayName),
-    filename: textOrNull(value.filename),
-    prompt: textOrNull(value.prompt),
-    mimeType: textOrNull(value.mimeType),
+    displayName: filledTextOrNull(value.displayName),
+    filename: filledTextOrNull(value.filename),
+    prompt: filledTextOrNull(value.prompt),
+    mimeType: filledTextOrNull(value.mimeType),
     width: numberOrNull(value.width),
     height: numberOrNull(value.height),
     createdAt: normalizeTimestampMs(value.createdAt),
@@ -62,23 +63,19 @@ export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
 }
 
 export function parseCloudHistoryEntry(value: unknown): CloudHistoryRecord | null {
-  if (!isRecord(value) || !isText(value.id)) return null;
+  if (!isRecord(value) || !isFilledText(value.id)) return null;
   const { processingOptions, presets, selectedSizes, customSizes } = value;
   return {
     id: value.id,
-    exportId: textOrNull(value.exportId),
-    displayName: textOrNull(value.displayName),
-    previewImage: textOrNull(value.previewImage),
+    exportId: filledTextOrNull(value.exportId),
+    displayName: filledTextOrNull(value.displayName),
+    previewImage: filledTextOrNull(value.previewImage),
     createdAt: normalizeTimestampMs(value.createdAt),
     processingOptions: normalizeProcessingOptions(isRecord(processingOptions) ? processingOptions : null),
     ...normalizeExportSelection({ selectedPresets: presets, selectedSizes, customSizes }),
     hasSizes: Boolean(selectedSizes || customSizes),
-    sourceImageId: textOrNull(value.sourceImageId),
-    aiGeneratedImageId: textOrNull(value.aiGeneratedImageId),
+    sourceImageId: filledTextOrNull(value.sourceImageId),
+    aiGeneratedImageId: filledTextOrNull(value.aiGeneratedImageId),
     hasImage: isRecord(value.sourceImage) || isRecord(value.aiImage),
   };
 }
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
-const textOrNull = (value: unknown) => (isText(value) ? value : null);
-const numberOrNull = (value: unknown) => (typeof value === 'number' ? value : null);

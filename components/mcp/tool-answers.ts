@@ -35,9 +35,6 @@ export function toDataUrl(blob: Blob): Promise<string> {
   });
 }
 
-export const readText = (value: unknown): string | undefined =>
-  typeof value === 'string' && value !== '' ? value : undefined;
-
 export const readNumber = (value: unknown, fallback: number, min = -Infinity, max = Infinity): number => {
   const given = typeof value === 'number' && Number.isFinite(value) ? value : fallback;
   return Math.min(max, Math.max(min, given));

@@ -11,15 +11,9 @@ const channels = operations.flatMap((operation) =>
 );
 
 describe('the channel table', () => {
-  test('has every operation once, on a channel of its own', () => {
-    const count = (kind: Operation['kind']) => operations.filter((operation) => operation.kind === kind).length;
-    expect({
-      call: count('call'),
-      message: count('message'),
-      event: count('event'),
-      request: count('request'),
-    }).toEqual({ call: 77, message: 1, event: 14, request: 3 });
-    expect(new Set(channels).size).toBe(98);
+  test('gives each operation a channel of its own', () => {
+    const shared = channels.filter((channel, index) => channels.indexOf(channel) !== index);
+    expect(shared).toEqual([]);
   });
 
   test('names channels after their operation, where no older name stands', () => {

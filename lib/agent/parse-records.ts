@@ -1,4 +1,5 @@
 /** Reads the service's records of conversations. What isn't one is left out. */
+import { isFilledText, toNumber, toText } from '@/lib/utils/records';
 import { normalizeGenerationMeta } from '../ai/stored-generation-meta';
 import { isRecord } from '../utils/records';
 import type {
@@ -22,7 +23,7 @@ const readEach = <Entry>(value: unknown, name: string, read: (fields: Fields) =>
 
 export const parseConversations = (answer: unknown): readonly AgentConversation[] =>
   readEach(answer, 'conversations', ({ id, title, updatedAt }) =>
-    isId(id) ? { id, title: readText(title), updatedAt: readText(updatedAt) } : null,
+    isFilledText(id) ? { id, title: toText(title), updatedAt: toText(updatedAt) } : null,
   );
 
 export const parseMessages = (answer: unknown): readonly AgentMessage[] => readEach(answer, 'messages', readMessage);
@@ -42,9 +43,9 @@ function readMessage(message: Fields): AgentMessage | null {
   const imageReferences = readEach(metadata, 'imageReferences', readImageReference);
   const isError = isRecord(metadata) && metadata.uiVariant === 'error';
   return {
-    id: readText(id),
+    id: toText(id),
     role,
-    content: readText(content),
+    content: toText(content),
     ...(toolCalls.length > 0 && { toolCalls }),
     ...(toolResults.length > 0 && { toolResults }),
     ...((imageReferences.length > 0 || isError) && {
@@ -54,41 +55,39 @@ function readMessage(message: Fields): AgentMessage | null {
 }
 
 const readToolCall = ({ id, name, arguments: args }: Fields): AgentToolCall | null =>
-  typeof name === 'string' ? { id: readText(id), name, arguments: isRecord(args) ? args : {} } : null;
+  typeof name === 'string' ? { id: toText(id), name, arguments: isRecord(args) ? args : {} } : null;
 
 const readToolResult = ({ toolCallId, result }: Fields): AgentToolResult | null =>
-  isId(toolCallId) ? { toolCallId, result } : null;
+  isFilledText(toolCallId) ? { toolCallId, result } : null;
 
 function readImageReference(image: Fields): AgentImageReference | null {
   const read = readImage(image);
-  return (
-    read && { ...read, groupIndex: readNumber(image.groupIndex), iterationIndex: readNumber(image.iterationIndex) }
-  );
+  return read && { ...read, groupIndex: toNumber(image.groupIndex), iterationIndex: toNumber(image.iterationIndex) };
 }
 
 function readGroup(group: Fields): AgentMaterialGroup | null {
   const { id } = group;
-  if (!isId(id)) return null;
+  if (!isFilledText(id)) return null;
   return {
     id,
-    conversationId: readText(group.conversationId),
-    groupIndex: readNumber(group.groupIndex),
-    prompt: readText(group.prompt),
-    model: readText(group.model),
+    conversationId: toText(group.conversationId),
+    groupIndex: toNumber(group.groupIndex),
+    prompt: toText(group.prompt),
+    model: toText(group.model),
     iterations: readEach(group, 'iterations', readIteration).toSorted((a, b) => a.iterationIndex - b.iterationIndex),
-    createdAt: readText(group.createdAt),
+    createdAt: toText(group.createdAt),
   };
 }
 
 function readIteration(iteration: Fields): AgentMaterialIteration | null {
   const { id, editPrompt } = iteration;
-  if (!isId(id)) return null;
+  if (!isFilledText(id)) return null;
   return {
     id,
-    groupId: readText(iteration.groupId),
-    iterationIndex: readNumber(iteration.iterationIndex),
+    groupId: toText(iteration.groupId),
+    iterationIndex: toNumber(iteration.iterationIndex),
     editPrompt: typeof editPrompt === 'string' ? editPrompt : null,
-    createdAt: readText(iteration.createdAt),
+    createdAt: toText(iteration.createdAt),
     images: readEach(iteration, 'images', readImage).toSorted((a, b) => a.gridPosition - b.gridPosition),
   };
 }
@@ -98,16 +97,12 @@ function readImage(image: Fields): AgentMaterialImage | null {
   if (typeof imageUrl !== 'string' || !imageUrl) return null;
   const generationMeta = normalizeGenerationMeta(image.generationMeta);
   return {
-    id: readText(id),
-    aiImageId: readText(aiImageId),
-    gridPosition: readNumber(image.gridPosition),
+    id: toText(id),
+    aiImageId: toText(aiImageId),
+    gridPosition: toNumber(image.gridPosition),
     imageUrl,
     ...(typeof thumbnailUrl === 'string' && thumbnailUrl && { thumbnailUrl }),
     ...(typeof displayName === 'string' && displayName && { displayName }),
     ...(generationMeta && { generationMeta }),
   };
 }
-
-const isId = (value: unknown): value is string => typeof value === 'string' && value !== '';
-const readText = (value: unknown): string => (typeof value === 'string' ? value : '');
-const readNumber = (value: unknown): number => (typeof value === 'number' ? value : 0);

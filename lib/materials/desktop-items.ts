@@ -1,11 +1,9 @@
 /** Stored materials as the library lists them. */
-import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { textOrNull, toText } from '@/lib/utils/records';
 import { removeExtension } from '../utils/file-name';
+import { CLOUD_KINDS, desktopMaterialKind } from './kinds';
 import type { AiMaterialItem, UploadedMaterialItem } from './library-items';
-
-export function desktopMaterialKind({ kind, remoteKind }: DesktopMaterial): CloudMaterialKind {
-  return kind === 'ai' || remoteKind === 'ai' ? 'ai' : 'uploaded';
-}
 
 /** Null for a cloud copy that was only brought here, by the sync. */
 export function effectiveLastUsedAt({ remoteId, syncedAt, lastUsedAt }: DesktopMaterial): number | null {
@@ -17,7 +15,9 @@ export function defaultMaterialName({ displayName, originalName }: DesktopMateri
 }
 
 export function toLibraryItem(material: DesktopMaterial): UploadedMaterialItem | AiMaterialItem {
-  return desktopMaterialKind(material) === 'ai' ? toAiMaterialItem(material) : toUploadedMaterialItem(material);
+  return CLOUD_KINDS[desktopMaterialKind(material)].isGenerated
+    ? toAiMaterialItem(material)
+    : toUploadedMaterialItem(material);
 }
 
 function toUploadedMaterialItem(material: DesktopMaterial): UploadedMaterialItem {
@@ -39,14 +39,14 @@ function toAiMaterialItem(material: DesktopMaterial): AiMaterialItem {
   return {
     ...describe(material),
     userId: material.namespace,
-    prompt: readText(details.prompt) || generationMeta?.userDescription || defaultMaterialName(material),
+    prompt: toText(details.prompt) || generationMeta?.userDescription || defaultMaterialName(material),
     mimeType: material.mimeType,
-    negativePrompt: readText(details.negativePrompt),
-    provider: readText(details.provider) || 'desktop',
-    model: readText(details.model) || (material.remoteKind === 'ai' ? 'remote-ai' : 'local-ai'),
-    thumbnailUrl: readText(details.thumbnailUrl),
-    metadata: readText(details.metadata) || (generationMeta && JSON.stringify({ generationMeta })),
-    sourceImageUrl: readText(details.sourceImageUrl),
+    negativePrompt: textOrNull(details.negativePrompt),
+    provider: toText(details.provider) || 'desktop',
+    model: toText(details.model) || (material.remoteKind === 'ai' ? 'remote-ai' : 'local-ai'),
+    thumbnailUrl: textOrNull(details.thumbnailUrl),
+    metadata: toText(details.metadata) || (generationMeta && JSON.stringify({ generationMeta })),
+    sourceImageUrl: textOrNull(details.sourceImageUrl),
     ...(generationMeta && { generationMeta }),
     lastUsedAt: effectiveLastUsedAt(material),
   };
@@ -57,12 +57,10 @@ function describe({ id, assetUrl, displayName, createdAt, remoteId, remoteUrl, d
     id,
     imageUrl: assetUrl,
     displayName,
-    editSetId: readText(details.editSetId),
+    editSetId: textOrNull(details.editSetId),
     iterationIdx: typeof details.iterationIdx === 'number' ? details.iterationIdx : null,
     createdAt,
     desktopRemoteId: remoteId,
     remoteUrl,
   };
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : null);

@@ -3,7 +3,7 @@
 import { toDataKey } from '../utils/data-key';
 import { hashText } from '../utils/hash-text';
 import { createUniqueId } from '../utils/random-token';
-import { isRecord } from '../utils/records';
+import { isFilledText, isRecord } from '../utils/records';
 
 export type PaidJobPath =
   | '/api/ai/queue'
@@ -212,5 +212,3 @@ async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promi
     return { kind: 'lost', requestId, data: {}, cause };
   }
 }
-
-const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';

@@ -1,4 +1,4 @@
-// The materials library with 10,000 images in the built application: opening, scrolling and searching.
+// The materials library with 10,000 images in the built application: opening, scrolling, searching, and deleting them all.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -43,6 +43,12 @@ export async function run(): Promise<void> {
     await reportScrolling(page);
     console.log(
       `  search          ${(await page.evaluate<number>('probe.timeTyping()')).toFixed(0)} ms from a letter to what it finds`,
+    );
+    await page.getByRole('searchbox').fill('');
+    await page.waitForTimeout(1000);
+    const [selection, deletion, seconds] = await page.evaluate<readonly number[]>('probe.timeDeletion()');
+    console.log(
+      `  deleting all    ${seconds?.toFixed(1)} s (goal 30), pauses ${deletion?.toFixed(0)} ms (goal 100), of the selection ${selection?.toFixed(0)} ms`,
     );
     await page.evaluate('probe.showPlainPictures()');
     console.log(`  plain pictures  ${await measureFrames(page)}: what this machine can do at best`);

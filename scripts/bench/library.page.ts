@@ -6,6 +6,9 @@ const FILES = 200;
 /** The strip of recent images has such tiles, too. */
 const TILE = '.scroll-knob [data-index]';
 
+/** Where the pictures stood, and how wide one was. */
+let view = { place: new DOMRect(), side: 0 };
+
 /** From the click until the first row of pictures is drawn. */
 export async function timeOpening(): Promise<number> {
   const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Full Library');
@@ -17,13 +20,17 @@ export async function timeOpening(): Promise<number> {
     await nextFrame();
   }
   await nextFrame();
-  return performance.now() - start;
+  const time = performance.now() - start;
+  view = {
+    place: document.querySelector('.scroll-knob')?.getBoundingClientRect() ?? view.place,
+    side: document.querySelector(TILE)?.getBoundingClientRect().width ?? 0,
+  };
+  return time;
 }
 
 /** In the place of the application: as many pictures of the same size in a list of the same size, and nothing else. */
 export async function showPlainPictures(): Promise<void> {
-  const place = document.querySelector('.scroll-knob')?.getBoundingClientRect() ?? new DOMRect();
-  const side = document.querySelector(TILE)?.getBoundingClientRect().width ?? 0;
+  const { place, side } = view;
   const files = await Promise.all(Array.from({ length: FILES }, () => paintPicture(384)));
   const urls = files.map((file) => URL.createObjectURL(file));
   const list = document.createElement('div');
@@ -55,6 +62,46 @@ export async function countFrames(step: number): Promise<number> {
     await nextFrame();
   }
   return (frames / (performance.now() - start)) * 1000;
+}
+
+/** Calls the step, and gives the longest time for which the page stood still until `isDone`. */
+async function findPause(step: () => void, isDone: () => boolean): Promise<number> {
+  let longest = 0;
+  const watch = new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
+  });
+  watch.observe({ type: 'longtask' });
+  step();
+  while (!isDone()) await pause(20);
+  await pause(500);
+  watch.disconnect();
+  return longest;
+}
+
+const findButton = (text: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent, ariaLabel }) => (ariaLabel ?? textContent) === text);
+const readStatus = () => document.querySelector('[role="dialog"] [role="status"]')?.textContent ?? '';
+
+/** Selects all, then deletes all. Both pauses, and how long the deletion took. */
+export async function timeDeletion(): Promise<readonly [selection: number, deletion: number, seconds: number]> {
+  findButton('Select multiple')?.click();
+  await pause(500);
+  const selection = await findPause(
+    () => findButton('Select All')?.click(),
+    () => !readStatus().startsWith('0'),
+  );
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.startsWith('Delete'))?.click();
+  await pause(500);
+  const start = performance.now();
+  let end = start;
+  const deletion = await findPause(
+    () => findButton('Delete All')?.click(),
+    () => {
+      end = performance.now();
+      return document.querySelector(TILE) === null;
+    },
+  );
+  return [selection, deletion, (end - start) / 1000];
 }
 
 /** The slowest of four letters, one after the other. */

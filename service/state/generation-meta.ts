@@ -1,6 +1,6 @@
 // What a result remembers of its request. Callers compare it as text: fields are complete and in this order.
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, filledTextOrNull, isRecord } from '@/lib/utils/records';
 
 export interface GenerationMeta {
   readonly userDescription: string;
@@ -16,11 +16,10 @@ export function createGenerationMeta(
   iconSet?: IconSetSpec,
 ): GenerationMeta {
   const { userDescription, usage, subUsage, styles } = sent;
-  const readText = (value: unknown) => (typeof value === 'string' && value ? value : null);
   return {
-    userDescription: readText(userDescription) ?? fallbackDescription,
-    usage: readText(usage),
-    subUsage: readText(subUsage),
+    userDescription: filledText(userDescription) ?? fallbackDescription,
+    usage: filledTextOrNull(usage),
+    subUsage: filledTextOrNull(subUsage),
     styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
     ...(iconSet && { iconSet }),
   };

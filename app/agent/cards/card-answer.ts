@@ -1,6 +1,6 @@
 /** Reads answers to cards, wherever they come from: a view, a stored message, the service. */
 import type { AgentCardAnswer, CardMetadata } from '@/lib/agent/cards';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrUndefined, toText } from '@/lib/utils/records';
 
 export const SKIPPED_ANSWER = { type: 'skipped', message: 'User skipped this selection' } as const;
 
@@ -9,7 +9,7 @@ export function normalizeCardAnswer(value: unknown): AgentCardAnswer | null {
   if (!isRecord(value)) return null;
   const { type, selected } = value;
   if (type === 'skipped' || value.skipped === true) {
-    return { type: 'skipped', message: readText(value.message) || SKIPPED_ANSWER.message };
+    return { type: 'skipped', message: toText(value.message) || SKIPPED_ANSWER.message };
   }
   if (type === 'color' && isRecord(value.values)) return { type, values: readColors(value.values) };
   if (type === 'multiple' && Array.isArray(selected)) {
@@ -20,7 +20,7 @@ export function normalizeCardAnswer(value: unknown): AgentCardAnswer | null {
     return { type, selected: ids, options };
   }
   if (typeof selected !== 'string') return null;
-  return { type: 'single', selected, label: readText(value.label), ...readDetails(value) };
+  return { type: 'single', selected, label: textOrUndefined(value.label), ...readDetails(value) };
 }
 
 const readColors = (values: Readonly<Record<string, unknown>>): Readonly<Record<string, string>> =>
@@ -40,5 +40,3 @@ function readDetails({ description, metadata }: Readonly<Record<string, unknown>
   if (isRecord(metadata)) details.metadata = metadata;
   return details;
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : undefined);

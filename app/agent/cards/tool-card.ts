@@ -1,21 +1,21 @@
 /** Makes a card of a call whose tool asks the user. */
 import type { AgentCard, AgentCardAnswer, AgentCardOption, AgentColorField, CardChoice } from '@/lib/agent/cards';
 import type { AgentToolCall } from '@/lib/agent/records';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, numberOrUndefined, textOrUndefined, toText } from '@/lib/utils/records';
 import { getCardType } from '../tools/tool-kinds';
 import { withColorSwatches } from './color-markers';
 
 export function toAgentCard({ id, name, arguments: args }: AgentToolCall): AgentCard {
   const type = getCardType(name);
-  const question = readText(args.question) || (type === 'payment' && readText(args.reason)) || '';
+  const question = toText(args.question) || (type === 'payment' && textOrUndefined(args.reason)) || '';
   return {
     type,
     id,
     question,
     options: readEach(toOptionRecords(args.options), readOption),
     selectionMode: args.selectionMode === 'multiple' ? 'multiple' : 'single',
-    minSelections: readNumber(args.minSelections),
-    maxSelections: readNumber(args.maxSelections),
+    minSelections: numberOrUndefined(args.minSelections),
+    maxSelections: numberOrUndefined(args.maxSelections),
     allowSkip: typeof args.allowSkip === 'boolean' ? args.allowSkip : true,
     layout: args.layout === 'grid' ? 'grid' : 'list',
     colorFields: readEach(args.fields, readColorField),
@@ -47,13 +47,13 @@ const toOptionRecords = (options: unknown): unknown =>
   Array.isArray(options) ? options.map((option) => (typeof option === 'string' ? { label: option } : option)) : options;
 
 function readOption({ label, description, preview, colors, metadata, ...rest }: Fields): AgentCardOption | null {
-  const id = readText(rest.id) || readText(label);
+  const id = toText(rest.id) || textOrUndefined(label);
   if (!id) return null;
   return {
     id,
-    label: readText(label) ?? '',
-    description: readText(description),
-    preview: readText(preview),
+    label: toText(label),
+    description: textOrUndefined(description),
+    preview: textOrUndefined(preview),
     colors: Array.isArray(colors) ? colors.filter((color) => typeof color === 'string') : [],
     metadata: isRecord(metadata) ? metadata : undefined,
   };
@@ -63,12 +63,9 @@ function readColorField({ key, label, description, defaultColor, allowAlpha }: F
   if (typeof key !== 'string' || !key) return null;
   return {
     key,
-    label: readText(label) || key,
-    description: readText(description),
-    defaultColor: readText(defaultColor) ?? '',
+    label: toText(label) || key,
+    description: textOrUndefined(description),
+    defaultColor: toText(defaultColor),
     allowAlpha: allowAlpha === true,
   };
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : undefined);
-const readNumber = (value: unknown) => (typeof value === 'number' ? value : undefined);

@@ -4,7 +4,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolCall } from '@/lib/agent/records';
 import { pause } from '@/lib/utils/pause';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import type { FollowedTool } from './job-follower';
 import { describeWork } from './started-tool';
 
@@ -52,17 +52,15 @@ function parseConversationPredictions(answer: unknown): readonly ConversationPre
       return {
         record,
         toolCallId,
-        materialGroupId: readText(materialGroupId),
+        materialGroupId: filledText(materialGroupId),
         iterationIndex: typeof iterationIndex === 'number' ? iterationIndex : undefined,
         gridPosition: typeof gridPosition === 'number' ? gridPosition : 0,
-        prompt: readText(entry.prompt),
-        model: readText(entry.model),
+        prompt: filledText(entry.prompt),
+        model: filledText(entry.model),
       };
     })
     .sort((a, b) => (a.record.createdAt ?? 0) - (b.record.createdAt ?? 0));
 }
-
-const readText = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);
 
 /** The call as if it had just been started. Null without any prediction. */
 export function toRestoredTool(

@@ -1,5 +1,6 @@
 import { isConnectionLoss } from '@/lib/utils/describe-error';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrUndefined } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export const GENERAL_ERROR = 'An error occurred';
 
@@ -36,12 +37,7 @@ export function describeToolError(error: unknown, fallback: string): string {
 }
 
 /** What an answer that isn't OK says. */
-export async function readRefusal(answer: Response) {
-  const body: unknown = await answer.json().catch(() => null);
-  const { error, code } = isRecord(body) ? body : {};
-  return {
-    body,
-    text: isFilledText(error) ? error : `HTTP ${answer.status}`,
-    code: typeof code === 'string' ? code : undefined,
-  };
+export async function explainRefusal(answer: Response) {
+  const body = await readFields(answer);
+  return { body, text: readRefusal(body) ?? `HTTP ${answer.status}`, code: textOrUndefined(body.code) };
 }

@@ -1,7 +1,7 @@
 // Reads what the service says when it has queued the job of an AI tool.
 import type { PredictionRegistration } from '@/client/ai/job-updates';
 import type { AgentMaterialImage, AgentToolCall, AgentToolOutcome } from '@/lib/agent/records';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isFilledText, isRecord, numberOrUndefined, toText } from '@/lib/utils/records';
 import { type AsyncAiToolName, isAsyncAiTool } from '../tools/tool-kinds';
 import type { IterationPlace } from './material-groups';
 
@@ -30,15 +30,15 @@ export const JOB_SOURCES: Readonly<Record<AsyncAiToolName, PredictionRegistratio
 export function readStartedTool(call: AgentToolCall, { success, result }: AgentToolOutcome): StartedTool | null {
   if (!success || !isRecord(result) || !isAsyncAiTool(call.name)) return null;
   const { creditsReserved } = result;
-  const jobId = readText(result.jobId) ?? '';
+  const jobId = toText(result.jobId);
   const place = readPlace(call, result);
-  const imageId = readText(result.imageId);
+  const imageId = filledText(result.imageId);
   return {
     jobId,
     predictionIds: readPredictionIds(result),
     place,
     isOwnIteration: call.name === 'generate_image' || typeof result.iterationIndex === 'number',
-    image: place && imageId ? toMaterialImage(imageId, readText(result.imageUrl)) : null,
+    image: place && imageId ? toMaterialImage(imageId, filledText(result.imageUrl)) : null,
     ...(typeof creditsReserved === 'number' && { cost: Math.round(100 * creditsReserved) }),
   };
 }
@@ -52,19 +52,19 @@ export const toMaterialImage = (aiImageId: string, imageUrl?: string | null, gri
 
 function readPredictionIds({ predictionIds, predictionId }: Readonly<Record<string, unknown>>): readonly string[] {
   const ids = Array.isArray(predictionIds) ? predictionIds : [predictionId];
-  return ids.filter((id): id is string => typeof id === 'string' && id !== '');
+  return ids.filter(isFilledText);
 }
 
 function readPlace(call: AgentToolCall, result: Readonly<Record<string, unknown>>): IterationPlace | null {
-  const materialGroupId = readText(result.materialGroupId);
+  const materialGroupId = filledText(result.materialGroupId);
   if (!materialGroupId || call.name === 'segment_image') return null;
   const isNew = call.name === 'generate_image';
-  const prompt = isNew ? readText(result.prompt) : undefined;
+  const prompt = isNew ? filledText(result.prompt) : undefined;
   return {
     materialGroupId,
-    iterationIndex: isNew ? 0 : (readNumber(result.iterationIndex) ?? 1),
-    groupIndex: readNumber(result.groupIndex),
-    model: readText(result.model),
+    iterationIndex: isNew ? 0 : (numberOrUndefined(result.iterationIndex) ?? 1),
+    groupIndex: numberOrUndefined(result.groupIndex),
+    model: filledText(result.model),
     ...describeWork(call),
     ...(prompt && { prompt }),
   };
@@ -72,8 +72,8 @@ function readPlace(call: AgentToolCall, result: Readonly<Record<string, unknown>
 
 /** How the images of a call are titled. */
 export function describeWork({ name, arguments: args }: AgentToolCall): Pick<IterationPlace, 'prompt' | 'editPrompt'> {
-  const prompt = readText(args.prompt);
-  const scaleFactor = readText(args.scaleFactor);
+  const prompt = filledText(args.prompt);
+  const scaleFactor = filledText(args.scaleFactor);
   switch (name) {
     case 'edit_image':
       return { prompt: prompt ? `Edit: ${prompt}` : 'Edit', editPrompt: prompt };
@@ -82,9 +82,6 @@ export function describeWork({ name, arguments: args }: AgentToolCall): Pick<Ite
     case 'upscale_image':
       return { prompt: 'Upscaled image', editPrompt: scaleFactor ? `Upscale ${scaleFactor}` : 'Upscale' };
     default:
-      return { prompt: readText(args.customPrompt) };
+      return { prompt: filledText(args.customPrompt) };
   }
 }
-
-const readText = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);
-const readNumber = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined);

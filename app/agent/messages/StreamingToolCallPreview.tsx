@@ -3,10 +3,10 @@ import type { ReactNode } from 'react';
 import { Swatch } from '@/components/editor/Swatch';
 import { Skeleton, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { readAgentColor } from '@/lib/agent/preview-colors';
 import type { StreamingToolCall, ToolArguments } from '@/lib/agent/records';
 import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
-import { isRecord } from '@/lib/utils/records';
+import { readAgentColor } from '@/lib/utils/read-agent-color';
+import { isRecord, textOrUndefined, toText } from '@/lib/utils/records';
 import { CardFrame, OptionRowText, optionRow } from '../cards/CardFrame';
 import { ColorDots } from '../cards/ColorDots';
 import { withColorSwatches } from '../cards/color-markers';
@@ -28,7 +28,7 @@ export function StreamingToolCallPreview({ toolCall }: { readonly toolCall: Stre
       </AgentRow>
     );
   }
-  const question = readText(args.question);
+  const question = textOrUndefined(args.question);
   if (name === 'ask_color') {
     return (
       <GrowingCard question={question || 'Choose colors'} status="Preparing color picker...">
@@ -75,13 +75,13 @@ function GrowingCard({ question, status, children = [] }: GrowingCardProps) {
 function drawOption(option: ToolArguments, index: number): ReactNode {
   const name = `Option ${index + 1}`;
   const { label, description, colors } = withColorSwatches({
-    label: readText(option.label) || name,
-    description: readText(option.description),
+    label: toText(option.label) || name,
+    description: textOrUndefined(option.description),
     colors: Array.isArray(option.colors) ? option.colors.filter((color) => typeof color === 'string') : [],
   });
   return (
     <div key={name} className={optionRow}>
-      <OptionRowText label={label || readText(option.id) || name} description={description} />
+      <OptionRowText label={label || toText(option.id) || name} description={description} />
       <ColorDots colors={colors} />
     </div>
   );
@@ -92,13 +92,11 @@ function drawField(field: ToolArguments, index: number): ReactNode {
   return (
     <div key={name} className={optionRow}>
       <OptionRowText
-        label={readText(field.label) || readText(field.key) || name}
-        description={readText(field.description)}
+        label={toText(field.label) || toText(field.key) || name}
+        description={textOrUndefined(field.description)}
       />
       <Swatch fill={hexaToRgba(readAgentColor(field.defaultColor) ?? '#000000')} />
     </div>
   );
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const readList = (value: unknown): readonly ToolArguments[] => (Array.isArray(value) ? value.filter(isRecord) : []);

@@ -3,7 +3,7 @@ import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import type { CreationOrder } from '@/lib/materials/library-merge';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull, toText } from '@/lib/utils/records';
 import type { MaterialsTab } from '@/stores/materials';
 import { lowPriorityFetch } from '../../page/low-priority-fetch';
 import { type CloudMaterialRecord, parseCloudMaterial } from '../../sync/read-cloud-records';
@@ -92,7 +92,7 @@ function toItem(record: CloudMaterialRecord, source: Readonly<Record<string, unk
     id,
     imageUrl,
     displayName,
-    editSetId: readText(details.editSetId),
+    editSetId: textOrNull(details.editSetId),
     lastUsedAt: record.lastUsedAt,
     createdAt: record.createdAt ?? 0,
   };
@@ -101,12 +101,12 @@ function toItem(record: CloudMaterialRecord, source: Readonly<Record<string, unk
       ...common,
       prompt: prompt ?? '',
       mimeType,
-      negativePrompt: readText(details.negativePrompt),
-      provider: readText(details.provider) ?? '',
-      model: readText(details.model) ?? '',
-      thumbnailUrl: readText(details.thumbnailUrl),
-      metadata: readText(details.metadata),
-      sourceImageUrl: readText(details.sourceImageUrl),
+      negativePrompt: textOrNull(details.negativePrompt),
+      provider: toText(details.provider),
+      model: toText(details.model),
+      thumbnailUrl: textOrNull(details.thumbnailUrl),
+      metadata: textOrNull(details.metadata),
+      sourceImageUrl: textOrNull(details.sourceImageUrl),
     };
   }
   return {
@@ -116,8 +116,6 @@ function toItem(record: CloudMaterialRecord, source: Readonly<Record<string, unk
     mimeType: mimeType ?? '',
     width,
     height,
-    fileHash: readText(fileHash),
+    fileHash: textOrNull(fileHash),
   };
 }
-
-const readText = (value: unknown) => (typeof value === 'string' ? value : null);

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { shouldShowTutorial } from '@/client/onboarding/tutorial-completion';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -98,6 +99,30 @@ test('a signed-in user who skips it is spared it on other devices, too', async (
   host.answer('api.request', sampleAnswer({ preferences: { tutorial_completed: saved } }));
   useSessionStore.getState().setSession(sampleSession('ada'));
   await vi.waitFor(() => expect(shouldShowTutorial()).toBe(false));
+});
+
+test('the account hears later of a tutorial that was finished while the service was away', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const signIn = () => useSessionStore.getState().setSession(sampleSession('ada'));
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': ({ method }) => sampleAnswer({ preferences: {} }, method === 'POST' ? 503 : 200),
+  });
+  const countWrites = () => host.calls('api.request').filter(([{ method }]) => method === 'POST').length;
+  signIn();
+  await render(<Editor parts={[]} />);
+  await button('Start').click();
+  await button('Skip tutorial').click();
+  await vi.waitFor(() => expect(countWrites()).toBeGreaterThan(0));
+
+  useSessionStore.getState().clearSession();
+  const sent: RemoteApiRequest[] = [];
+  host.answer('api.request', async (request) => {
+    sent.push(request);
+    return sampleAnswer({ preferences: {} });
+  });
+  signIn();
+  await vi.waitFor(() => expect(JSON.stringify(sent)).toMatch(/POST.*tutorial_completed.*completedVersion/));
 });
 
 test.each([

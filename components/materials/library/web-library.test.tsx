@@ -50,6 +50,7 @@ beforeEach(async () => {
     return url.pathname.startsWith('/api/') ? answerService(request, url) : askNetwork(input, options);
   });
   useMaterialsStore.setState(useMaterialsStore.getInitialState());
+  useSessionStore.getState().setInitialized(); // a guest
 });
 afterEach(() => {
   localStorage.clear();

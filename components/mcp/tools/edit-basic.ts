@@ -9,9 +9,9 @@ import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { applyBasicAdjustments } from '@/lib/image-tools/adjustments';
 import { floodFillErase, lassoErase, rectangleErase } from '@/lib/image-tools/magic-eraser';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { selectMaterialInEditor } from '../editor-snapshot';
-import { answerImage, readNumber, readText, type ToolArguments } from '../tool-answers';
+import { answerImage, readNumber, type ToolArguments } from '../tool-answers';
 import { decodeImage, encodeImage } from './pixels';
 import { fetchToolImageBlob, resolveToolSourceImage } from './source-image';
 
@@ -32,7 +32,7 @@ export async function editImageBasic(args: ToolArguments): Promise<McpToolResult
   if ((await readAccount()) !== account)
     throw new Error('The Desktop account changed during the tool call. Try again.');
   const material = await importBlobToDesktopMaterial(blob, {
-    fileName: readText(args.suggestedName) ?? `edited-${Date.now()}.png`,
+    fileName: filledText(args.suggestedName) ?? `edited-${Date.now()}.png`,
     mimeType: 'image/png',
     syncToCloud,
   });

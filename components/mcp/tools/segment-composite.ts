@@ -5,9 +5,10 @@ import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-mate
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import { createContext } from '@/lib/image-tools/context';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 import { selectMaterialInEditor } from '../editor-snapshot';
-import { answerImage, readText, type ToolArguments } from '../tool-answers';
+import { answerImage, type ToolArguments } from '../tool-answers';
 import { fetchToolImageBlob } from './source-image';
 
 interface Composite {
@@ -19,9 +20,8 @@ interface Composite {
 }
 
 async function readAnswer(response: Response, failure: string): Promise<Readonly<Record<string, unknown>>> {
-  const read: unknown = await response.json().catch(() => null);
-  const answer = isRecord(read) ? read : {};
-  if (!response.ok) throw new Error(readText(answer.error) ?? failure);
+  const answer = await readFields(response);
+  if (!response.ok) throw new Error(readRefusal(answer) ?? failure);
   return answer;
 }
 
@@ -29,7 +29,7 @@ const toTexts = (value: unknown): readonly string[] | null =>
   Array.isArray(value) ? value.filter((item) => typeof item === 'string') : null;
 
 async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
-  const setId = readText(args.setId);
+  const setId = filledText(args.setId);
   if (!setId) throw new Error('setId is required');
   const response = await universalFetch(`/api/ai/segment-set?setId=${encodeURIComponent(setId)}`);
   const answer = await readAnswer(response, 'Failed to fetch segmentation set');
@@ -38,7 +38,7 @@ async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
   const images: ImageBitmap[] = [];
   try {
     for (const { id, imageUrl } of layers) {
-      const url = readText(imageUrl);
+      const url = filledText(imageUrl);
       if (!url) throw new Error(`Layer ${id} has no imageUrl`);
       images.push(await createImageBitmap(await fetchToolImageBlob(url)));
     }
@@ -79,13 +79,13 @@ export async function saveSegmentComposite(args: ToolArguments): Promise<McpTool
   body.set('image', blob, `composite-${Date.now()}.png`);
   body.set('setId', String(args.setId));
   body.set('layerIds', JSON.stringify(facts.layerIds));
-  const displayName = readText(args.displayName);
+  const displayName = filledText(args.displayName);
   if (displayName) body.set('displayName', displayName);
   const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
   const saved = await readAnswer(response, 'Failed to save composite');
-  const imageId = readText(saved.imageId);
-  const imageUrl = readText(saved.imageUrl);
-  const name = readText(saved.displayName);
+  const imageId = filledText(saved.imageId);
+  const imageUrl = filledText(saved.imageUrl);
+  const name = filledText(saved.displayName);
   const material =
     imageId && imageUrl
       ? await importRemoteUrlToDesktopMaterial({

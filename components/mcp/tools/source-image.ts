@@ -2,19 +2,19 @@
 import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot } from '../editor-snapshot';
-import { readText, type ToolArguments, toDataUrl } from '../tool-answers';
+import { type ToolArguments, toDataUrl } from '../tool-answers';
 
 /** An agent's own snapshot is taken as it stands. */
 export const toolSnapshot = ({ snapshot }: ToolArguments): Partial<DesktopEditorSnapshot> =>
   isRecord(snapshot) ? snapshot : captureEditorSnapshot();
 
 export async function resolveToolSourceImage(args: ToolArguments): Promise<string> {
-  const url = readText(args.sourceImageUrl);
+  const url = filledText(args.sourceImageUrl);
   if (url) return url;
-  const materialId = readText(args.materialId);
+  const materialId = filledText(args.materialId);
   if (materialId) {
     const material = await findMaterial(materialId);
     if (!material) throw new Error('Material not found');

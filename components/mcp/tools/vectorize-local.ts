@@ -5,8 +5,9 @@ import { mergeProcessingOptions } from '@/lib/generator/change-style';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
+import { filledText } from '@/lib/utils/records';
 import { selectMaterialInEditor } from '../editor-snapshot';
-import { answerText, readNumber, readText, type ToolArguments } from '../tool-answers';
+import { answerText, readNumber, type ToolArguments } from '../tool-answers';
 import { fetchAsDataUrl, resolveToolSourceImage, toolSnapshot } from './source-image';
 
 export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult> {
@@ -25,7 +26,7 @@ export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult
       ? await getDesktopBridge()?.materials.importBytes({
           expectedNamespace,
           data: new TextEncoder().encode(svg),
-          fileName: readText(args.suggestedName) ?? 'icon-vector.svg',
+          fileName: filledText(args.suggestedName) ?? 'icon-vector.svg',
           mimeType: 'image/svg+xml',
         })
       : null;

@@ -3,9 +3,10 @@ import { generateIconPNG, generatePreviewBlob, loadImageAsDataUrl } from '@/lib/
 import { createDesktopIconPackZip } from '@/lib/generator/pack';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { downloadFile } from '@/lib/generator/project-file/pickers';
+import { filledText } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot } from '../editor-snapshot';
-import { describeBlob, readText, type ToolArguments } from '../tool-answers';
+import { describeBlob, type ToolArguments } from '../tool-answers';
 import { type WebAnswer, webFailure } from './answers';
 import { webToolSnapshot } from './web-snapshot';
 
@@ -27,7 +28,7 @@ const withEnding = (name: string, ending: string): string =>
 
 async function loadSource(args: ToolArguments, currentUrl: string | null): Promise<string | null> {
   const { uploadedImages, currentImageIndex } = useEditorStore.getState();
-  const url = readText(args.sourceImageUrl) ?? (currentUrl || uploadedImages[currentImageIndex]?.preview);
+  const url = filledText(args.sourceImageUrl) ?? (currentUrl || uploadedImages[currentImageIndex]?.preview);
   return url ? loadImageAsDataUrl(url) : null;
 }
 
@@ -72,7 +73,7 @@ export function createPackTool(presets: readonly PlatformPreset[]) {
       const more = { unknownPresets, availablePresets };
       return webFailure('unknown_presets', 'Some selected presets are not available.', more);
     }
-    const appName = readText(args.reactNativeIosAppName)?.trim() ?? '';
+    const appName = filledText(args.reactNativeIosAppName)?.trim() ?? '';
     if (chosen.includes('react-native') && !appName) {
       return webFailure(
         'react_native_ios_app_name_required',

@@ -6,10 +6,10 @@ import {
   updateBackgroundLayer,
 } from '@/lib/generator/change-style';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot, readSelectedSizes } from '../editor-snapshot';
-import { readText, type ToolArguments } from '../tool-answers';
+import type { ToolArguments } from '../tool-answers';
 import { type WebAnswer, webFailure } from './answers';
 import { normalizeWebCustomSizes } from './web-snapshot';
 
@@ -46,7 +46,7 @@ export const styleTools = {
       ? change((current) => addBackgroundLayer(current, layer, `webmcp-layer-${Date.now()}`))
       : invalid('layer is required.'),
   updateLayer: ({ layerId, patch }: ToolArguments) => {
-    const id = readText(layerId);
+    const id = filledText(layerId);
     if (!id || !isRecord(patch)) return invalid('layerId and patch are required.');
     return change((current) => updateBackgroundLayer(current, id, patch));
   },
@@ -56,7 +56,7 @@ export const styleTools = {
     return change((current) => reorderBackgroundLayers(current, ids));
   },
   deleteLayer: ({ layerId }: ToolArguments) => {
-    const id = readText(layerId);
+    const id = filledText(layerId);
     return id ? change((current) => deleteBackgroundLayer(current, id)) : invalid('layerId is required.');
   },
 };

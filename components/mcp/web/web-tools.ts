@@ -4,11 +4,13 @@ import { AiQueueRefusal, placeAiOrder } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
+import { readCloudKind, toEditorImageIds } from '@/lib/materials/kinds';
 import { describeError } from '@/lib/utils/describe-error';
-import { isRecord } from '@/lib/utils/records';
+import { filledText } from '@/lib/utils/records';
+import { readFields } from '@/lib/utils/refusal';
 import { useEditorStore } from '@/stores/editor';
 import { captureEditorSnapshot } from '../editor-snapshot';
-import { readText, type ToolArguments } from '../tool-answers';
+import type { ToolArguments } from '../tool-answers';
 import { type WebAnswer, webFailure } from './answers';
 import { createPackTool, createRenderTool } from './export-tools';
 import { styleTools } from './style-tools';
@@ -59,28 +61,24 @@ const tool = (
 });
 
 function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): WebAnswer {
-  const url = readText(imageUrl);
+  const url = filledText(imageUrl);
   if (!url) return webFailure('invalid_request', 'imageUrl is required.');
   const selected = {
-    id: readText(id) ?? `webmcp-${Date.now()}`,
+    id: filledText(id) ?? `webmcp-${Date.now()}`,
     imageUrl: url,
-    type: type === 'ai' ? 'ai' : 'uploaded',
-    displayName: readText(displayName) ?? 'webmcp-image',
+    type: readCloudKind(type),
+    displayName: filledText(displayName) ?? 'webmcp-image',
   };
   const editor = useEditorStore.getState();
   const { id: imageId, displayName: name } = selected;
   editor.setUploadedImages([{ id: imageId, file: null, preview: url, sourceUrl: url, displayName: name }]);
   editor.setCurrentImageIndex(0);
   editor.setCurrentSourceImageUrl(url);
-  editor.setCurrentSourceImageId(selected.type === 'ai' ? null : imageId);
-  editor.setCurrentAiImageId(selected.type === 'ai' ? imageId : null);
+  const ids = toEditorImageIds(imageId, selected.type);
+  editor.setCurrentSourceImageId(ids.currentSourceImageId);
+  editor.setCurrentAiImageId(ids.currentAiImageId);
   editor.setHasUnsavedChanges(false);
   return { selected, editor: captureEditorSnapshot() };
-}
-
-async function readAnswer(response: Response): Promise<WebAnswer> {
-  const answer: unknown = await response.json().catch(() => null);
-  return isRecord(answer) ? answer : {};
 }
 
 async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
@@ -103,9 +101,9 @@ async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
 }
 
 async function getJob({ jobId }: ToolArguments): Promise<WebAnswer> {
-  const id = readText(jobId);
+  const id = filledText(jobId);
   if (!id) return webFailure('invalid_request', 'jobId is required.');
-  return readAnswer(await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(id)}`));
+  return readFields(await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(id)}`));
 }
 
 const describeStatus = (presets: readonly PlatformPreset[]): WebAnswer => ({

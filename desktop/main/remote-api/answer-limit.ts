@@ -6,7 +6,7 @@ import { readBytes } from '../read-answer';
 const READ_LIMIT_MS = 20_000;
 /** Between two pieces of one answer. */
 const SILENCE_LIMIT_MS = 20_000;
-/** Jobs are only taken in. When the answer was lost, they are found again. */
+/** A job is only taken in. Without an answer its order is repeated, under the same id. */
 const QUEUE_LIMIT_MS = 30_000;
 /** Some work is done before the answer, by models too. */
 const WRITE_LIMIT_MS = 60_000;

@@ -1,8 +1,9 @@
 // The service's side of a sign-in by the browser: what the host asks before, while and after the user is there.
 import { hostname } from 'node:os';
+import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { RemoteSignIn } from '../store/remote-sign-in';
-import { parseSignIn, readErrorMessage } from './service-answer';
+import { parseSignIn } from './service-answer';
 import { callService, formatApiError } from './service-call';
 
 /** A sign-in that the service expects. */
@@ -71,7 +72,7 @@ export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginInte
   const path = '/api/auth/desktop/login-intent-status';
   const answer = await callService(path, { body: { intentId, nonce } }).catch(() => null);
   if (!answer || answer.status >= 500) return 'pending';
-  if (!answer.ok) throw new Error(readErrorMessage(answer.data, 'Desktop login intent status check failed'));
+  if (!answer.ok) throw new Error(readRefusalSentence(answer.data) ?? 'Desktop login intent status check failed');
   const { status } = answer.data;
   return status === 'completed' || status === 'canceled' ? status : 'pending';
 }
@@ -84,7 +85,7 @@ export async function registerDeviceFromCompletedIntent(
   const answer = await callService('/api/auth/desktop/register-device-from-intent', {
     body: { intentId, nonce, ...describeDevice(), deviceFingerprint },
   });
-  if (!answer.ok) throw new Error(readErrorMessage(answer.data, 'Desktop browser sign in failed'));
+  if (!answer.ok) throw new Error(readRefusalSentence(answer.data) ?? 'Desktop browser sign in failed');
   return parseSignIn(answer.data, answer.headers);
 }
 

@@ -2,6 +2,7 @@
 // the service adds to it stays here.
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
+import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { DesktopStore } from '../store/desktop-store';
 import { fetchInTime, getAnswerLimit, readInTime } from './answer-limit';
@@ -17,7 +18,6 @@ import {
   isDesktopDeviceRevokedResponse,
   parseJson,
   parseResponseData,
-  readErrorMessage,
   withoutCookies,
 } from './service-answer';
 import {
@@ -239,7 +239,7 @@ export class DesktopRemoteApiProxy {
   /** True when the answer has ended the sign-in. */
   #endRevokedSignIn(answer: AnswerHead, data: AnswerData): boolean {
     const isRevoked = this.#isSignedIn() && isDesktopDeviceRevokedResponse(answer, data);
-    if (isRevoked) this.handleAuthRevoked(readErrorMessage(data, ''));
+    if (isRevoked) this.handleAuthRevoked(readRefusalSentence(data) ?? '');
     return isRevoked;
   }
 

@@ -1,6 +1,6 @@
 // What the host reads out of the remote service's answers.
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull } from '@/lib/utils/records';
 import type { DesktopDeviceCredential } from '../store/device-identity';
 import type { RemoteSignIn } from '../store/remote-sign-in';
 
@@ -39,11 +39,6 @@ export function parseResponseData({ headers, data }: Pick<RemoteApiResponse, 'he
   return raw === undefined ? parsed : {};
 }
 
-export function readErrorMessage({ message, error }: AnswerData, fallback: string): string {
-  if (typeof message === 'string' && message) return message;
-  return typeof error === 'string' && error ? error : fallback;
-}
-
 export interface AnswerHead {
   readonly status: number;
   readonly headers: Headers | Readonly<Record<string, string>>;
@@ -79,6 +74,5 @@ function parseUser(value: unknown): RemoteSignIn['user'] {
   if ((typeof id !== 'string' && typeof id !== 'number') || id === '') {
     throw new Error('Desktop sign in response did not include a user');
   }
-  const textOrNull = (text: unknown) => (typeof text === 'string' ? text : null);
   return { id: String(id), email: textOrNull(email), name: textOrNull(name) };
 }

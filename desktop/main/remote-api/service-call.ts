@@ -1,8 +1,9 @@
 // The host's own calls to the remote service. They are small and quick, or they have failed: nobody waits minutes for a
 // service that takes requests but never answers.
+import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import { readText } from '../read-answer';
-import { type AnswerData, parseJson, readErrorMessage } from './service-answer';
+import { type AnswerData, parseJson } from './service-answer';
 import { getDesktopAuthHeaders } from './service-request';
 
 const SERVICE_CALL_LIMIT_MS = 15_000;
@@ -46,4 +47,4 @@ export async function callService(path: string, { body, cookieHeader }: ServiceC
 
 /** For the user: an answer that isn't ours says nothing they could use, so only its status is named. */
 export const formatApiError = ({ status, data }: ServiceAnswer, fallback: string): string =>
-  `${readErrorMessage(data, fallback)} (HTTP ${status})`;
+  `${readRefusalSentence(data) ?? fallback} (HTTP ${status})`;

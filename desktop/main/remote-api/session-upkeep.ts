@@ -1,8 +1,9 @@
 // Keeps the session with the service alive: trades the lasting device credential for new cookies before they run out.
+import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { DesktopStore } from '../store/desktop-store';
 import type { RemoteSignIn } from '../store/remote-sign-in';
-import { parseSignIn, readErrorMessage } from './service-answer';
+import { parseSignIn } from './service-answer';
 import { callService } from './service-call';
 
 const MINUTE_MS = 60_000;
@@ -132,7 +133,7 @@ export class SessionUpkeep {
       this.#storeSignIn(parseSignIn(answer.data, answer.headers));
       return true;
     }
-    const message = readErrorMessage(answer.data, '');
+    const message = readRefusalSentence(answer.data) ?? '';
     const isRefused = answer.status === 401 || answer.status === 403;
     if (isRefused && isDefinitiveDeviceCredentialFailure(message)) this.#events.onRevoked(message);
     return false;

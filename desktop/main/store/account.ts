@@ -5,7 +5,7 @@ import {
   type StorageNamespace,
   toStorageNamespace,
 } from '@/desktop/shared/status';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull } from '@/lib/utils/records';
 import { normalizeBaseUrl } from '../configuration';
 import type { Settings } from './settings';
 import { parseStored } from './stored-json';
@@ -62,6 +62,5 @@ export class Account {
 function readUser(stored: string | null): DesktopUser | null {
   const user = parseStored<unknown>(stored);
   if (!isRecord(user) || typeof user.id !== 'string') return null;
-  const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
   return { id: user.id, email: textOrNull(user.email), name: textOrNull(user.name) };
 }

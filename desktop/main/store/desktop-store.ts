@@ -38,6 +38,7 @@ import { DeletionQueue } from './deletion-queue';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
+import { GoneImages } from './gone-images';
 import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
@@ -52,7 +53,7 @@ export interface DesktopStoreOptions {
   readonly platform: DesktopPlatform;
   readonly userDataPath: string;
   readonly secrets: SecretStorage;
-  /** Called with addresses that no longer answer, or with null when a user signs out: the page engine keeps copies. */
+  /** Called with addresses that no longer answer, or with null when a user signs out or many are deleted: the page engine keeps copies. */
   readonly onImagesGone?: (addresses: readonly string[] | null) => void;
 }
 
@@ -71,6 +72,7 @@ export class DesktopStore {
 
   readonly #options: DesktopStoreOptions;
   readonly #parts: ReturnType<typeof assembleStore>;
+  readonly #goneImages = new GoneImages((addresses) => this.#options.onImagesGone?.(addresses));
   readonly #deletions = new DeletionQueue((ids, namespace) => this.#deleteMaterials(ids, namespace));
 
   constructor(options: DesktopStoreOptions) {
@@ -360,9 +362,7 @@ export class DesktopStore {
 
   #deleteMaterials(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {
     const deleted = evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(ids, namespace));
-    if (deleted.size > 0) {
-      this.#options.onImagesGone?.([...deleted].flatMap((id) => listLoadedAddresses(this.toAssetUrl(id))));
-    }
+    if (deleted.size > 0) this.#goneImages.add([...deleted].flatMap((id) => listLoadedAddresses(this.toAssetUrl(id))));
     return deleted;
   }
 

@@ -69,6 +69,7 @@ test('a version that has worked is left alone, also when it ends before it can s
 test.each([
   ['throws', 'throw new Error("bad")'],
   ['is cut off', 'import { spawn } from "node:chi'],
+  ['is empty', ''],
   ['hangs', HANGS],
   ['waits for ever', 'process.send("under way"); process.on("SIGTERM", () => {}); setInterval(() => {}, 1000)'],
   ['is killed', 'process.kill(process.pid, "SIGKILL")'],
@@ -85,7 +86,7 @@ test.each([
 });
 
 test('a version that is quit before it works gets one more try', async () => {
-  await install('1.1.0', '');
+  await install('1.1.0', 'process.send("under way")');
   expect(await start()).toBeNull();
   expect(files()).toEqual({ current: '1.0.0', next: '1.1.0', tried: null });
   expect(await start()).toBeNull();

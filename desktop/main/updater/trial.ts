@@ -56,16 +56,22 @@ export async function tryVersion(app: ShellApp, installation: Installation, next
 
 function follow(child: ChildProcess): Promise<TrialEnd> {
   return new Promise((resolve) => {
+    let hasSpoken = false;
     const silence = setTimeout(() => resolve('failed'), SILENCE_LIMIT_MS);
     const settle = (end: TrialEnd) => {
       clearTimeout(silence);
       resolve(end);
     };
     child.on('message', (message: unknown) => {
+      hasSpoken = true;
       if (message === ('works' satisfies TrialMessage)) settle('works');
       else silence.refresh();
     });
-    child.on('exit', (code, signal) => settle(code === 0 || SIGNALS_TO_END.includes(signal) ? 'was quit' : 'failed'));
+    child.on('exit', (code, signal) => {
+      // A damaged one may end at once without a complaint: nobody has quit that.
+      const wasQuit = (code === 0 && hasSpoken) || SIGNALS_TO_END.includes(signal);
+      settle(wasQuit ? 'was quit' : 'failed');
+    });
     child.on('error', (error) => {
       console.error('[DesktopUpdate] The new version did not start:', error);
       settle('failed');

@@ -175,6 +175,24 @@ test('a sprite shows each icon by its class, or by its symbol', async () => {
   expect(symbols.manifest.icons[0].symbol).toBe('sprite.svg#icon-01-home');
 });
 
+test('large icons of a sprite lie beside each other in its preview', async () => {
+  const crops = await Promise.all([makeCrop(0, 'Home', 'red'), makeCrop(1, 'Find', 'lime')]);
+  const { read } = await open(color, crops, 'sprite-svg', { size: 256, scales: [1] });
+  const frame = document.createElement('iframe');
+  frame.width = '800';
+  frame.srcdoc = read('preview.html');
+  const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
+  document.body.append(frame);
+  await loaded;
+  const figures = [...(frame.contentDocument?.querySelectorAll('figure') ?? [])];
+  const isInside = (figure: HTMLElement) => {
+    const icon = figure.querySelector('svg')?.getBoundingClientRect();
+    return icon !== undefined && icon.width === 256 && icon.right < figure.getBoundingClientRect().right;
+  };
+  expect(figures.map(isInside)).toEqual([true, true]);
+  frame.remove();
+});
+
 test('says what cannot be exported', async () => {
   const [still, moving, empty] = await Promise.all([
     makeCrop(0, 'Home'),

@@ -7,6 +7,7 @@ import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { isRecord } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 interface EditSource {
   readonly url: string;
@@ -92,10 +93,9 @@ async function readDirectly(url: string, failure: string): Promise<Blob> {
 }
 
 async function readAnswer(response: Response): Promise<Readonly<Record<string, unknown>>> {
-  const answer: unknown = await response.json().catch(() => null);
-  const fields = isRecord(answer) ? answer : {};
+  const fields = await readFields(response);
   if (response.ok) return fields;
-  throw new Error(typeof fields.error === 'string' && fields.error ? fields.error : 'Failed to upload image');
+  throw new Error(readRefusal(fields) ?? 'Failed to upload image');
 }
 
 /** Addresses can hold whole images and keys: the log gets only where they lead. */

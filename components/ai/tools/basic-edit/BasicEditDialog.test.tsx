@@ -108,6 +108,7 @@ test('what was cropped, erased and adjusted is saved as a new material, without 
 
 test('without a host the new image stays in the browser', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
+  useSessionStore.getState().setInitialized(); // A guest, as is known.
   await clearPageDatabases();
   await render(<BasicEditDialog open {...{ onOpenChange, onSaveComplete }} sourceImageUrl={flag} />, {
     wrapper: TestLanguage,

@@ -1,7 +1,8 @@
 /** What the service keeps of an image that it has taken apart. */
 import type { AccountScope } from '@/client/account/account-scope';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, filledTextOrNull, isRecord, toText } from '@/lib/utils/records';
+import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export interface SegmentLayerRecord {
   readonly id: string;
@@ -55,10 +56,10 @@ function parseSegmentSet(answer: unknown): SegmentSetRecord | null {
     set: {
       id,
       status,
-      predictionId: readText(predictionId),
-      jobId: readText(jobId),
+      predictionId: filledTextOrNull(predictionId),
+      jobId: filledTextOrNull(jobId),
       numLayers: typeof numLayers === 'number' ? numLayers : null,
-      lastError: readText(lastError),
+      lastError: filledTextOrNull(lastError),
     },
     layers: (Array.isArray(answer.layers) ? answer.layers : []).flatMap((layer) => parseLayer(layer) ?? []),
   };
@@ -73,13 +74,11 @@ function parseLayer(layer: unknown): SegmentLayerRecord | null {
     layerIdx,
     displayOrder: typeof displayOrder === 'number' ? displayOrder : layerIdx,
     imageUrl,
-    imageR2Key: readText(imageR2Key) ?? '',
+    imageR2Key: toText(imageR2Key),
     isDeleted: isDeleted === true,
-    label: readText(label) ?? undefined,
+    label: filledText(label),
   };
 }
-
-const readText = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
 
 /** Nobody waits for it: the next change sends all layers again. */
 export async function persistSegmentLayers(
@@ -118,10 +117,10 @@ export async function storeSegmentComposite(
   body.append('setId', setId);
   body.append('layerIds', JSON.stringify(layerIds));
   const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
-  const answer: unknown = await response.json().catch(() => null);
-  const { imageId, imageUrl, displayName, error } = isRecord(answer) ? answer : {};
+  const answer = await readFields(response);
+  const { imageId, imageUrl, displayName } = answer;
   if (!response.ok || typeof imageId !== 'string' || typeof imageUrl !== 'string') {
-    throw new Error(readText(error) ?? 'Failed to save composite');
+    throw new Error(readRefusal(answer) ?? 'Failed to save composite');
   }
-  return { imageId, imageUrl, displayName: readText(displayName) };
+  return { imageId, imageUrl, displayName: filledTextOrNull(displayName) };
 }

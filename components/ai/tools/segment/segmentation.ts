@@ -265,8 +265,7 @@ export class Segmentation {
   }
 
   #describe(error: unknown): string {
-    const isUnexplained = error instanceof AiQueueRefusal && !error.data.error && !error.data.message;
-    if (isUnexplained && error.maxConcurrentJobs === null) return NO_REASON;
+    if (error instanceof AiQueueRefusal && error.isUnexplained) return NO_REASON;
     return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || 'Failed to submit job';
   }
 }

@@ -156,7 +156,7 @@ test('an image that the service no longer has goes along once, under its old id'
   await openDialog({ sourceImageUrl: '/api/static/image/up_1.png' });
   await button('Upscale').click();
   await shown('Upscaling...');
-  expect(readSent(QUEUE)).toMatchObject({ sourceImageId: 'up_1', sourceImageR2Key: 'key' });
+  await expect.poll(() => readSent(QUEUE)).toMatchObject({ sourceImageId: 'up_1', sourceImageR2Key: 'key' });
   expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(2);
 });
 

@@ -151,8 +151,7 @@ export class Upscaling {
     // An answer came, but named no job.
     const isMeaningless = error instanceof AiAnswerLost && error.cause instanceof Error && error.cause.cause === 200;
     if (isMeaningless) return 'Invalid response from server';
-    const isUnexplained = error instanceof AiQueueRefusal && !error.data.error && !error.data.message;
-    if (isUnexplained && error.maxConcurrentJobs === null) return NO_REASON;
+    if (error instanceof AiQueueRefusal && error.isUnexplained) return NO_REASON;
     return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || NO_REASON;
   }
 }

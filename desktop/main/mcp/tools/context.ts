@@ -7,7 +7,9 @@ import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { hasTooManyLayers, MAX_LAYERS } from '@/lib/generator/project-file/normalize';
+import { desktopMaterialKind, toEditorImageIds } from '@/lib/materials/kinds';
 import type { PaidOrders } from '@/lib/operations/paid-orders';
+import { filledText } from '@/lib/utils/records';
 import type { LocalMcpServerOptions } from '../local-mcp-server';
 import { type ToolArguments, toolError } from '../results';
 
@@ -30,22 +32,19 @@ export class ToolFailure extends Error {
   }
 }
 
-export const readText = (value: unknown): string | undefined =>
-  typeof value === 'string' && value !== '' ? value : undefined;
-
 /** Where a list goes on that was too long for one answer. */
 export const readOffset = ({ offset }: ToolArguments): number =>
   typeof offset === 'number' && offset > 0 ? Math.floor(offset) : 0;
 
 export function requireText(args: ToolArguments, names: readonly string[], message: string): readonly string[] {
-  const texts = names.map((name) => readText(args[name]));
+  const texts = names.map((name) => filledText(args[name]));
   if (texts.some((one) => one === undefined)) throw new ToolFailure('invalid_request', message);
   return texts as readonly string[];
 }
 
 /** A relative path would lead to wherever this application was started. */
 export function readPath(args: ToolArguments, name: string): string | undefined {
-  const path = readText(args[name]);
+  const path = filledText(args[name]);
   if (path !== undefined && !isAbsolute(path)) {
     throw new ToolFailure('invalid_request', `${name} must be an absolute path.`);
   }
@@ -78,15 +77,13 @@ export function assertFewLayers(style: Pick<DesktopEditorSnapshot, 'processingOp
 
 export function selectMaterialRecord(context: ToolContext, material: DesktopMaterial): DesktopEditorSnapshot {
   const current = context.store.getCurrentEditorSnapshot();
-  const isAi = material.kind === 'ai' || material.remoteKind === 'ai';
   return persistSnapshot(context, {
     processingOptions: current?.processingOptions ?? createDefaultProcessingOptions(),
     selectedPresets: current?.selectedPresets ?? [],
     selectedSizes: current?.selectedSizes ?? {},
     customSizes: current?.customSizes ?? {},
     currentSourceImageUrl: material.assetUrl,
-    currentSourceImageId: isAi ? null : material.id,
-    currentAiImageId: isAi ? material.id : null,
+    ...toEditorImageIds(material.id, desktopMaterialKind(material)),
   });
 }
 

@@ -1,13 +1,13 @@
 // Tools of the editor's page whose file the host can write to where the agent wants it.
 import type { DesktopFileFilter } from '@/desktop/shared/files';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import {
   extractRendererBinaryResult,
   summarizeRendererStructuredContent,
   type ToolArguments,
   textToolResult,
 } from '../results';
-import { type HostTool, readPath, readText, type ToolContext } from './context';
+import { type HostTool, readPath, type ToolContext } from './context';
 import { fetchSourceImage, toDataUrl } from './source-image';
 
 interface OutputDefaults {
@@ -34,7 +34,7 @@ const rendererToolWithOptionalOutput =
     const output = await files.writeBinary({
       data: file.data,
       outputPath,
-      suggestedName: readText(args.suggestedName) ?? defaults.name,
+      suggestedName: filledText(args.suggestedName) ?? defaults.name,
       filters: [defaults.filter],
     });
     const renderer = summarizeRendererStructuredContent(result.structuredContent);
@@ -43,9 +43,9 @@ const rendererToolWithOptionalOutput =
 
 /** Pages may load nothing from elsewhere. */
 async function bringOutsideImage(args: ToolArguments, snapshot: unknown, context: ToolContext) {
-  if (readText(args.materialId)) return {};
+  if (filledText(args.materialId)) return {};
   const url =
-    readText(args.sourceImageUrl) ?? (isRecord(snapshot) ? readText(snapshot.currentSourceImageUrl) : undefined);
+    filledText(args.sourceImageUrl) ?? (isRecord(snapshot) ? filledText(snapshot.currentSourceImageUrl) : undefined);
   return url && /^https?:\/\//.test(url) ? { sourceImageUrl: toDataUrl(await fetchSourceImage(context, url)) } : {};
 }
 

@@ -1,13 +1,15 @@
 // Tools that queue work on the service. All of them cost credits.
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
+import { filledText } from '@/lib/utils/records';
 import { describeGeneration } from '../queued-jobs';
 import type { ToolArguments } from '../results';
-import { type HostTool, readText, type ToolContext, ToolFailure } from './context';
+import { type HostTool, type ToolContext, ToolFailure } from './context';
 import { remoteAiQueueTool } from './service';
 
 /** The service knows only images with a copy in the account. */
 function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference', { store }: ToolContext) {
-  const id = readText(materialId);
+  const id = filledText(materialId);
   if (!id) return null;
   const material = store.getMaterialById(id);
   if (!material) throw new ToolFailure('not_found', 'Material not found');
@@ -25,7 +27,7 @@ const localOnly = (material: DesktopMaterial, role: string) =>
 
 /** The named arguments that are texts. */
 const pickTexts = (args: ToolArguments, ...names: readonly string[]): ToolArguments =>
-  Object.fromEntries(names.flatMap((name) => (readText(args[name]) ? [[name, args[name]]] : [])));
+  Object.fromEntries(names.flatMap((name) => (filledText(args[name]) ? [[name, args[name]]] : [])));
 
 const pickModel = (args: ToolArguments): ToolArguments => (Object.hasOwn(args, 'model') ? { model: args.model } : {});
 
@@ -66,7 +68,7 @@ const segment: HostTool = (args, context) => {
   const body: ToolArguments = {
     ...(material && {
       sourceImageId: material.remoteId,
-      sourceType: material.remoteKind === 'ai' ? 'ai_generated' : 'uploaded',
+      sourceType: CLOUD_KINDS[readCloudKind(material.remoteKind)].sourceType,
     }),
     ...pickTexts(args, 'sourceImageId', 'sourceImageR2Key'),
     ...((sourceType === 'uploaded' || sourceType === 'ai_generated') && { sourceType }),

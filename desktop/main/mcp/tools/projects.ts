@@ -1,3 +1,4 @@
+import { filledText } from '@/lib/utils/records';
 import { admitImage } from '../../image-import/image-gate';
 import { dataUrlToBuffer } from '../../native-files/data-url';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
@@ -8,7 +9,6 @@ import {
   holdAccount,
   persistSnapshot,
   readPath,
-  readText,
   refuseFile,
   requireCurrentSnapshot,
   requireText,
@@ -20,7 +20,7 @@ const PROJECT_FILTERS = [{ name: 'Glimbra Project', extensions: ['glimbra'] }];
 
 const createProjectTool: HostTool = (args, context) => {
   const snapshot = requireCurrentSnapshot(context);
-  const project = context.store.createProject({ name: readText(args.name) ?? 'Untitled', snapshot });
+  const project = context.store.createProject({ name: filledText(args.name) ?? 'Untitled', snapshot });
   return textToolResult({ project, editor: snapshot });
 };
 
@@ -61,7 +61,7 @@ const saveProjectTool: HostTool = async (args, context) => {
   check();
   const { currentSourceImageId: id, processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
   const material = id ? store.getMaterialById(id) : null;
-  const name = sanitizeProjectName(readText(args.name) ?? material?.displayName ?? material?.originalName);
+  const name = sanitizeProjectName(filledText(args.name) ?? material?.displayName ?? material?.originalName);
   const data = saveGlimbraFileBuffer({
     imageName: name,
     data: { processingOptions, selectedPresets, selectedSizes, customSizes, imageDataUrl },

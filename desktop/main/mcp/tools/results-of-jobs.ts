@@ -1,11 +1,10 @@
 // What agents do with jobs, layers and edits that lie on the service.
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isFilledText, isRecord } from '@/lib/utils/records';
 import { normalizeImageMimeType } from '../image-types';
 import { type ToolArguments, textToolResult } from '../results';
 import {
   type HostTool,
   holdAccount,
-  readText,
   requireText,
   selectMaterialRecord,
   type ToolContext,
@@ -14,7 +13,6 @@ import {
 import { askService, passOn, requireData } from './service';
 
 const encode = encodeURIComponent;
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 const toRecords = (value: unknown): readonly Record<string, unknown>[] =>
   Array.isArray(value) ? value.filter(isRecord) : [];
 
@@ -29,8 +27,8 @@ const remoteAiJobDismissTool: HostTool = (args, context) => {
 };
 
 const remoteSegmentGetSetTool: HostTool = (args, context) => {
-  const setId = readText(args.setId);
-  const sourceImageId = readText(args.sourceImageId);
+  const setId = filledText(args.setId);
+  const sourceImageId = filledText(args.sourceImageId);
   if (!setId && !sourceImageId) throw new ToolFailure('invalid_request', 'setId or sourceImageId is required');
   const query = setId ? `setId=${encode(setId)}` : `sourceImageId=${encode(sourceImageId ?? '')}`;
   return passOn(context, 'GET', `/api/ai/segment-set?${query}`);
@@ -46,7 +44,7 @@ const remoteSegmentUpdateLayersTool: HostTool = async (args, context) => {
   const updates = new Map<string, LayerUpdate>();
   const change = (id: string, update: LayerUpdate) => updates.set(id, { ...updates.get(id), ...update });
   for (const { layerId, displayOrder, isDeleted } of toRecords(args.layerUpdates)) {
-    if (!isText(layerId)) continue;
+    if (!isFilledText(layerId)) continue;
     updates.set(layerId, {
       ...(typeof displayOrder === 'number' && { displayOrder }),
       ...(typeof isDeleted === 'boolean' && { isDeleted }),
@@ -57,7 +55,7 @@ const remoteSegmentUpdateLayersTool: HostTool = async (args, context) => {
     const set = await requireData(context, `/api/ai/segment-set?setId=${encode(setId)}`);
     const ordered = toTexts(orderedLayerIds);
     if (ordered.length > 0) {
-      const known = toRecords(isRecord(set) ? set.layers : []).flatMap(({ id }) => (isText(id) ? [id] : []));
+      const known = toRecords(isRecord(set) ? set.layers : []).flatMap(({ id }) => (isFilledText(id) ? [id] : []));
       const named = [...new Set(ordered)].filter((id) => known.includes(id));
       const all = [...named, ...known.filter((id) => !named.includes(id))];
       for (const [displayOrder, id] of all.entries()) change(id, { displayOrder });
@@ -75,7 +73,7 @@ const remoteSegmentUpdateLayersTool: HostTool = async (args, context) => {
   return passOn(context, 'PATCH', `/api/ai/segment-set?setId=${encode(setId)}`, { layerUpdates });
 };
 
-const toTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.filter(isText) : []);
+const toTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.filter(isFilledText) : []);
 
 const remoteEditGetSetTool: HostTool = (args, context) => {
   const [editSetId = ''] = requireText(args, ['editSetId'], 'editSetId is required');
@@ -91,12 +89,12 @@ interface ChosenIteration {
 
 async function chooseIteration(args: ToolArguments, context: ToolContext): Promise<ChosenIteration> {
   const given = {
-    imageId: readText(args.imageId),
-    imageUrl: readText(args.imageUrl),
-    displayName: readText(args.displayName),
+    imageId: filledText(args.imageId),
+    imageUrl: filledText(args.imageUrl),
+    displayName: filledText(args.displayName),
     remoteKind: 'ai',
   } as const;
-  const editSetId = readText(args.editSetId);
+  const editSetId = filledText(args.editSetId);
   if ((given.imageId && given.imageUrl) || !editSetId) return given;
   const set = await requireData(context, `/api/ai/edit-set?editSetId=${encode(editSetId)}`);
   const iterations = toRecords(isRecord(set) ? set.iterations : []);
@@ -116,9 +114,9 @@ async function chooseIteration(args: ToolArguments, context: ToolContext): Promi
   const { id, imageUrl, prompt, iterationIdx, source } = iteration;
   const name = typeof iterationIdx === 'number' ? `Repaint ${iterationIdx}` : 'Repaint';
   return {
-    imageId: isText(id) ? id : given.imageId,
-    imageUrl: isText(imageUrl) ? imageUrl : given.imageUrl,
-    displayName: given.displayName ?? (isText(prompt) ? name : undefined),
+    imageId: isFilledText(id) ? id : given.imageId,
+    imageUrl: isFilledText(imageUrl) ? imageUrl : given.imageUrl,
+    displayName: given.displayName ?? (isFilledText(prompt) ? name : undefined),
     remoteKind: source === 'uploaded' ? 'uploaded' : 'ai',
   };
 }

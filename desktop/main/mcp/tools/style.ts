@@ -9,14 +9,14 @@ import {
 import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
-import { isRecord } from '@/lib/utils/records';
+import { describeError } from '@/lib/utils/describe-error';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
 import {
   assertFewLayers,
   type HostTool,
   persistSnapshot,
-  readText,
   requireCurrentSnapshot,
   requireText,
   type ToolContext,
@@ -33,12 +33,18 @@ export function readSelection(given: ToolArguments): ExportSelection {
 }
 
 /** The part of the editor's state that a patch changes. Sizes of presets that it doesn't name stay. */
-function patchSnapshot(snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot {
+function patchSnapshot(
+  snapshot: DesktopEditorSnapshot,
+  patch: ToolArguments,
+  unknownPresets: readonly string[],
+): DesktopEditorSnapshot {
   const { selectedPresets, selectedSizes, customSizes } = readSelection(patch);
   return {
     ...snapshot,
     processingOptions: mergeProcessingOptions(snapshot.processingOptions, patch.processingOptions),
-    selectedPresets: Array.isArray(patch.selectedPresets) ? selectedPresets : snapshot.selectedPresets,
+    selectedPresets: Array.isArray(patch.selectedPresets)
+      ? selectedPresets.filter((name) => !unknownPresets.includes(name))
+      : snapshot.selectedPresets,
     selectedSizes: { ...snapshot.selectedSizes, ...selectedSizes },
     customSizes: { ...snapshot.customSizes, ...customSizes },
   };
@@ -54,9 +60,18 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
   return refusedSizes.length > 0 ? { refusedSizes, message } : {};
 }
 
+/** A style can't be what the agent wants; it gets to know why. */
+function orRefuse<Result>(change: () => Result): Result {
+  try {
+    return change();
+  } catch (error) {
+    throw error instanceof ToolFailure ? error : new ToolFailure('invalid_request', describeError(error));
+  }
+}
+
 function changeEditor(context: ToolContext, change: (current: DesktopEditorSnapshot) => DesktopEditorSnapshot) {
   const current = requireCurrentSnapshot(context);
-  const changed = change(current);
+  const changed = orRefuse(() => change(current));
   // Some can still be taken away from a style that has too many already.
   const isLonger =
     changed.processingOptions.backgroundLayers.length > current.processingOptions.backgroundLayers.length;
@@ -83,8 +98,12 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
       editingCapabilities: desktopMcpEditingCapabilities,
     }),
   glimbra_style_update: (args, context) => {
-    const editor = changeEditor(context, (current) => patchSnapshot(current, args));
-    return textToolResult({ editor, ...describeRefusedSizes(args) });
+    const availablePresets = context.presets.map(({ name }) => name);
+    // The window has no button for them, so nobody could take them back there.
+    const unknownPresets = readSelection(args).selectedPresets.filter((name) => !availablePresets.includes(name));
+    const editor = changeEditor(context, (current) => patchSnapshot(current, args, unknownPresets));
+    const refusedPresets = unknownPresets.length > 0 && { unknownPresets, availablePresets };
+    return textToolResult({ editor, ...refusedPresets, ...describeRefusedSizes(args) });
   },
   glimbra_style_reset: changeStyle(createDefaultProcessingOptions),
   glimbra_style_layer_add: changeStyle((current, { layer }) => {
@@ -92,7 +111,7 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
     return addBackgroundLayer(current, layer, `desktop-mcp-layer-${Date.now()}`);
   }),
   glimbra_style_layer_update: changeStyle((current, args) => {
-    const layerId = readText(args.layerId);
+    const layerId = filledText(args.layerId);
     if (!layerId || !isRecord(args.patch)) {
       throw new ToolFailure('invalid_request', 'layerId and patch are required');
     }
