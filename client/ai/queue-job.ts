@@ -1,5 +1,4 @@
 // Orders paid AI jobs. Every tool of a page goes this way; each has its own path and body.
-
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
