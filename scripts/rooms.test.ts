@@ -1,18 +1,22 @@
 import { execFileSync } from 'node:child_process';
 import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
-import { findForbiddenImports } from './rooms';
+import { findCircles, findForbiddenImports } from './rooms';
 
 const root = resolve(import.meta.dirname, '..');
 
+const sources = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { cwd: root })
+  .toString()
+  .split('\n')
+  .filter((file) => /\.(ts|tsx|mts)$/.test(file));
+
 test('each import leads where its room may go', () => {
-  const list = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { cwd: root });
-  const sources = list
-    .toString()
-    .split('\n')
-    .filter((file) => /\.(ts|tsx|mts)$/.test(file));
   expect(sources.length).toBeGreaterThan(500);
   expect(sources.flatMap((file) => findForbiddenImports(root, file))).toEqual([]);
+});
+
+test('no file imports itself through others, not even for a type', () => {
+  expect(findCircles(root, sources)).toEqual([]);
 });
 
 test.each<[string, string, boolean]>([

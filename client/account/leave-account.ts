@@ -1,5 +1,4 @@
 /** The ways out of an account. */
-
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { toText } from '@/lib/utils/records';
 import { getSessionUserId, useSessionStore } from '@/stores/session';

@@ -1,5 +1,4 @@
 // Orders paid AI jobs. Every tool of a page goes this way; each has its own path and body.
-
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
@@ -160,6 +159,7 @@ async function sendOrder(path: AiQueuePath, body: object, owner?: StorageNamespa
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
     expectedNamespace: owner,
+    waitsForUser: true,
   });
   return { status: response.status, data: await response.json().catch(() => undefined) };
 }

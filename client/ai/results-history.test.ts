@@ -107,6 +107,23 @@ test('without the service there is what this device has, and what runs is not fo
   expect(ids()).toHaveLength(24);
 });
 
+test('without the service, the next page skips none after a deletion', async () => {
+  const bridge = getDesktopBridge();
+  for (let index = 0; index < 30; index++) {
+    const data = Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg"><title>${index}</title></svg>`);
+    await bridge?.materials.importBytes({ data, fileName: `${index}.svg`, kind: 'ai' });
+  }
+  service.answerNext({ path: RESULTS, status: 500 });
+  const history = openHistory();
+  expect(await history.reload({})).toBe(false);
+  const [newest = ''] = ids();
+  await bridge?.materials.delete(newest);
+  history.removeDeleted(newest);
+  expect(ids()).toHaveLength(23);
+  await history.loadMoreHistory();
+  expect(ids()).toHaveLength(29);
+});
+
 test('a list that is out of date takes nothing back', async () => {
   service.holdJobs({ hold: true });
   await other.post('/api/ai/queue', { prompt: 'A fox', numImages: 2 });

@@ -15,29 +15,15 @@ import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { type CloudMaterialRecord, parseCloudMaterial } from '../sync/read-cloud-records';
 import { cacheCloudMaterial, isDeletedHere } from './library/cache-cloud-materials';
 import { triggerRecentMaterialsUpdate } from './material-events';
+import type { RecentMaterialsOwner, RecentSource } from './recent-source';
 import { touchMaterialLastUsed } from './touch-material';
 
 type Items = readonly RecentMaterialItem[];
-
-export interface RecentMaterialsOwner {
-  readonly userId: string | null;
-  readonly hasCloudSubscription: boolean;
-}
 
 /** More than are shown: some of them may be gone from the cloud. */
 const LOCAL_LIMIT = 30;
 
 const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';
-
-/** The list of one user. It calls `onItems` for each better one. */
-export interface RecentSource {
-  /** First what is here, then with the cloud's images. */
-  load(signal: AbortSignal): Promise<void>;
-  /** Takes no time: for what has just changed on this device. */
-  loadLocal(signal: AbortSignal): Promise<void>;
-  /** Images that were deleted, by their ids here or in the cloud. */
-  forget(deletedIds: ReadonlySet<string>): void;
-}
 
 export function openRecentMaterials(owner: RecentMaterialsOwner, onItems: (items: Items) => void): RecentSource {
   if (getDesktopBridge()) return new RecentMaterials(owner, onItems);

@@ -3,6 +3,7 @@ import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
+import { DEVICE_KINDS, desktopMaterialKind } from '@/lib/materials/kinds';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { fetchImage } from './fetch-image';
@@ -35,7 +36,7 @@ export async function syncDesktopMaterialToCloud(
   if (!bridge || namespace === 'guest' || namespace !== material.namespace) {
     throw new Error('Desktop account changed during material sync');
   }
-  if (material.kind !== 'ai' && !isCloudSyncAllowed()) return material;
+  if (DEVICE_KINDS[material.kind].isPrivate && !isCloudSyncAllowed()) return material;
 
   const stored = await findMaterial(material.id);
   if (!stored) throw new Error('Desktop material no longer exists');
@@ -71,7 +72,7 @@ async function uploadMaterial(
   let linked: DesktopMaterial | null = null;
   let isRefused = false;
   try {
-    if (material.kind !== 'ai' && !(await mayCopyToCloud(material.namespace))) return material;
+    if (DEVICE_KINDS[material.kind].isPrivate && !(await mayCopyToCloud(material.namespace))) return material;
     linked =
       (await linkToEarlierUpload(bridge, material)) ??
       (await uploadAndLink(bridge, await readMaterial(material), describeUpload(material)));
@@ -106,7 +107,7 @@ function describeUpload(material: DesktopMaterial) {
     fileName: material.originalName || `${displayName || material.id}.png`,
     mimeType: material.mimeType,
     displayName,
-    kind: material.kind === 'ai' || material.remoteKind === 'ai' ? 'ai' : 'uploaded',
+    kind: desktopMaterialKind(material),
     details,
     generationMeta: generationMeta ?? undefined,
     prompt: readDetail('prompt') || generationMeta?.userDescription || displayName,

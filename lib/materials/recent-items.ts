@@ -1,6 +1,7 @@
 /** The images that the strip of recent materials shows, and how this device's and the cloud's become one list. */
 import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
-import { defaultMaterialName, desktopMaterialKind, effectiveLastUsedAt } from './desktop-items';
+import { defaultMaterialName, effectiveLastUsedAt } from './desktop-items';
+import { desktopMaterialKind } from './kinds';
 import type { MaterialTime } from './library-items';
 import { isDesktopMaterialId, isLocalImageId } from './material-address';
 import { materialTimeMs } from './material-time';

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import type { Plugin } from 'vite';
+import { fileURLToPath } from 'node:url';
+import { type Plugin, runnerImport } from 'vite';
 import { offlineIcons } from '../../components/ui/offline-icons.ts';
 
 interface IconSet {
@@ -10,14 +11,24 @@ interface IconSet {
 const id = 'virtual:offline-icons';
 const require = createRequire(import.meta.url);
 
+async function listNames(): Promise<readonly string[]> {
+  const path = fileURLToPath(new URL('../../lib/generator/presets/platform-names.ts', import.meta.url));
+  const { module } = await runnerImport<typeof import('../../lib/generator/presets/platform-names')>(path);
+  return [
+    ...Object.entries(offlineIcons).flatMap(([set, icons]) => icons.map((icon) => `${set}:${icon}`)),
+    ...Object.values(module.PLATFORM_ICON_NAMES),
+  ];
+}
+
 async function collect() {
+  const names = await listNames();
   const found: [string, { body: string; width?: number; height?: number }][] = [];
-  for (const [set, names] of Object.entries(offlineIcons)) {
+  for (const set of new Set(names.map((name) => name.slice(0, name.indexOf(':'))))) {
     const { icons }: IconSet = JSON.parse(await readFile(require.resolve(`@iconify-json/${set}/icons.json`), 'utf8'));
-    for (const name of names) {
-      const icon = icons[name];
-      if (!icon) throw new Error(`The icon set "${set}" has no icon "${name}".`);
-      found.push([`${set}:${name}`, { body: icon.body, width: icon.width, height: icon.height }]);
+    for (const name of names.filter((candidate) => candidate.startsWith(`${set}:`))) {
+      const icon = icons[name.slice(set.length + 1)];
+      if (!icon) throw new Error(`There is no icon "${name}".`);
+      found.push([name, { body: icon.body, width: icon.width, height: icon.height }]);
     }
   }
   return Object.fromEntries(found);

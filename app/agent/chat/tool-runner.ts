@@ -41,7 +41,7 @@ export async function runAgentTool(
   try {
     if (isIconSetTool(name)) return withState(await runIconSetTool(call, signal, options.userId));
     if (isBackendTool(name)) {
-      const outcome = await executeBackendTool(call, options.agentFetch, signal);
+      const outcome = await executeBackendTool(call, options, signal);
       const isExport = name === 'trigger_export' && outcome.success;
       return withState(isExport ? await finishExport(outcome.result, previewState, signal) : outcome);
     }

@@ -1,16 +1,27 @@
 import { Sparkles, TriangleAlert } from 'lucide-react';
 import { generateIcons, getImageCount } from '@/client/ai/generate-icons';
+import type { GenerationFollower } from '@/client/ai/generation-follower';
 import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
+import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { getGenerationPrice } from '@/lib/ai/prices';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useCardAbovePrompt } from '../use-card-above-prompt';
 import { GenerationCostCard } from './GenerationCostCard';
 import { describeImageCount, generationCostText } from './generation-cost';
-import type { PromptBoxProps } from './PromptBox';
 
-type GenerateButtonProps = Omit<PromptBoxProps, 'userId' | 'onSignInClick'>;
+export interface GenerateButtonProps {
+  readonly disabled: boolean;
+  readonly isEmailVerified: boolean;
+  readonly follower: GenerationFollower;
+  readonly model: AiGenerationModel | undefined;
+  readonly areModelsLoading: boolean;
+  readonly realtimeSearching: boolean;
+  /** There is no room for words. */
+  readonly isNarrow: boolean;
+  readonly onOpenCreditsDialog: () => void;
+}
 
 /** The button with its price, and beside it how many images there will be, or what is missing. */
 export function GenerateButton({

@@ -3,16 +3,9 @@
 import { createPublicKey, verify } from 'node:crypto';
 import { parseVersion } from '@/lib/desktop/compatibility';
 import { isRecord } from '@/lib/utils/records';
-import { fetchBytes } from './requests';
+import { fetchBytes, type UpdateFile } from './requests';
 
 const MAX_FEED_BYTES = 1024 * 1024;
-
-export interface UpdateFile {
-  readonly url: URL;
-  readonly size: number;
-  /** In hex. */
-  readonly sha512: string;
-}
 
 export interface FeedRelease {
   readonly version: string;

@@ -1,5 +1,4 @@
 /** What the service keeps of an image that it has taken apart. */
-
 import type { AccountScope } from '@/client/account/account-scope';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { filledText, filledTextOrNull, isRecord, toText } from '@/lib/utils/records';

@@ -5,7 +5,7 @@ import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/clie
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import type { AiVectorizeModel } from '@/lib/ai/model-types';
 import { generateIconPNG } from '@/lib/generator/compositor';
-import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
 import { readRefusal } from '@/lib/utils/refusal';
@@ -127,7 +127,7 @@ async function uploadIcon(
   { sourceImageUrl, processingOptions }: AiVectorizationOrder,
   { expectedNamespace }: AccountScope,
 ): Promise<string> {
-  const source = await loadImageAsDataUrl(sourceImageUrl);
+  const source = await loadRenderSource(sourceImageUrl);
   const icon = await generateIconPNG(source, SIZE, processingOptions, 1, 'png', false);
   const response = await sendTemporaryFile(icon, 'source.png', expectedNamespace);
   const answer: unknown = response.ok ? await response.json() : null;

@@ -1,6 +1,6 @@
 // Tools that queue work on the service. All of them cost credits.
-
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { filledText } from '@/lib/utils/records';
 import { describeGeneration } from '../queued-jobs';
 import type { ToolArguments } from '../results';
@@ -68,7 +68,7 @@ const segment: HostTool = (args, context) => {
   const body: ToolArguments = {
     ...(material && {
       sourceImageId: material.remoteId,
-      sourceType: material.remoteKind === 'ai' ? 'ai_generated' : 'uploaded',
+      sourceType: CLOUD_KINDS[readCloudKind(material.remoteKind)].sourceType,
     }),
     ...pickTexts(args, 'sourceImageId', 'sourceImageR2Key'),
     ...((sourceType === 'uploaded' || sourceType === 'ai_generated') && { sourceType }),

@@ -5,7 +5,7 @@ import { filledText, isRecord } from '@/lib/utils/records';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
-import { type HostTool, holdAccount, readPath, type ToolContext, ToolFailure } from './context';
+import { assertFewLayers, type HostTool, holdAccount, readPath, type ToolContext, ToolFailure } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
 import { fetchSourceImage, toDataUrl } from './source-image';
 import { readSelection } from './style';
@@ -21,11 +21,12 @@ function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext)
     if (!current) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');
     return current;
   }
-  const { processingOptions } = snapshot;
+  const processingOptions = isRecord(snapshot.processingOptions)
+    ? normalizeProcessingOptions(snapshot.processingOptions)
+    : createDefaultProcessingOptions();
+  assertFewLayers({ processingOptions });
   return {
-    processingOptions: isRecord(processingOptions)
-      ? normalizeProcessingOptions(processingOptions)
-      : createDefaultProcessingOptions(),
+    processingOptions,
     ...readSelection(snapshot),
     currentSourceImageUrl: filledText(snapshot.currentSourceImageUrl) ?? null,
     currentSourceImageId: filledText(snapshot.currentSourceImageId) ?? null,
