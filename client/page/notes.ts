@@ -2,18 +2,15 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 
-const NOTES = ['paid-orders', 'iconset-plan'] as const;
-type NoteName = (typeof NOTES)[number];
+const toKey = (owner: StorageNamespace, name: string) => `glimbra:${name}:${owner}`;
 
-const toKey = (owner: StorageNamespace, name: NoteName) => `glimbra:${name}:${owner}`;
-
-export async function readNote(owner: StorageNamespace, name: NoteName): Promise<string | null> {
+export async function readNote(owner: StorageNamespace, name: string): Promise<string | null> {
   const bridge = getDesktopBridge();
   return bridge ? bridge.notes.read(owner, name) : localStorage.getItem(toKey(owner, name));
 }
 
 /** It is kept when this resolves. Null takes the note away. */
-export async function writeNote(owner: StorageNamespace, name: NoteName, text: string | null): Promise<void> {
+export async function writeNote(owner: StorageNamespace, name: string, text: string | null): Promise<void> {
   const bridge = getDesktopBridge();
   if (bridge) await bridge.notes.write(owner, name, text);
   else if (text === null) localStorage.removeItem(toKey(owner, name));
@@ -25,5 +22,5 @@ export async function forgetNotes(userId: string): Promise<void> {
   for (const key of Object.keys(localStorage)) {
     if (key.split(':').includes(userId)) localStorage.removeItem(key);
   }
-  await Promise.all(NOTES.map((name) => writeNote(toUserNamespace(userId), name, null)));
+  await getDesktopBridge()?.notes.forget(toUserNamespace(userId));
 }
