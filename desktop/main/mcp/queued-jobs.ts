@@ -6,6 +6,7 @@ import {
   normalizeGenerationMetadata,
 } from '@/lib/ai/generation-metadata';
 import { isRecord } from '@/lib/utils/records';
+import { isBalanceTooLow } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { ToolArguments } from './results';
 
@@ -13,7 +14,7 @@ export const getDesktopTopUpUrl = (): string => `${getRemoteApiBaseUrl()}/editor
 
 /** Tells an agent how its user gets on when the credits don't suffice. */
 export function withDesktopPaywallGuidance(data: unknown, status: number): unknown {
-  if (!isRecord(data) || !isInsufficientCreditsError(data, status)) return data;
+  if (!isRecord(data) || !isBalanceTooLow(status, data)) return data;
   const { required, current } = data;
   return {
     error: 'insufficient_credits',
@@ -26,11 +27,6 @@ export function withDesktopPaywallGuidance(data: unknown, status: number): unkno
       'Tell the user to open topUpUrl, sign in to Glimbra, buy credits, then ask you to retry the Desktop MCP generation.',
     originalError: data,
   };
-}
-
-function isInsufficientCreditsError({ error }: ToolArguments, status: number): boolean {
-  const text = typeof error === 'string' ? error.trim().toLowerCase() : '';
-  return status === 402 || text === 'insufficient credits' || text === 'insufficient_credits';
 }
 
 /** The agent's words count; its prompt stands in for a description. */
