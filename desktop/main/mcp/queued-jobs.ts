@@ -5,7 +5,7 @@ import {
   mergeGenerationMetadata,
   normalizeGenerationMetadata,
 } from '@/lib/ai/generation-metadata';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull, textOrUndefined } from '@/lib/utils/records';
 import { isBalanceTooLow } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { ToolArguments } from './results';
@@ -33,14 +33,14 @@ export function withDesktopPaywallGuidance(data: unknown, status: number): unkno
 export const describeGeneration = ({ userDescription, usage, subUsage, styles, prompt }: ToolArguments) =>
   mergeGenerationMetadata(
     normalizeGenerationMetadata({ userDescription, usage, subUsage, styles }),
-    generationMetadataFromPrompt(typeof prompt === 'string' ? prompt : undefined),
+    generationMetadataFromPrompt(textOrUndefined(prompt)),
   );
 
 /** For the editor, which follows the job. Null when the service has told of none. */
 export function createAIQueuedEvent(tool: string, data: unknown, body: ToolArguments): AIQueuedEvent | null {
   if (!isRecord(data)) return null;
   const { predictionId, creditsRemaining, creditsReserved } = data;
-  const jobId = typeof data.jobId === 'string' ? data.jobId : null;
+  const jobId = textOrNull(data.jobId);
   const ids: readonly unknown[] = Array.isArray(data.predictionIds) ? data.predictionIds : [predictionId];
   const predictionIds = ids.filter((id) => typeof id === 'string');
   const isNumber = (value: unknown): value is number => Number.isFinite(value);
