@@ -29,6 +29,10 @@ export function mergeProcessingOptions(current: ProcessingOptions, given: unknow
   return complete({ ...current, ...keepTyped(patch, current), ...Object.fromEntries(groups), backgroundLayers });
 }
 
+/** A whole style that an agent sends along; what it lacks is as in a new one. */
+export const readStyle = (given: unknown): ProcessingOptions =>
+  normalizeProcessingOptions(isRecord(given) ? Object(readColors(given)) : null);
+
 export function addBackgroundLayer(
   current: ProcessingOptions,
   layer: Readonly<Record<string, unknown>>,

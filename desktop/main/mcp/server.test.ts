@@ -147,6 +147,17 @@ describe('the editor', () => {
     expect(state.editor.processingOptions.backgroundLayers.at(-1)?.id).toBe('top');
   });
 
+  test('refuses more layers than a page can draw, and keeps the style', async () => {
+    await call('material_select', { id: await importIcon() });
+    const layers = Array.from({ length: 5000 }, (_, index) => ({ id: `layer-${index}` }));
+    const refused = { isError: true, structuredContent: { error: 'invalid_request' } };
+    const processingOptions = { backgroundLayers: layers };
+    expect(await call('style_update', { processingOptions })).toMatchObject(refused);
+    expect(await call('export_png', { snapshot: { processingOptions } })).toMatchObject(refused);
+    const state = (await call('style_get_state')).structuredContent as unknown as { editor: DesktopEditorSnapshot };
+    expect(state.editor.processingOptions.backgroundLayers.length).toBeLessThan(3);
+  });
+
   test('keeps nothing that would break an export, nor the image that was deleted', async () => {
     const id = await importIcon();
     await call('material_select', { id });
