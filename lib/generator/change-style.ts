@@ -1,7 +1,7 @@
 // How tools change a style: the same for the host and for pages.
 
+import { filledText, isRecord } from '@/lib/utils/records';
 import { readAgentColor } from '../utils/read-agent-color';
-import { isRecord } from '../utils/records';
 import { giveOwnIds } from './own-ids';
 import {
   type BackgroundLayer,
@@ -39,7 +39,7 @@ export function addBackgroundLayer(
   fallbackId: string,
 ): ProcessingOptions {
   const [template] = createDefaultProcessingOptions().backgroundLayers;
-  const id = typeof layer.id === 'string' && layer.id ? layer.id : fallbackId;
+  const id = filledText(layer.id) ?? fallbackId;
   const added = { ...template, ...Object(readColors(layer)), id } as PartialBackgroundLayer;
   const [normalized] = normalizeProcessingOptions({ backgroundLayers: [added] }).backgroundLayers;
   return withLayers(current, [...current.backgroundLayers, ...(normalized ? [normalized] : [])]);
