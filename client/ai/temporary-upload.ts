@@ -1,5 +1,4 @@
 /** Gives the service images that it can't reach by itself, for one job. */
-
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isLocalImageId } from '@/lib/materials/material-address';

@@ -2,6 +2,7 @@
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { findMaterial } from './find-material';
@@ -11,8 +12,6 @@ interface Deletion extends DeletedMaterial {
   /** False when the cloud knows already. */
   readonly isToSync?: boolean;
 }
-
-const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
 
 /** Then the page draws again, and whoever uses it gets through. */
 const AT_ONCE = 200;
@@ -88,7 +87,9 @@ async function deleteFromPage(id: string): Promise<OtherIds | null> {
 
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopMaterialId(id)) return false;
-  const response = await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'DELETE' });
+  const response = await universalFetch(`${CLOUD_KINDS[type].address}?id=${encodeURIComponent(id)}`, {
+    method: 'DELETE',
+  });
   // Deleted elsewhere, it may still be shown from the page's own copy.
   const isGone = response.ok || (response.status === 404 && !isDesktopRuntime());
   if (!isGone) console.error('Failed to delete material from cloud:', await response.text());

@@ -1,5 +1,4 @@
 /** Sends the images again that couldn't be uploaded, for pages without a host. */
-
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';

@@ -7,6 +7,7 @@ import {
 } from '@/client/materials/cloud-images';
 import type { ToolImage } from '@/components/materials';
 import type { UiDictionary } from '@/i18n';
+import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
 import { toast } from '@/stores/toast';
@@ -42,7 +43,7 @@ const prepareForService = (image: AiJobImage | undefined) =>
 const toJobImage = ({ id, imageUrl, type, displayName }: ToolImage): AiJobImage => ({
   imageUrl,
   imageId: id,
-  sourceType: type === 'ai' ? 'ai_generated' : 'uploaded',
+  sourceType: CLOUD_KINDS[type].sourceType,
   displayName: displayName || null,
 });
 

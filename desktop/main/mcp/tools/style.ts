@@ -13,7 +13,15 @@ import { describeError } from '@/lib/utils/describe-error';
 import { filledText, isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
-import { type HostTool, persistSnapshot, requireCurrentSnapshot, requireText, ToolFailure } from './context';
+import {
+  assertFewLayers,
+  type HostTool,
+  persistSnapshot,
+  requireCurrentSnapshot,
+  requireText,
+  type ToolContext,
+  ToolFailure,
+} from './context';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -53,7 +61,7 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
 }
 
 /** A style can't be what the agent wants; it gets to know why. */
-function orRefuse<Result>(change: () => Result): Result {
+export function orRefuse<Result>(change: () => Result): Result {
   try {
     return change();
   } catch (error) {
@@ -61,14 +69,26 @@ function orRefuse<Result>(change: () => Result): Result {
   }
 }
 
+function changeEditor(context: ToolContext, change: (current: DesktopEditorSnapshot) => DesktopEditorSnapshot) {
+  const current = requireCurrentSnapshot(context);
+  const changed = orRefuse(() => change(current));
+  // Some can still be taken away from a style that has too many already.
+  const isLonger =
+    changed.processingOptions.backgroundLayers.length > current.processingOptions.backgroundLayers.length;
+  if (isLonger) assertFewLayers(changed);
+  return persistSnapshot(context, changed);
+}
+
 type StyleChange = (current: ProcessingOptions, args: ToolArguments) => ProcessingOptions;
 
 const changeStyle =
   (change: StyleChange): HostTool =>
   (args, context) => {
-    const snapshot = requireCurrentSnapshot(context);
-    const processingOptions = orRefuse(() => change(snapshot.processingOptions, args));
-    return textToolResult({ editor: persistSnapshot(context, { ...snapshot, processingOptions }) });
+    const editor = changeEditor(context, (current) => ({
+      ...current,
+      processingOptions: change(current.processingOptions, args),
+    }));
+    return textToolResult({ editor });
   };
 
 export const styleTools: Readonly<Record<string, HostTool>> = {
@@ -81,11 +101,7 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
     const availablePresets = context.presets.map(({ name }) => name);
     // The window has no button for them, so nobody could take them back there.
     const unknownPresets = readSelection(args).selectedPresets.filter((name) => !availablePresets.includes(name));
-    const snapshot = requireCurrentSnapshot(context);
-    const editor = persistSnapshot(
-      context,
-      orRefuse(() => patchSnapshot(snapshot, args, unknownPresets)),
-    );
+    const editor = changeEditor(context, (current) => patchSnapshot(current, args, unknownPresets));
     const refusedPresets = unknownPresets.length > 0 && { unknownPresets, availablePresets };
     return textToolResult({ editor, ...refusedPresets, ...describeRefusedSizes(args) });
   },
