@@ -19,6 +19,7 @@ import { DesktopPaymentReturnHandler } from './DesktopPaymentReturnHandler';
 import {
   useAuthRevocation,
   useDesktopDocument,
+  useFormerSignOut,
   usePageSession,
   useSignInPrewarm,
   useStartupSync,
@@ -55,6 +56,7 @@ export function DesktopShell({ initialPresets, suppressInitialLoadingScreen = fa
   useSignInPrewarm(status);
   useStartupSync(status);
   useAuthRevocation();
+  useFormerSignOut();
 
   const isWaiting = isLoading || isRestoring;
   useEffect(() => {
