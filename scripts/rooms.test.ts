@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process';
-import { resolve } from 'node:path';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { findCircles, findForbiddenImports } from './rooms';
 
@@ -17,6 +19,14 @@ test('each import leads where its room may go', () => {
 
 test('no file imports itself through others, not even for a type', () => {
   expect(findCircles(root, sources)).toEqual([]);
+
+  const folder = mkdtempSync(join(tmpdir(), 'glimbra-circle-'));
+  writeFileSync(join(folder, 'frame.ts'), "import type { Picture } from './picture';");
+  writeFileSync(join(folder, 'picture.ts'), "export { hang } from './nail';");
+  writeFileSync(join(folder, 'nail.ts'), "const frame = await import('./frame');");
+  const found = findCircles(folder, ['nail.ts', 'frame.ts', 'picture.ts']);
+  rmSync(folder, { recursive: true });
+  expect(found).toEqual(['nail.ts → frame.ts → picture.ts → nail.ts']);
 });
 
 test.each<[string, string, boolean]>([

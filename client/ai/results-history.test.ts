@@ -3,6 +3,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import { getGenerationPrice } from '@/lib/ai/prices';
 import { TestClient } from '@/service/testing/client';
 import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
@@ -164,7 +165,10 @@ test('a list that is faster than the answer to the request makes no second cards
   const wish = { description: 'A fox', style: 'flat', usage: null, subUsage: null, numImages: 2, references: [] };
   const follower = new GenerationFollower({ jobs, reloadResults: async () => true });
   const texts = { concurrentJobLimitMessage: '', network: '' };
-  await follower.queueGeneration({ ...wish, model, realtimeSearching: false }, texts);
+  await follower.queueGeneration(
+    { ...wish, model, realtimeSearching: false, price: getGenerationPrice(model, 2, 0) },
+    texts,
+  );
   expect(state().error).toBeNull();
   expect(state().activePredictions).toHaveLength(2);
   expect(state().results.filter(({ isPlaceholder }) => isPlaceholder)).toHaveLength(2);

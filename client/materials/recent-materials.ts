@@ -10,7 +10,7 @@ import {
   type RecentMaterialItem,
   recentSortTime,
 } from '@/lib/materials/recent-items';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull } from '@/lib/utils/records';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { type CloudMaterialRecord, parseCloudMaterial } from '../sync/read-cloud-records';
 import { cacheCloudMaterial, isDeletedHere } from './library/cache-cloud-materials';
@@ -140,7 +140,7 @@ async function toKnownItem(
 
 function cloudRecentToItem({ details, ...record }: CloudMaterialRecord): RecentMaterialItem {
   const { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType } = record;
-  const editSetId = typeof details.editSetId === 'string' ? details.editSetId : null;
+  const editSetId = textOrNull(details.editSetId);
   return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId };
 }
 

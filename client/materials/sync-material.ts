@@ -1,4 +1,5 @@
 /** Gives local materials their copy in the user's cloud account, and tries again when that fails. */
+
 import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
@@ -6,6 +7,7 @@ import { toStorageNamespace } from '@/desktop/shared/status';
 import { DEVICE_KINDS, desktopMaterialKind } from '@/lib/materials/kinds';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { textOrUndefined } from '@/lib/utils/records';
 import { fetchImage } from './fetch-image';
 import { findMaterial } from './find-material';
 import { linkToEarlierUpload, UnsupportedImageError, uploadAndLink } from './upload-material';
@@ -99,7 +101,7 @@ function describeUpload(material: DesktopMaterial) {
   const displayName = material.displayName ?? undefined;
   const readDetail = (name: string) => {
     const value = details[name];
-    return typeof value === 'string' ? value : undefined;
+    return textOrUndefined(value);
   };
   return {
     expectedNamespace: material.namespace,

@@ -197,6 +197,8 @@ export const BRIDGE_TABLE = {
       'name',
       'text',
     ]),
+    /** All of an account that is gone. */
+    forget: call('desktop:notes:forget', of<(owner: StorageNamespace) => void>(), ['owner']),
   },
   sync: {
     getState: call('desktop:sync:get-state', of<() => DesktopSyncProgress | null>()),

@@ -1,5 +1,4 @@
 // The tools that change the icon itself, and tell the agent what they have changed.
-
 import { readAgentColor } from '../utils/read-agent-color';
 import { readNumber, readShape } from './background-layers';
 import type { AgentPreviewState } from './preview-state';

@@ -3,6 +3,7 @@ import {
   addBackgroundLayer,
   deleteBackgroundLayer,
   mergeProcessingOptions,
+  readStyle,
   reorderBackgroundLayers,
   updateBackgroundLayer,
 } from './change-style';
@@ -52,5 +53,7 @@ test('colours are read as agents write them, wherever they stand, and what is no
       backgroundLayers: [{ type: 'linear-gradient', stops }],
     }),
   ).toMatchObject({ shadow: { color: '#0000FF' }, backgroundLayers: [{ stops: [{ color: '#FFFFFF' }] }] });
+  expect(readStyle({ shadow: { color: 'blue' } })).toEqual({ ...start, shadow: { ...start.shadow, color: '#0000FF' } });
+  expect(readStyle('blue')).toEqual(start);
   expect(() => updateBackgroundLayer(start, 'default', { color: 'sunny' })).toThrow('"sunny" is no colour.');
 });

@@ -1,7 +1,7 @@
 // How tools change a style: the same for the host and for pages.
 
+import { filledText, isRecord } from '@/lib/utils/records';
 import { readAgentColor } from '../utils/read-agent-color';
-import { isRecord } from '../utils/records';
 import { giveOwnIds } from './own-ids';
 import {
   type BackgroundLayer,
@@ -29,13 +29,17 @@ export function mergeProcessingOptions(current: ProcessingOptions, given: unknow
   return complete({ ...current, ...keepTyped(patch, current), ...Object.fromEntries(groups), backgroundLayers });
 }
 
+/** A whole style that an agent sends along; what it lacks is as in a new one. */
+export const readStyle = (given: unknown): ProcessingOptions =>
+  normalizeProcessingOptions(isRecord(given) ? Object(readColors(given)) : null);
+
 export function addBackgroundLayer(
   current: ProcessingOptions,
   layer: Readonly<Record<string, unknown>>,
   fallbackId: string,
 ): ProcessingOptions {
   const [template] = createDefaultProcessingOptions().backgroundLayers;
-  const id = typeof layer.id === 'string' && layer.id ? layer.id : fallbackId;
+  const id = filledText(layer.id) ?? fallbackId;
   const added = { ...template, ...Object(readColors(layer)), id } as PartialBackgroundLayer;
   const [normalized] = normalizeProcessingOptions({ backgroundLayers: [added] }).backgroundLayers;
   return withLayers(current, [...current.backgroundLayers, ...(normalized ? [normalized] : [])]);

@@ -1,6 +1,6 @@
 /** Stored materials as the library lists them. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { textOrNull, toText } from '@/lib/utils/records';
+import { numberOrNull, textOrNull, toText } from '@/lib/utils/records';
 import { removeExtension } from '../utils/file-name';
 import { CLOUD_KINDS, desktopMaterialKind } from './kinds';
 import type { AiMaterialItem, UploadedMaterialItem } from './library-items';
@@ -58,7 +58,7 @@ function describe({ id, assetUrl, displayName, createdAt, remoteId, remoteUrl, d
     imageUrl: assetUrl,
     displayName,
     editSetId: textOrNull(details.editSetId),
-    iterationIdx: typeof details.iterationIdx === 'number' ? details.iterationIdx : null,
+    iterationIdx: numberOrNull(details.iterationIdx),
     createdAt,
     desktopRemoteId: remoteId,
     remoteUrl,

@@ -4,6 +4,7 @@ import type { GenerationFollower } from '@/client/ai/generation-follower';
 import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { getGenerationPrice } from '@/lib/ai/prices';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useCardAbovePrompt } from '../use-card-above-prompt';
@@ -49,7 +50,14 @@ export function GenerateButton({
     if (!model) return;
     const tooManyReferences = fillPlaceholders(ai.settings.maxReferencesReachedDesc, { max: model.maxReferenceImages });
     const texts = { ...errors, ...ai.errors, tooManyReferences };
-    await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
+    await generateIcons({
+      follower,
+      model,
+      realtimeSearching,
+      price: getGenerationPrice(model, imageCount, megapixels),
+      onOpenCreditsDialog,
+      texts,
+    });
   };
   const { trigger, isHovered, hover, promptHeight } = useCardAbovePrompt();
   // What went wrong is said in the same place.

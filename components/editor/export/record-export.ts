@@ -15,7 +15,7 @@ import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { createUniqueId } from '@/lib/utils/random-token';
-import { isRecord } from '@/lib/utils/records';
+import { filledTextOrNull, isRecord } from '@/lib/utils/records';
 import type { ExportRecord } from './remember-in-page';
 
 /**
@@ -89,5 +89,5 @@ async function saveCloudHistoryEntry(
   if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
-  return typeof generation.id === 'string' && generation.id ? generation.id : null;
+  return filledTextOrNull(generation.id);
 }

@@ -55,11 +55,18 @@ export class AiVectorization {
   async takeOver(image: Pick<AiVectorizationOrder, 'sourceImageUrl' | 'sourceImageId'>): Promise<void> {
     const find = async () => {
       const source = await nameSource(image);
-      return takeOverAiJobs(this.#jobs, { path: PATH, source, account: captureAccount(), onEnd: this.#settle });
+      return takeOverAiJobs(this.#jobs, {
+        path: PATH,
+        source,
+        account: captureAccount(),
+        onEnd: this.#settle,
+        onWait: () => this.store.setState({ isProcessing: true }),
+      });
     };
     const taking = find();
     this.#takingOver = taking;
-    if ((await taking).length > 0) this.store.setState({ isProcessing: true });
+    const running = await taking;
+    this.store.setState({ isProcessing: running.length > 0 });
   }
 
   async start(order: AiVectorizationOrder): Promise<void> {

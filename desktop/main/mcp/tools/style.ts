@@ -61,7 +61,7 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
 }
 
 /** A style can't be what the agent wants; it gets to know why. */
-function orRefuse<Result>(change: () => Result): Result {
+export function orRefuse<Result>(change: () => Result): Result {
   try {
     return change();
   } catch (error) {
