@@ -11,17 +11,16 @@ interface IconSet {
 const id = 'virtual:offline-icons';
 const require = createRequire(import.meta.url);
 
-async function listNames(): Promise<readonly string[]> {
-  const path = fileURLToPath(new URL('../../lib/generator/presets/platform-names.ts', import.meta.url));
-  const { module } = await runnerImport<typeof import('../../lib/generator/presets/platform-names')>(path);
-  return [
+const platforms = fileURLToPath(new URL('../../lib/generator/presets/platform-names.ts', import.meta.url));
+
+async function collect(watch: (file: string) => void) {
+  const { module, dependencies } =
+    await runnerImport<typeof import('../../lib/generator/presets/platform-names')>(platforms);
+  dependencies.forEach(watch);
+  const names = [
     ...Object.entries(offlineIcons).flatMap(([set, icons]) => icons.map((icon) => `${set}:${icon}`)),
     ...Object.values(module.PLATFORM_ICON_NAMES),
   ];
-}
-
-async function collect() {
-  const names = await listNames();
   const found: [string, { body: string; width?: number; height?: number }][] = [];
   for (const set of new Set(names.map((name) => name.slice(0, name.indexOf(':'))))) {
     const { icons }: IconSet = JSON.parse(await readFile(require.resolve(`@iconify-json/${set}/icons.json`), 'utf8'));
@@ -39,7 +38,9 @@ export function offlineIconsPlugin(): Plugin {
   return {
     name: 'offline-icons',
     resolveId: (source) => (source === id ? `\0${id}` : undefined),
-    load: async (resolved) =>
-      resolved === `\0${id}` ? `export default ${JSON.stringify(await collect())};` : undefined,
+    async load(resolved) {
+      if (resolved !== `\0${id}`) return;
+      return `export default ${JSON.stringify(await collect((file) => this.addWatchFile(file)))};`;
+    },
   };
 }

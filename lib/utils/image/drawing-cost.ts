@@ -61,6 +61,12 @@ interface Repetition {
   times: number;
 }
 
+interface OpenElement {
+  readonly part: Part;
+  readonly inherited: readonly Repetition[];
+  readonly outerPrefixes: ReadonlySet<string>;
+}
+
 interface Extent {
   readonly cost: number;
   readonly height: number;
@@ -74,8 +80,9 @@ class Drawing {
   readonly #styles: readonly StyleRule[];
   readonly #variables: readonly string[];
   readonly #measurePicture: (picture: Uint8Array) => number;
-  readonly #prefixes: ReadonlySet<string>;
   readonly #root: Part;
+  /** Those that the open elements explain. */
+  #prefixes: ReadonlySet<string> = new Set(['xml', 'xmlns']);
   #count = 0;
   #steps = 0;
 
@@ -83,8 +90,7 @@ class Drawing {
     this.#styles = readStyles(text);
     this.#variables = readVariables(text);
     this.#measurePicture = measurePicture;
-    this.#prefixes = new Set(Array.from(text.matchAll(/\sxmlns:([^\s=]+)/g), ([, prefix = '']) => prefix));
-    const open: { readonly part: Part; readonly inherited: readonly Repetition[] }[] = [];
+    const open: OpenElement[] = [];
     let root: Part | undefined;
     let pages = 0;
     readTags(text, {
@@ -95,7 +101,12 @@ class Drawing {
         const id = tag.attributes.get('id');
         // Of several with one id, the first counts.
         if (id && !this.#targets.has(id)) this.#targets.set(id, part);
-        open.push({ part, inherited: this.#readRepetitions(tag, part) });
+        const outerPrefixes = this.#prefixes;
+        const explained = Array.from(tag.attributes.keys()).filter((key) => key.startsWith('xmlns:'));
+        if (explained.length > 0) {
+          this.#prefixes = new Set([...outerPrefixes, ...explained.map((key) => key.slice('xmlns:'.length))]);
+        }
+        open.push({ part, inherited: this.#readRepetitions(tag, part), outerPrefixes });
         if (pages > 0) this.#addCost(PAGE_PART_COST);
         if (PAGE.test(tag.name)) pages++;
       },
@@ -105,7 +116,8 @@ class Drawing {
       close: () => {
         const closed = open.pop();
         if (!closed) return;
-        const { part, inherited } = closed;
+        const { part, inherited, outerPrefixes } = closed;
+        this.#prefixes = outerPrefixes;
         part.end = this.#count;
         if (PAGE.test(part.name)) pages--;
         const parent = open.at(-1)?.part;
@@ -168,7 +180,7 @@ class Drawing {
   #readName(name: string): string {
     const [prefix = '', localName] = name.split(':');
     if (localName === undefined) return name;
-    if (!/^xml(ns)?$/.test(prefix) && !this.#prefixes.has(prefix)) throw new XmlError('Unknown prefix');
+    if (!this.#prefixes.has(prefix)) throw new XmlError('Unknown prefix');
     return localName;
   }
 

@@ -89,7 +89,8 @@ function hasJpegEnd(bytes: Uint8Array, start: number): boolean {
 }
 
 function readWebp(bytes: Uint8Array, view: DataView): PixelSize | null {
-  if (view.getUint32(4, true) + 8 > bytes.length) return null;
+  const length = view.getUint32(4, true) + 8;
+  if (length <= 20 || length > bytes.length) return null;
   switch (readLetters(bytes, 12)) {
     case 'VP8 ':
       return { width: view.getUint16(26, true) & 0x3fff, height: view.getUint16(28, true) & 0x3fff };

@@ -108,6 +108,7 @@ const BROKEN_DRAWINGS: Readonly<Record<string, string>> = {
   'loose.svg': svg('<text>a & b</text>'),
   'unknown-entity.svg': svg('<text>&nbsp;</text>'),
   'unknown-prefix.svg': svg('<a x:href="#a"/>'),
+  'late-prefix.svg': svg('<g xmlns:x="urn:x"/><x:a/>'),
 };
 
 export interface BroughtFile {
