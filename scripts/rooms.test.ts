@@ -1,18 +1,32 @@
 import { execFileSync } from 'node:child_process';
-import { resolve } from 'node:path';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
-import { findForbiddenImports } from './rooms';
+import { findCircles, findForbiddenImports } from './rooms';
 
 const root = resolve(import.meta.dirname, '..');
 
+const sources = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { cwd: root })
+  .toString()
+  .split('\n')
+  .filter((file) => /\.(ts|tsx|mts)$/.test(file));
+
 test('each import leads where its room may go', () => {
-  const list = execFileSync('git', ['ls-files', '--cached', '--others', '--exclude-standard'], { cwd: root });
-  const sources = list
-    .toString()
-    .split('\n')
-    .filter((file) => /\.(ts|tsx|mts)$/.test(file));
   expect(sources.length).toBeGreaterThan(500);
   expect(sources.flatMap((file) => findForbiddenImports(root, file))).toEqual([]);
+});
+
+test('no file imports itself through others, not even for a type', () => {
+  expect(findCircles(root, sources)).toEqual([]);
+
+  const folder = mkdtempSync(join(tmpdir(), 'glimbra-circle-'));
+  writeFileSync(join(folder, 'frame.ts'), "import type { Picture } from './picture';");
+  writeFileSync(join(folder, 'picture.ts'), "export { hang } from './nail';");
+  writeFileSync(join(folder, 'nail.ts'), "const frame = await import('./frame');");
+  const found = findCircles(folder, ['nail.ts', 'frame.ts', 'picture.ts']);
+  rmSync(folder, { recursive: true });
+  expect(found).toEqual(['nail.ts → frame.ts → picture.ts → nail.ts']);
 });
 
 test.each<[string, string, boolean]>([

@@ -108,3 +108,37 @@ export function findForbiddenImports(root: string, file: string, text = readFile
     return target === null || mayImport(file, target, isType) ? [] : [`${file} → ${target}`];
   });
 }
+
+/** The shortest ways in which files of `sources` import themselves through others, one for each knot, as "a → b → a". */
+export function findCircles(root: string, sources: readonly string[]): string[] {
+  const imports = new Map(
+    sources.map((file) => {
+      const found = readImports(file, readFileSync(join(root, file), 'utf8'));
+      return [file, new Set(found.flatMap(({ specifier }) => findTarget(root, file, specifier) ?? []))];
+    }),
+  );
+  const inCircles = new Set<string>();
+  return sources.flatMap((file) => {
+    const way = inCircles.has(file) ? null : findWayBack(file, imports);
+    for (const one of way ?? []) inCircles.add(one);
+    return way ? [way.join(' → ')] : [];
+  });
+}
+
+function findWayBack(start: string, imports: ReadonlyMap<string, ReadonlySet<string>>): string[] | null {
+  const cameFrom = new Map<string, string>();
+  const open = [start];
+  for (const file of open) {
+    for (const target of imports.get(file) ?? []) {
+      if (target === start) {
+        const way = [start];
+        for (let one: string | undefined = file; one !== undefined; one = cameFrom.get(one)) way.unshift(one);
+        return way;
+      }
+      if (cameFrom.has(target)) continue;
+      cameFrom.set(target, file);
+      open.push(target);
+    }
+  }
+  return null;
+}

@@ -95,6 +95,21 @@ export function getSessionUserId(): string | null {
 /** Nobody can ask for the user whose work is still open. */
 export const hasSessionEnded = () => useSessionStore.getState().hasEnded;
 
+/** False when somebody else comes instead, a guest too, and at once unless the session has ended. */
+export function untilUserReturns(): Promise<boolean> {
+  const userId = getSessionUserId();
+  if (!hasSessionEnded()) return Promise.resolve(false);
+  return new Promise((resolve) => {
+    const stop = useSessionStore.subscribe(
+      (state) => state.hasEnded,
+      () => {
+        stop();
+        resolve(getSessionUserId() === userId);
+      },
+    );
+  });
+}
+
 /** It isn't known yet who is signed in. */
 export const isSessionLoading = () => isLoading(useSessionStore.getState());
 

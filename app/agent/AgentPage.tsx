@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { DesktopPaymentReturnHandler } from '@/app/desktop/DesktopPaymentReturnHandler';
-import { useAuthRevocation, useDesktopDocument } from '@/app/desktop/shell-services';
+import { tellSignOutLater, useAuthRevocation, useDesktopDocument } from '@/app/desktop/shell-services';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import {
   CreditsSuccessDialogMount,
@@ -26,7 +26,7 @@ export function AgentPage() {
   const [starter] = useState(() => new AgentStarter(setStart, leave));
   const isEnabled = isAgentModeEnabled('desktop');
   useDesktopDocument();
-  useAuthRevocation();
+  useAuthRevocation(tellSignOutLater);
   useWaitingEditorWork();
   useEffect(() => {
     if (!isEnabled) return leave();

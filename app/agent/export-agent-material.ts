@@ -3,7 +3,7 @@ import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
 import type { AgentPreviewState } from '@/lib/agent/preview-state';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
 import type { AgentMaterialImage } from '@/lib/agent/records';
-import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import { createDesktopIconPackZip } from '@/lib/generator/pack';
 import { getAllPresets, type PlatformPreset } from '@/lib/generator/presets';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
@@ -33,7 +33,7 @@ export async function exportAgentMaterial(
   if (!preset) throw new Error('Unsupported export platform');
   checkFormat(preset, format);
 
-  const sourceImageDataUrl = await loadImageAsDataUrl(image.imageUrl);
+  const sourceImageDataUrl = await loadRenderSource(image.imageUrl);
   signal?.throwIfAborted();
   const { blob } = await createDesktopIconPackZip({
     presets,

@@ -10,6 +10,7 @@ import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { RootLayout } from '../layout/RootLayout';
 import { DesktopShell } from './DesktopShell';
+import { tellSignOutLater } from './shell-services';
 
 /** Says who works in it, and on how many images it found when it opened. Nobody may seem to be a guest for a moment. */
 function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
@@ -139,6 +140,13 @@ test('a revoked device leads back to the way in, and the user is told why', asyn
   await shows('This device was removed.');
   await shows(WAY_IN);
   expect(useSessionStore.getState().session).toBeNull();
+});
+
+test('a sign-out that has ended the agent’s page is told on the way in, once', async () => {
+  tellSignOutLater({ title: 'Signed out of Glimbra', message: 'This device was removed.' });
+  await start({ 'app.getStatus': unknown(false) });
+  await shows('This device was removed.');
+  expect(sessionStorage).toHaveLength(0);
 });
 
 test('the next sign-in is prepared once the status has come to rest', async () => {

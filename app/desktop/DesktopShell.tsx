@@ -19,6 +19,7 @@ import { DesktopPaymentReturnHandler } from './DesktopPaymentReturnHandler';
 import {
   useAuthRevocation,
   useDesktopDocument,
+  useFormerSignOut,
   usePageSession,
   useSignInPrewarm,
   useStartupSync,
@@ -55,6 +56,7 @@ export function DesktopShell({ initialPresets, suppressInitialLoadingScreen = fa
   useSignInPrewarm(status);
   useStartupSync(status);
   useAuthRevocation();
+  useFormerSignOut();
 
   const isWaiting = isLoading || isRestoring;
   useEffect(() => {
@@ -65,7 +67,7 @@ export function DesktopShell({ initialPresets, suppressInitialLoadingScreen = fa
     if (isWaiting) return suppressInitialLoadingScreen ? <PlainLoadingLayer /> : <DesktopLoadingScreen />;
     if (!isDesktopRuntime()) return <UnavailablePage />;
     if (status && status.auth.mode !== 'unknown') {
-      return <EditorScreen status={status} session={session} presets={initialPresets} isAboutOpen={isAboutOpen} />;
+      return <EditorScreen status={status} session={session} presets={initialPresets} />;
     }
     return (
       <>
@@ -79,6 +81,7 @@ export function DesktopShell({ initialPresets, suppressInitialLoadingScreen = fa
     <>
       {renderScreen()}
       {!isWaiting && <DesktopRepairNotice />}
+      {!isWaiting && <DesktopUpdateToast suppressToast={isAboutOpen} />}
       <LeaveQuestion />
       {/* Stays open when the screen behind it changes. */}
       <DesktopAboutDialog status={status} open={isAboutOpen} onOpenChange={setIsAboutOpen} />
@@ -90,10 +93,9 @@ interface EditorScreenProps {
   readonly status: DesktopStatus;
   readonly session: PageSession | null;
   readonly presets: readonly PlatformPreset[];
-  readonly isAboutOpen: boolean;
 }
 
-function EditorScreen({ status, session, presets, isAboutOpen }: EditorScreenProps) {
+function EditorScreen({ status, session, presets }: EditorScreenProps) {
   const workspace = new URLSearchParams(location.search).get('workspace');
   useDialogFromAddress(status.auth.mode === 'signed-in');
   const [isTakenOver, setIsTakenOver] = useState(false);
@@ -107,7 +109,6 @@ function EditorScreen({ status, session, presets, isAboutOpen }: EditorScreenPro
       <ShellStoreLoader />
       <DesktopMcpBridge onTakenOver={takeOver} />
       {isTakenOver && <HeldWorkNotice />}
-      <DesktopUpdateToast suppressToast={isAboutOpen} />
       {status.auth.mode === 'signed-in' && <DesktopPaymentReturnHandler />}
       <IconGenerator
         initialWorkspaceMode={workspace === 'iconset' ? 'iconset' : 'app-icon'}

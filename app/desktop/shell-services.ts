@@ -1,9 +1,11 @@
 /** What the shell does with a status beside showing a screen for it. */
 import { useEffect, useLayoutEffect, useMemo } from 'react';
+import { leaveForNextPage, takeFromFormerPage } from '@/client/page/next-page';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import { desktopStatusToSession } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import type { DesktopStatus } from '@/desktop/shared/status';
+import type { AuthRevokedNotice, DesktopStatus } from '@/desktop/shared/status';
+import { isRecord, toText } from '@/lib/utils/records';
 import { type PageSession, useSessionStore } from '@/stores/session';
 import { toast } from '@/stores/toast';
 
@@ -48,18 +50,32 @@ export function useStartupSync(status: DesktopStatus | null): void {
 }
 
 /** The service has signed this device out. The new status has come just before. */
-export function useAuthRevocation(): void {
+export function useAuthRevocation(tell: (notice: AuthRevokedNotice) => void = showSignOut): void {
   useEffect(
     () =>
-      getDesktopBridge()?.app.onAuthRevoked(({ title, message }) => {
+      getDesktopBridge()?.app.onAuthRevoked((notice) => {
         useSessionStore.getState().clearSession();
         desktopCloudSyncManager
           .pause()
           .catch((error) => console.warn('[DesktopShell] Failed to pause Desktop cloud sync:', error));
-        toast({ title, description: message, variant: 'destructive' });
+        tell(notice);
       }),
-    [],
+    [tell],
   );
+}
+
+const showSignOut = ({ title, message }: AuthRevokedNotice): void => {
+  toast({ title, description: message, variant: 'destructive' });
+};
+
+/** The agent's page goes with its user, and so would a toast there. */
+export const tellSignOutLater = (notice: AuthRevokedNotice): void => leaveForNextPage('sign-out', notice);
+
+export function useFormerSignOut(): void {
+  useEffect(() => {
+    const notice = takeFromFormerPage('sign-out');
+    if (isRecord(notice)) showSignOut({ title: toText(notice.title), message: toText(notice.message) });
+  }, []);
 }
 
 /** Tells style sheets that the page fills a window of its own, and keeps it from scrolling. */

@@ -1,3 +1,4 @@
+import icons from 'virtual:offline-icons';
 import { Copy, LayoutGrid, Monitor, Pencil, Plus, Search, Settings, Trash2, Undo2, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
 import {
@@ -70,7 +71,6 @@ import {
   ToggleGroup,
   ToggleGroupItem,
 } from '@/components/ui';
-import { offlineIcons } from '@/components/ui/offline-icons';
 import { toast } from '@/stores/toast';
 import { Column } from './frame';
 
@@ -396,9 +396,9 @@ export function More() {
           <Logo />
         </div>
         <div className="mt-4 flex flex-wrap gap-2.5 text-fg-muted">
-          {Object.entries(offlineIcons).flatMap(([set, names]) =>
-            names.map((name) => <Icon key={name} icon={`${set}:${name}`} width={20} />),
-          )}
+          {Object.keys(icons).map((name) => (
+            <Icon key={name} icon={name} width={20} />
+          ))}
         </div>
       </Column>
     </div>

@@ -1,5 +1,4 @@
 /** The road to the service's sign-in endpoints. In the desktop application, the host adds the session to it. */
-
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { readFields, readRefusalSentence } from '@/lib/utils/refusal';
 

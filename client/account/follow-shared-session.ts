@@ -1,7 +1,7 @@
 /** Keeps a page in an ordinary browser with the account that is signed in there, whichever tab has changed it. */
 import { guardPageRequests } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
-import { getSessionUserId, hasSessionEnded, onSessionUserLeave } from '@/stores/session';
+import { getSessionUserId, hasSessionEnded, onSessionUserLeave, untilUserReturns } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
@@ -22,13 +22,14 @@ export function followSharedSession(): () => void {
     if (!release) return; // while the session changes
     await refetchSession().catch(warn);
   };
-  let isLearning = false;
+  let learning: Promise<void> | null = null;
   /** One of many requests may have been refused for a reason of its own. */
   const learnOfEnd = async () => {
-    if (isLearning || !getSessionUserId() || hasSessionEnded()) return;
-    isLearning = true;
-    await learn();
-    isLearning = false;
+    if (!getSessionUserId() || hasSessionEnded()) return;
+    learning ??= learn().finally(() => {
+      learning = null;
+    });
+    await learning;
   };
   const hold = async () => {
     const { promise, resolve } = Promise.withResolvers<void>();
@@ -67,6 +68,7 @@ export function followSharedSession(): () => void {
     getNamespace: () => captureAccount().expectedNamespace,
     hasEnded: hasSessionEnded,
     onUnauthorized: learnOfEnd,
+    untilReturn: untilUserReturns,
   });
   void work();
   return () => {

@@ -1,9 +1,9 @@
 /** The ways out of an account. */
-
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { toText } from '@/lib/utils/records';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
+import { forgetNotes } from '../page/notes';
 import { requestAccount } from './account-request';
 import { authClient } from './auth-client';
 import { changeSharedSession } from './change-shared-session';
@@ -33,6 +33,7 @@ export async function deleteAccount(): Promise<void> {
   const answer = await requestAccount('/api/user/delete', { method: 'DELETE', failure: DELETION_FAILURE });
   if (!answer || answer.error) throw new Error(toText(answer?.error) || DELETION_FAILURE);
   await changeSharedSession(async () => undefined); // The service has ended it.
+  if (userId) await forgetNotes(userId).catch((error) => console.warn('Failed to clear the notes:', error));
   if (isDesktopRuntime()) return; // whose host clears up
   useSessionStore.getState().setSession(null);
   const { forgetAccountData } = await import('../page-db/forget-account');

@@ -124,6 +124,28 @@ test.each([
   await expect.poll(seeWork).toEqual(['grace', false, null]);
 });
 
+test.each([
+  ['the same user is back', 'ada', 200],
+  ['somebody else has come', 'grace', 401],
+])('what waits for the user of an ended session is answered when %s', async (_, next, status) => {
+  const changeElsewhere = await openOtherTab();
+  await followAs('ada');
+  cookie = null;
+  ask.mockImplementation(async (path) =>
+    path.endsWith('/session')
+      ? Response.json(cookie && { user: { id: cookie }, session: { id: 's' } })
+      : Response.json({}, { status: cookie ? 200 : 401 }),
+  );
+  const order = () => universalFetch('/api/ai/queue', { method: 'POST', waitsForUser: true });
+  const orders = [order()];
+  await expect.poll(hasSessionEnded).toBe(true);
+  orders.push(order());
+  await changeElsewhere(async () => {
+    cookie = next;
+  });
+  expect((await Promise.all(orders)).map((answer) => answer.status)).toEqual([status, status]);
+});
+
 test('a browser that keeps no site data has a guest, and can be asked to sign in', async () => {
   const denied = new DOMException('Access to the Locks API is denied in this context.', 'SecurityError');
   vi.spyOn(navigator.locks, 'request').mockRejectedValue(denied);

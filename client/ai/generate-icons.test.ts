@@ -24,6 +24,7 @@ const generate = (changes: Partial<typeof model> = {}) =>
     follower: { queueGeneration },
     model: { ...model, ...changes },
     realtimeSearching: false,
+    price: 450,
     onOpenCreditsDialog,
     texts,
   });

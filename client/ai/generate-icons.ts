@@ -11,6 +11,8 @@ export interface GenerateOptions {
   };
   readonly model: AiGenerationModel;
   readonly realtimeSearching: boolean;
+  /** On the button, in hundredths of a credit. */
+  readonly price: number;
   readonly onOpenCreditsDialog: () => void;
   readonly texts: QueueErrorTexts & {
     readonly enterDescription: string;
@@ -22,7 +24,7 @@ export interface GenerateOptions {
 
 /** Asks for new icons with what the user has entered. What is missing stands in the store's `error` afterwards. */
 export async function generateIcons(options: GenerateOptions): Promise<void> {
-  const { follower, model, realtimeSearching, onOpenCreditsDialog, texts } = options;
+  const { follower, model, realtimeSearching, price, onOpenCreditsDialog, texts } = options;
   const {
     setError,
     description,
@@ -57,6 +59,7 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
       numImages: getImageCount(useGeneratorStore.getState()),
       references: takesReferences ? selectedReferences : [],
       realtimeSearching,
+      price,
     },
     texts,
   );

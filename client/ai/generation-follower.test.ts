@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import { getGenerationPrice } from '@/lib/ai/prices';
 import type { PlannedAnswer } from '@/service/server/interference';
 import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { useCreditsStore } from '@/stores/credits';
@@ -56,6 +57,7 @@ const inputs: GenerationInputs = {
   numImages: 2,
   references: [],
   realtimeSearching: false,
+  price: getGenerationPrice(model, 2, 0),
 };
 const generate = (change: Partial<GenerationInputs> = {}) => follower.queueGeneration({ ...inputs, ...change }, TEXTS);
 const state = () => useGeneratorStore.getState();
@@ -118,6 +120,13 @@ test('a version that is too old is told so, and nothing leaves the machine', asy
   expect(state().error).toMatch(/^Update Glimbra Desktop to 99\.0\.0 or later to use AI generation/);
   expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
   expect(host.updateService?.getStatus().compatibility).toMatchObject({ minimumVersion: '99.0.0', required: true });
+});
+
+test('nobody pays more than the button has said, whatever is known by now', async () => {
+  const costMultiplier = 2 * model.costMultiplier;
+  service.setPrice({ model: model.id, costMultiplier });
+  await generate({ model: { ...model, costMultiplier } });
+  expect([state().error, cards()]).toEqual(['The price has changed. Please check it and try again.', []]);
 });
 
 test('a balance that is too low leads to more', async () => {

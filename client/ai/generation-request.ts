@@ -16,6 +16,8 @@ export interface GenerationInputs {
   /** Image addresses. */
   readonly references: readonly string[];
   readonly realtimeSearching: boolean;
+  /** On the button, in hundredths of a credit. References that are still being measured may cost more. */
+  readonly price: number;
 }
 
 export interface AiQueueRequest {

@@ -17,6 +17,8 @@ interface KnownJobs {
 
 const NOTHING_KNOWN: KnownJobs = { newestAt: null, jobIds: [] };
 const MOST_IDS = 50;
+/** Before the first list, only this device's clock tells what is new. */
+const CLOCK_DIFFERENCE_MS = 60_000;
 let known = NOTHING_KNOWN;
 onSessionUserLeave(() => {
   known = NOTHING_KNOWN;
@@ -26,7 +28,11 @@ type ListedJob = Pick<AiPredictionRecord, 'createdAt' | 'generationMeta'> &
   Partial<Pick<AiPredictionRecord, 'jobId' | 'model'>>;
 
 /** With an order, so that its job can be found without an answer. */
-export const describeWish = (model: string, generationMeta: GenerationMeta) => ({ model, generationMeta, known });
+export const describeWish = (model: string, generationMeta: GenerationMeta) => ({
+  model,
+  generationMeta,
+  known: { ...known, newestAt: known.newestAt ?? Date.now() - CLOCK_DIFFERENCE_MS },
+});
 
 export function noteKnownJob(jobId: string): void {
   known = { ...known, jobIds: [...known.jobIds.filter((id) => id !== jobId), jobId].slice(-MOST_IDS) };

@@ -66,8 +66,23 @@ export interface OrderedAiJob extends TakenAiOrder {
   readonly job: RunningJob | null;
 }
 
+type JobPlace = Pick<AiJobOrder, 'path' | 'source' | 'account'>;
+
+/** Orders on their way to the service. */
+const sending = new Map<Promise<unknown>, JobPlace>();
+
 /** The one call of a paid tool. It fails with what `describeQueueError` puts into words. */
 export async function orderAiJob(jobs: JobRegistry, order: AiJobOrder): Promise<OrderedAiJob> {
+  const ordering = placeAndFollow(jobs, order);
+  sending.set(ordering, order);
+  try {
+    return await ordering;
+  } finally {
+    sending.delete(ordering);
+  }
+}
+
+async function placeAndFollow(jobs: JobRegistry, order: AiJobOrder): Promise<OrderedAiJob> {
   const { onEnd, result, ...rest } = order;
   const { account, source, choice } = order;
   const details = { choice, result };
@@ -79,14 +94,24 @@ export async function orderAiJob(jobs: JobRegistry, order: AiJobOrder): Promise<
   return { ...taken, job };
 }
 
+export interface JobTakeover extends JobPlace, Pick<AiJobOrder, 'onEnd'> {
+  /** An order is still on its way. Until this is over, the dialog has to keep its user from ordering the same again. */
+  readonly onWait: () => void;
+}
+
 /**
  * For a dialog that opens: the jobs that run for an image, the newest first. From now on their ends are told here and to
  * nobody who followed them before.
  */
 export async function takeOverAiJobs(
   jobs: JobRegistry,
-  { path, source, account, onEnd }: Pick<AiJobOrder, 'path' | 'source' | 'account' | 'onEnd'>,
+  { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
+  const isMeant = (place: JobPlace) =>
+    place.path === path && place.source === source && place.account.expectedNamespace === account.expectedNamespace;
+  const awaited = [...sending].flatMap(([ordering, place]) => (isMeant(place) ? [ordering] : []));
+  if (awaited.length > 0) onWait();
+  await Promise.allSettled(awaited);
   const orders = await findRunning(account, (order) => order.path === path && order.source === source);
   for (const order of orders) follow(jobs, order, onEnd);
   return orders.map(({ job }) => job);

@@ -1,12 +1,11 @@
 // Orders paid AI jobs. Every tool of a page goes this way; each has its own path and body.
-
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
 import { type OpenOrder, type PaidJobPath, PaidOrders, type ServiceAnswer } from '@/lib/operations/paid-orders';
 import { describeError, describeServiceFailure, type ServiceFailureTexts } from '@/lib/utils/describe-error';
-import { isRecord, toText } from '@/lib/utils/records';
-import { readRefusal } from '@/lib/utils/refusal';
+import { isRecord } from '@/lib/utils/records';
+import { isBalanceTooLow, readRefusal } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
@@ -80,8 +79,7 @@ export class AiQueueRefusal extends Error {
   }
 
   get isBalanceTooLow(): boolean {
-    const error = toText(this.data.error).toLowerCase();
-    return this.status === 402 || error === 'insufficient credits' || error === 'insufficient_credits';
+    return isBalanceTooLow(this.status, this.data);
   }
 
   /** How many tasks may run at once, when there are too many already. */
@@ -160,6 +158,7 @@ async function sendOrder(path: AiQueuePath, body: object, owner?: StorageNamespa
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
     expectedNamespace: owner,
+    waitsForUser: true,
   });
   return { status: response.status, data: await response.json().catch(() => undefined) };
 }

@@ -1,6 +1,8 @@
 /** Cards of finished images, and how the panel's list takes in what was read anew. */
+
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { isLocalAddress, isLocalImageId } from '@/lib/materials/material-address';
+import { numberOrUndefined, textOrUndefined } from '@/lib/utils/records';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { AiResultRecord } from './prediction-records';
 
@@ -21,8 +23,8 @@ export function resultCardFromMaterial(material: DesktopMaterial): AiGeneratorRe
     desktopMaterialId: id,
     remoteId: remoteId ?? undefined,
     generationMeta: generationMeta ?? undefined,
-    editSetId: typeof details.editSetId === 'string' ? details.editSetId : undefined,
-    iterationIdx: typeof details.iterationIdx === 'number' ? details.iterationIdx : undefined,
+    editSetId: textOrUndefined(details.editSetId),
+    iterationIdx: numberOrUndefined(details.iterationIdx),
     isVector: mimeType === 'image/svg+xml' || undefined,
   };
 }

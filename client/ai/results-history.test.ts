@@ -3,6 +3,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
+import { getGenerationPrice } from '@/lib/ai/prices';
 import { TestClient } from '@/service/testing/client';
 import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
@@ -106,6 +107,23 @@ test('without the service there is what this device has, and what runs is not fo
   expect(ids()).toHaveLength(24);
 });
 
+test('without the service, the next page skips none after a deletion', async () => {
+  const bridge = getDesktopBridge();
+  for (let index = 0; index < 30; index++) {
+    const data = Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg"><title>${index}</title></svg>`);
+    await bridge?.materials.importBytes({ data, fileName: `${index}.svg`, kind: 'ai' });
+  }
+  service.answerNext({ path: RESULTS, status: 500 });
+  const history = openHistory();
+  expect(await history.reload({})).toBe(false);
+  const [newest = ''] = ids();
+  await bridge?.materials.delete(newest);
+  history.removeDeleted(newest);
+  expect(ids()).toHaveLength(23);
+  await history.loadMoreHistory();
+  expect(ids()).toHaveLength(29);
+});
+
 test('a list that is out of date takes nothing back', async () => {
   service.holdJobs({ hold: true });
   await other.post('/api/ai/queue', { prompt: 'A fox', numImages: 2 });
@@ -147,7 +165,10 @@ test('a list that is faster than the answer to the request makes no second cards
   const wish = { description: 'A fox', style: 'flat', usage: null, subUsage: null, numImages: 2, references: [] };
   const follower = new GenerationFollower({ jobs, reloadResults: async () => true });
   const texts = { concurrentJobLimitMessage: '', network: '' };
-  await follower.queueGeneration({ ...wish, model, realtimeSearching: false }, texts);
+  await follower.queueGeneration(
+    { ...wish, model, realtimeSearching: false, price: getGenerationPrice(model, 2, 0) },
+    texts,
+  );
   expect(state().error).toBeNull();
   expect(state().activePredictions).toHaveLength(2);
   expect(state().results.filter(({ isPlaceholder }) => isPlaceholder)).toHaveLength(2);

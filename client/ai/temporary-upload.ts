@@ -1,5 +1,4 @@
 /** Gives the service images that it can't reach by itself, for one job. */
-
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isLocalImageId } from '@/lib/materials/material-address';
@@ -54,7 +53,7 @@ export function sendTemporaryFile(
   const body = new FormData();
   body.append('file', file, fileName);
   body.append('temporary', 'true');
-  return universalFetch('/api/upload', { method: 'POST', body, expectedNamespace });
+  return universalFetch('/api/upload', { method: 'POST', body, expectedNamespace, waitsForUser: true });
 }
 
 async function readSourceImage(sourceUrl: string): Promise<Blob> {

@@ -1,4 +1,5 @@
 // Finds what the worker needs: the three networks, which the host downloads first, and the inference engine.
+
 import engineUrl from 'onnxruntime-web/ort-wasm-simd-threaded.jspi.wasm?url';
 import { DEFAULT_MODEL_BASE_URL } from '@/config/deployment';
 import { getDesktopBridge, toPageAddress } from '@/desktop/bridge/client.page';
@@ -10,6 +11,7 @@ import type {
   BackgroundRemovalProgress,
 } from '@/lib/background-removal/messages';
 import { BACKGROUND_REMOVAL_MODEL, type OnDeviceModelFile } from '@/lib/background-removal/model';
+import { filledText } from '@/lib/utils/records';
 
 export interface BackgroundRemovalOptions {
   readonly onProgress?: (progress: BackgroundRemovalProgress) => void;
@@ -44,7 +46,7 @@ function findRemoteFile({ id, objectKey, bytes, sha256 }: OnDeviceModelFile): Ba
 /** Pages without a host can be built for another place. The host has a setting of its own. */
 function getModelBaseUrl(): string {
   const setting: unknown = import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL;
-  return typeof setting === 'string' && setting ? setting : DEFAULT_MODEL_BASE_URL;
+  return filledText(setting) ?? DEFAULT_MODEL_BASE_URL;
 }
 
 function findLocalFile(

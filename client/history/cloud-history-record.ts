@@ -1,5 +1,5 @@
 /** An export as the cloud account lists it. */
-import { filledTextOrNull, isRecord, toText } from '@/lib/utils/records';
+import { filledTextOrNull, isRecord, toNumber, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { type CloudHistoryRecord, parseCloudHistoryEntry } from '../sync/read-cloud-records';
 
@@ -35,7 +35,7 @@ export function parseListedHistory(value: unknown): ListedCloudHistory | null {
     createdAt: toHistoryTimestamp(value.createdAt),
     sourceImage: parseImage(value.sourceImage),
     aiImage: parseImage(value.aiImage),
-    iconCount: typeof value.iconCount === 'number' ? value.iconCount : 0,
+    iconCount: toNumber(value.iconCount),
     processingOptionsVersion: toText(value.processingOptionsVersion),
     exportOptionsVersion: toText(value.exportOptionsVersion),
   };

@@ -10,7 +10,7 @@ import { toDataKey } from '@/lib/utils/data-key';
 import { describeError } from '@/lib/utils/describe-error';
 import { hashText } from '@/lib/utils/hash-text';
 import { pause } from '@/lib/utils/pause';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { type IconSetGenerationPlan, type IconSetOrder, readPlan, recoverPlan, storePlan } from './generation-plan';
 import { announceIconSetJob } from './iconset-events';
 import { readSheetPage } from './load-sheets';
@@ -242,7 +242,7 @@ export class IconSetGenerationRunner {
       // Made from the failed job: should an older plan come back after a power cut, it asks with the same key.
       await this.#store({ ...rest, requestId: await hashText(jobId) }, signal);
       onCompleted();
-      throw new Error(typeof job.lastError === 'string' && job.lastError ? job.lastError : 'Generation failed');
+      throw new Error(filledText(job.lastError) ?? 'Generation failed');
     }
     return end === 'completed';
   }

@@ -35,7 +35,10 @@ export async function orderSheet(order: SheetOrder, userId: string | null, signa
   const { data: answer } = outcome;
   if (outcome.kind === 'lost' && status < 300 && Object.keys(answer).length > 0)
     throw new Error('Missing generation job');
-  if (outcome.kind === 'lost') throw new AiAnswerLost(readRefusalSentence(answer), order.requestId, outcome.cause);
+  if (outcome.kind === 'lost') {
+    if (getSessionUserId() === userId) void useCreditsStore.getState().fetchBalance(); // it may be paid
+    throw new AiAnswerLost(readRefusalSentence(answer), order.requestId, outcome.cause);
+  }
   if (getSessionUserId() === userId) showBalance(status, answer);
   return { response: { ok: outcome.kind === 'taken', status }, answer };
 }

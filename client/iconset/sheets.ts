@@ -11,7 +11,7 @@ import {
   type IconSetSpec,
   mergeIconSetAnimations,
 } from '@/lib/icon-set/icon-set-spec';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
 
 export interface IconSetSheet {
   /** The service's id when it has one, else that of the material on this device. */
@@ -68,7 +68,7 @@ export function parseServiceSheet(value: unknown): IconSetSheet | undefined {
     id,
     url,
     ...(typeof displayName === 'string' && displayName && { displayName }),
-    createdAt: typeof createdAt === 'string' ? createdAt : '',
+    createdAt: toText(createdAt),
     ...(typeof jobId === 'string' && jobId && { jobId }),
     generationMeta,
   };

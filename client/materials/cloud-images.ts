@@ -1,5 +1,6 @@
 /** Gives images that lie on this device only their cloud id, before the service is to work with them. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { CLOUD_KINDS, DEVICE_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { getAddressedMaterialId, isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { useEditorStore } from '@/stores/editor';
@@ -29,7 +30,8 @@ export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise
   const material = await findMaterial(image.imageId);
   if (!material) throw new Error('Desktop material not found');
   // A job may carry it, the account may not have it.
-  const mayLeave = material.kind === 'ai' || (await mayCopyToCloud(material.namespace).catch(() => false));
+  const mayLeave =
+    !DEVICE_KINDS[material.kind].isPrivate || (await mayCopyToCloud(material.namespace).catch(() => false));
   return mayLeave ? toCloudImage(material, image) : image;
 }
 
@@ -80,7 +82,7 @@ export async function resolveCloudImageIds(
   }
   const { remoteId, remoteKind } = await syncDesktopMaterialToCloud(material);
   if (remoteId) triggerRecentMaterialsUpdate();
-  return remoteKind === 'ai'
+  return remoteKind && CLOUD_KINDS[remoteKind].isGenerated
     ? { sourceImageId: null, aiGeneratedImageId: remoteId }
     : { sourceImageId: remoteId, aiGeneratedImageId: null };
 }
@@ -92,7 +94,7 @@ async function toCloudImage(material: DesktopMaterial, image: AiJobImage): Promi
   return {
     imageUrl: remoteUrl || assetUrl || image.imageUrl,
     imageId: remoteId,
-    sourceType: remoteKind === 'ai' ? 'ai_generated' : 'uploaded',
+    sourceType: CLOUD_KINDS[readCloudKind(remoteKind)].sourceType,
     displayName: displayName || image.displayName,
   };
 }

@@ -2,11 +2,10 @@
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
-
-const ADDRESSES: Readonly<Record<CloudMaterialKind, string>> = { uploaded: '/api/upload', ai: '/api/ai/generate' };
 
 /** Then the page shows how far it is, and whoever else asks the host gets through. */
 const AT_ONCE = 200;
@@ -85,7 +84,9 @@ async function deleteFromPage(id: string): Promise<boolean> {
 
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopMaterialId(id)) return false;
-  const response = await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'DELETE' });
+  const response = await universalFetch(`${CLOUD_KINDS[type].address}?id=${encodeURIComponent(id)}`, {
+    method: 'DELETE',
+  });
   // Deleted elsewhere, it may still be shown from the page's own copy.
   const isGone = response.ok || (response.status === 404 && !isDesktopRuntime());
   if (!isGone) console.error('Failed to delete material from cloud:', await response.text());

@@ -6,6 +6,7 @@ import { captureAccount } from '../account/account-scope';
 import { getPendingUploads, getUploadedImages } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { importFileInPage } from './import-in-page';
+import { MATERIAL_STORED_EVENT } from './material-events';
 
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
 const image = { id: 'up_1', imageUrl: '/api/static/image/up_1' };
@@ -67,9 +68,13 @@ test('what comes before it is known who is there is shown at once, and stored fo
   const imported = await importFileInPage(file);
   expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
   expect(await getUploadedImages()).toEqual([]);
+  const told = new Promise<CustomEvent>((resolve) =>
+    window.addEventListener(MATERIAL_STORED_EVENT, resolve, { once: true }),
+  );
   signInAs('ada');
   useSessionStore.getState().setInitialized();
-  await expect.poll(() => requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
+  expect((await told).detail).toEqual({ id: 'up_1', url: image.imageUrl, displayName: 'moon', formerUrl: PICTURE });
+  expect(requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
   expect(await getUploadedImages()).toEqual([]);
 });
 

@@ -9,7 +9,7 @@ import { untilSessionIsKnown } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { noteUnkept } from '../page-db/storage-errors';
 import { canSyncToCloud } from './cloud-access';
-import { triggerRecentMaterialsUpdate } from './material-events';
+import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from './material-events';
 import { touchMaterialLastUsed } from './touch-material';
 import { findUploadByHash, UnsupportedImageError, uploadMaterialBlob } from './upload-material';
 
@@ -50,7 +50,10 @@ export async function importFileInPage(
   if (!account.isKnown) {
     const stored = untilSessionIsKnown().then(() => storeImage(read, captureAccount()));
     if (mustBeKept) return stored;
-    stored.then(triggerRecentMaterialsUpdate, warn);
+    stored.then((image) => {
+      dispatchMaterialStored({ ...image, displayName: removeExtension(file.name), formerUrl: url });
+      triggerRecentMaterialsUpdate();
+    }, warn);
     return { id, url };
   }
   const image = await storeImage(read, account).catch((error): ImportedImage => {

@@ -6,6 +6,8 @@ export const RECENT_MATERIALS_UPDATE_EVENT = 'recent-materials-update';
 export const MATERIALS_UPDATED_EVENT = 'materials-updated';
 export const MATERIAL_SELECTED_EVENT = 'material-selected';
 export const MATERIAL_DELETED_EVENT = 'material-deleted';
+/** What only the page had is in the account now. */
+export const MATERIAL_STORED_EVENT = 'material-stored';
 
 export interface SelectedMaterial {
   readonly id: string;
@@ -26,11 +28,20 @@ export interface DeletedMaterial {
   readonly remoteId?: string;
 }
 
+export interface StoredMaterial {
+  readonly id: string;
+  readonly url: string;
+  readonly displayName: string;
+  /** By this address the page knew it before. */
+  readonly formerUrl: string;
+}
+
 declare global {
   interface WindowEventMap {
     [RECENT_MATERIALS_UPDATE_EVENT]: Event;
     [MATERIAL_SELECTED_EVENT]: CustomEvent<SelectedMaterial>;
     [MATERIAL_DELETED_EVENT]: CustomEvent<DeletedMaterial>;
+    [MATERIAL_STORED_EVENT]: CustomEvent<StoredMaterial>;
   }
 }
 
@@ -71,4 +82,8 @@ export function dispatchMaterialDeleted(
   otherIds: Pick<DeletedMaterial, 'localId' | 'remoteId'> = {},
 ): void {
   window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail: { id, type, ...otherIds } }));
+}
+
+export function dispatchMaterialStored(material: StoredMaterial): void {
+  window.dispatchEvent(new CustomEvent(MATERIAL_STORED_EVENT, { detail: material }));
 }

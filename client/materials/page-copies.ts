@@ -1,5 +1,5 @@
 /** The copies that pages without a host keep of the account's AI images, for when the cloud doesn't answer. */
-import { textOrNull } from '@/lib/utils/records';
+import { numberOrNull, textOrNull } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import type { CloudAiImageRef } from '../page-db/cloud-images';
 import { getLocalBlobUrl } from '../page-db/materials-db';
@@ -37,7 +37,7 @@ function toDownload({ id, imageUrl, displayName, prompt, createdAt, details }: C
     prompt,
     createdAt,
     editSetId: textOrNull(editSetId),
-    iterationIdx: typeof iterationIdx === 'number' ? iterationIdx : null,
+    iterationIdx: numberOrNull(iterationIdx),
     model: textOrNull(model),
   };
 }

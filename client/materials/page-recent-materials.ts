@@ -12,7 +12,7 @@ import {
 } from '../page-db/materials-db';
 import { type CloudItem, parseCloudPage } from './library/cloud-lists';
 import { copyAiImages, getCopyUrl } from './page-copies';
-import type { RecentMaterialsOwner, RecentSource } from './recent-materials';
+import type { RecentMaterialsOwner, RecentSource } from './recent-source';
 
 type Items = readonly RecentMaterialItem[];
 

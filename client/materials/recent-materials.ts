@@ -10,34 +10,20 @@ import {
   type RecentMaterialItem,
   recentSortTime,
 } from '@/lib/materials/recent-items';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull } from '@/lib/utils/records';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { type CloudMaterialRecord, parseCloudMaterial } from '../sync/read-cloud-records';
 import { cacheCloudMaterial, isDeletedHere } from './library/cache-cloud-materials';
 import { triggerRecentMaterialsUpdate } from './material-events';
+import type { RecentMaterialsOwner, RecentSource } from './recent-source';
 import { touchMaterialLastUsed } from './touch-material';
 
 type Items = readonly RecentMaterialItem[];
-
-export interface RecentMaterialsOwner {
-  readonly userId: string | null;
-  readonly hasCloudSubscription: boolean;
-}
 
 /** More than are shown: some of them may be gone from the cloud. */
 const LOCAL_LIMIT = 30;
 
 const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';
-
-/** The list of one user. It calls `onItems` for each better one. */
-export interface RecentSource {
-  /** First what is here, then with the cloud's images. */
-  load(signal: AbortSignal): Promise<void>;
-  /** Takes no time: for what has just changed on this device. */
-  loadLocal(signal: AbortSignal): Promise<void>;
-  /** Images that were deleted, by their ids here or in the cloud. */
-  forget(deletedIds: ReadonlySet<string>): void;
-}
 
 export function openRecentMaterials(owner: RecentMaterialsOwner, onItems: (items: Items) => void): RecentSource {
   if (getDesktopBridge()) return new RecentMaterials(owner, onItems);
@@ -154,7 +140,7 @@ async function toKnownItem(
 
 function cloudRecentToItem({ details, ...record }: CloudMaterialRecord): RecentMaterialItem {
   const { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType } = record;
-  const editSetId = typeof details.editSetId === 'string' ? details.editSetId : null;
+  const editSetId = textOrNull(details.editSetId);
   return { id, imageUrl, type, displayName, lastUsedAt, createdAt, mimeType, editSetId };
 }
 

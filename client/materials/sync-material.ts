@@ -1,10 +1,13 @@
 /** Gives local materials their copy in the user's cloud account, and tries again when that fails. */
+
 import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
+import { DEVICE_KINDS, desktopMaterialKind } from '@/lib/materials/kinds';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { textOrUndefined } from '@/lib/utils/records';
 import { fetchImage } from './fetch-image';
 import { findMaterial } from './find-material';
 import { linkToEarlierUpload, UnsupportedImageError, uploadAndLink } from './upload-material';
@@ -35,7 +38,7 @@ export async function syncDesktopMaterialToCloud(
   if (!bridge || namespace === 'guest' || namespace !== material.namespace) {
     throw new Error('Desktop account changed during material sync');
   }
-  if (material.kind !== 'ai' && !isCloudSyncAllowed()) return material;
+  if (DEVICE_KINDS[material.kind].isPrivate && !isCloudSyncAllowed()) return material;
 
   const stored = await findMaterial(material.id);
   if (!stored) throw new Error('Desktop material no longer exists');
@@ -71,7 +74,7 @@ async function uploadMaterial(
   let linked: DesktopMaterial | null = null;
   let isRefused = false;
   try {
-    if (material.kind !== 'ai' && !(await mayCopyToCloud(material.namespace))) return material;
+    if (DEVICE_KINDS[material.kind].isPrivate && !(await mayCopyToCloud(material.namespace))) return material;
     linked =
       (await linkToEarlierUpload(bridge, material)) ??
       (await uploadAndLink(bridge, await readMaterial(material), describeUpload(material)));
@@ -98,7 +101,7 @@ function describeUpload(material: DesktopMaterial) {
   const displayName = material.displayName ?? undefined;
   const readDetail = (name: string) => {
     const value = details[name];
-    return typeof value === 'string' ? value : undefined;
+    return textOrUndefined(value);
   };
   return {
     expectedNamespace: material.namespace,
@@ -106,7 +109,7 @@ function describeUpload(material: DesktopMaterial) {
     fileName: material.originalName || `${displayName || material.id}.png`,
     mimeType: material.mimeType,
     displayName,
-    kind: material.kind === 'ai' || material.remoteKind === 'ai' ? 'ai' : 'uploaded',
+    kind: desktopMaterialKind(material),
     details,
     generationMeta: generationMeta ?? undefined,
     prompt: readDetail('prompt') || generationMeta?.userDescription || displayName,

@@ -2,12 +2,12 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { getSessionUserId } from '@/stores/session';
 import { captureAccount } from '../account/account-scope';
 import { triggerRecentMaterialsUpdate } from './material-events';
 
 const DELAY_MS = 500;
-const ADDRESSES = { uploaded: '/api/upload/use', ai: '/api/ai/generate/use' };
 
 const pendingTouches = new Map<string, ReturnType<typeof setTimeout>>();
 
@@ -34,7 +34,10 @@ async function touch(
     if (id.startsWith('local-')) {
       if (type === 'uploaded') await touchInPage(id);
     } else {
-      await universalFetch(`${ADDRESSES[type]}?id=${encodeURIComponent(id)}`, { method: 'POST', expectedNamespace });
+      await universalFetch(`${CLOUD_KINDS[type].address}/use?id=${encodeURIComponent(id)}`, {
+        method: 'POST',
+        expectedNamespace,
+      });
     }
     if (!skipRefresh) triggerRecentMaterialsUpdate();
   } catch (error) {

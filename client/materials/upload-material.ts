@@ -10,6 +10,7 @@ import type {
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isNamedByHand } from '@/lib/materials/image-name';
+import { CLOUD_KINDS, DEVICE_KINDS, desktopMaterialKind, readCloudKind } from '@/lib/materials/kinds';
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord, numberOrNull, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
@@ -71,8 +72,9 @@ function createForm(blob: Blob, upload: MaterialUpload): FormData {
   const form = new FormData();
   form.append('file', new File([blob], fileName, { type: mimeType || blob.type }));
   if (displayName) form.append('displayName', displayName);
-  if (upload.kind !== 'ai') return form;
-  form.append('materialKind', 'ai');
+  const { cloudKind } = DEVICE_KINDS[upload.kind ?? 'uploaded'];
+  if (!CLOUD_KINDS[cloudKind].isGenerated) return form;
+  form.append('materialKind', cloudKind);
   form.append('prompt', upload.prompt || generationMeta?.userDescription || displayName || removeExtension(fileName));
   form.append('model', upload.model || 'desktop-import');
   form.append('provider', upload.provider || 'desktop');
@@ -80,12 +82,12 @@ function createForm(blob: Blob, upload: MaterialUpload): FormData {
   return form;
 }
 
-function readAnswer(answer: unknown, requestedKind: MaterialKind | undefined): CloudImage | null {
+function readAnswer(answer: unknown, requestedKind: MaterialKind = 'uploaded'): CloudImage | null {
   if (!isRecord(answer) || answer.cloudSynced !== true || !isRecord(answer.image)) return null;
   const { id, imageUrl } = answer.image;
   if (typeof id !== 'string' || typeof imageUrl !== 'string') return null;
-  const isAi = answer.materialKind === 'ai' || requestedKind === 'ai';
-  return { kind: isAi ? 'ai' : 'uploaded', id, url: imageUrl, record: answer.image };
+  const kind = desktopMaterialKind({ kind: requestedKind, remoteKind: readCloudKind(answer.materialKind) });
+  return { kind, id, url: imageUrl, record: answer.image };
 }
 
 async function linkUploadedMaterial(
@@ -96,7 +98,7 @@ async function linkUploadedMaterial(
 ): Promise<DesktopMaterial> {
   const { localMaterialId, displayName } = upload;
   const hasStoredName = Boolean(localMaterialId && displayName);
-  const isAi = kind === 'ai';
+  const isAi = CLOUD_KINDS[kind].isGenerated;
   const prompt = toText(record.prompt);
   const description = upload.prompt || prompt || displayName;
   const mimeType = upload.mimeType || (!isAi && toText(record.mimeType)) || blob.type || 'image/png';
@@ -152,7 +154,7 @@ export async function linkToEarlierUpload(
     localMaterialId,
     data: new Uint8Array(), // the host has them
     remoteId,
-    remoteKind: kind === 'ai' ? 'ai' : 'uploaded',
+    remoteKind: DEVICE_KINDS[kind].cloudKind,
     remoteUrl,
   });
   if (isNamedByHand(linked)) await sendNameLater(bridge, linked);

@@ -1,7 +1,7 @@
 /** Copies the account's exports into the page's own history, as far as their images were downloaded. */
 
 import { loadPicture } from '@/lib/utils/image/load-picture';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toNumber } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import { describeCloudExport, type ListedCloudHistory, parseListedHistory } from '../history/cloud-history-record';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
@@ -174,7 +174,7 @@ function readMetadata(): HistorySyncMetadata {
     const { lastHistorySyncTime, syncedCloudHistoryIds } = isRecord(stored) ? stored : {};
     const ids: readonly unknown[] = Array.isArray(syncedCloudHistoryIds) ? syncedCloudHistoryIds : [];
     return {
-      lastHistorySyncTime: typeof lastHistorySyncTime === 'number' ? lastHistorySyncTime : 0,
+      lastHistorySyncTime: toNumber(lastHistorySyncTime),
       syncedCloudHistoryIds: ids.filter((id) => typeof id === 'string'),
     };
   } catch (error) {

@@ -1,4 +1,5 @@
 /** The two kinds of cloud images that pages without a host download, and where the database keeps each. */
+import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { MaterialTime } from '@/lib/materials/library-items';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import type { SyncStatus, SyncTaskRecord } from './material-records';
@@ -57,7 +58,7 @@ interface CloudImagePlace {
 }
 
 export interface CloudImageKind<Ref extends CloudImageRef> extends CloudImagePlace {
-  readonly type: 'ai' | 'uploaded';
+  readonly type: CloudMaterialKind;
   readonly saveMetadata: (ref: Ref, state: NewDownloadState) => Promise<unknown>;
   /** For the log. */
   readonly names: { readonly image: string; readonly download: string; readonly list: string };
@@ -94,5 +95,7 @@ export const UPLOADED_IMAGES: CloudImageKind<CloudUploadedImageRef> = {
 /** Sorted lists hold dates only. */
 const toDate = (time: CloudImageRef['createdAt']) => new Date(normalizeTimestampMs(time) ?? Date.now());
 
-export const getPlace = ({ type }: SyncTaskRecord): CloudImagePlace =>
-  type === 'uploaded' ? UPLOADED_IMAGES : AI_IMAGES;
+const PLACES: Readonly<Record<CloudMaterialKind, CloudImagePlace>> = { ai: AI_IMAGES, uploaded: UPLOADED_IMAGES };
+
+/** Older tasks name no kind: they are of AI images. */
+export const getPlace = ({ type = 'ai' }: SyncTaskRecord): CloudImagePlace => PLACES[type];

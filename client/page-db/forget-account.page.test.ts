@@ -5,6 +5,7 @@ import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { deleteAccount } from '../account/leave-account';
 import { importFileInPage } from '../materials/import-in-page';
+import { readNote, writeNote } from '../page/notes';
 import { addHistoryEntry, getHistoryCount } from './history-db';
 import { getPendingUploads, getUploadedImages, saveAIImageBlob } from './materials-db';
 import { materialsStore } from './materials-store';
@@ -33,6 +34,7 @@ test('an account that is deleted leaves nothing in the browser', async () => {
   const request = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({}, { status: 503 }));
   for (const userId of ['bob', 'ada']) {
     useSessionStore.getState().setSession(sampleSession(userId));
+    await writeNote(`user:${userId}`, 'paid-orders', '[]');
     await importFileInPage(new File([picture], 'moon.png', { type: 'image/png' }));
     await saveAIImageBlob(`${userId}-1`, picture, userId);
     const images = { previewImage: '', imagePreview: '', sourceImageId: null, aiGeneratedImageId: null };
@@ -49,4 +51,6 @@ test('an account that is deleted leaves nothing in the browser', async () => {
   expect(getSessionUserId()).toBeNull();
   expect(await count('ada')).toEqual([0, 0, 1, 0]);
   expect(await count('bob')).toEqual([1, 1, 1, 1]);
+  const notes = [readNote('user:ada', 'paid-orders'), readNote('user:bob', 'paid-orders')];
+  expect(await Promise.all(notes)).toEqual([null, '[]']);
 });

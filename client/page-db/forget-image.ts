@@ -12,10 +12,15 @@ import {
 } from './materials-db';
 import { materialsStore } from './materials-store';
 
+/** What deletes the parts of a downloaded copy. */
+const COPIES: Readonly<Record<CloudMaterialKind, readonly ((id: string) => Promise<unknown>)[]>> = {
+  ai: [deleteAIImageMetadata, deleteAIImageBlob],
+  uploaded: [deleteUploadedImageCloudMetadata, deleteUploadedImageCloudBlob],
+};
+
 /** Deletes the downloaded copy of an image that the account no longer has. */
 export async function forgetCloudImage(id: string, type: CloudMaterialKind): Promise<void> {
-  if (type === 'ai') await Promise.all([deleteAIImageMetadata(id), deleteAIImageBlob(id)]);
-  else await Promise.all([deleteUploadedImageCloudMetadata(id), deleteUploadedImageCloudBlob(id)]);
+  await Promise.all(COPIES[type].map((remove) => remove(id)));
 }
 
 /** Deletes an image that only this page has. If it waits to be uploaded, it no longer does. */

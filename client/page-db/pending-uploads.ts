@@ -1,12 +1,12 @@
 /** Sends the images again that couldn't be uploaded, for pages without a host. */
-
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord } from '@/lib/utils/records';
 import { readRefusal } from '@/lib/utils/refusal';
 import { getSessionUserId } from '@/stores/session';
-import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from '../materials/material-events';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { scheduleAfterPageSettled } from '../page/settled';
 import { forgetUploadedFile } from './forget-image';
@@ -18,6 +18,8 @@ import {
   removePendingUpload,
   updatePendingUploadRetry,
 } from './materials-db';
+
+type KeptAnswer = Readonly<Record<string, unknown>>;
 
 /** Doubled with each further attempt. */
 const FIRST_RETRY_DELAY_MS = 60_000;
@@ -95,7 +97,11 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
     if (!answer) return false;
     if (answer.ok) {
       await removePendingUpload(id);
-      if (isKept(await answer.json().catch(() => null))) await forgetUploadedFile(upload);
+      const kept: unknown = await answer.json().catch(() => null);
+      if (isKept(kept)) {
+        await forgetUploadedFile(upload);
+        tellStored(upload, kept);
+      }
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
@@ -112,6 +118,12 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
   return false;
 }
 
+/** The editor may show it, by an id that nobody knows any more. */
+function tellStored({ filename, imageDataUrl: formerUrl }: PendingUploadRecord, { image }: KeptAnswer): void {
+  if (!isRecord(image) || typeof image.id !== 'string' || typeof image.imageUrl !== 'string') return;
+  dispatchMaterialStored({ id: image.id, url: image.imageUrl, displayName: removeExtension(filename), formerUrl });
+}
+
 /** The service's last word. Null when the upload was no longer wanted. */
 async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<Response | null> {
   const expectedNamespace = toUserNamespace(upload.storageUserId);
@@ -126,7 +138,8 @@ async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean):
 }
 
 /** What the search says of an image that the account has, and what an upload says. */
-const isKept = (answer: unknown): boolean => isRecord(answer) && (answer.found === true || answer.cloudSynced === true);
+const isKept = (answer: unknown): answer is KeptAnswer =>
+  isRecord(answer) && (answer.found === true || answer.cloudSynced === true);
 
 async function explainRefusal(response: Response): Promise<string> {
   try {

@@ -1,6 +1,6 @@
 // What one document of the window leaves for the next one. It is read once, and goes with the window.
 
-export type LeftBehind = 'unsaved-work' | 'agent-image';
+export type LeftBehind = 'unsaved-work' | 'agent-image' | 'sign-out';
 
 const toKey = (name: LeftBehind) => `glimbra:next-page:${name}`;
 

@@ -1,6 +1,6 @@
 // What a page has to find again, however it ends: a browser's own storage may reach the disk a minute later.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 
 const toKey = (owner: StorageNamespace, name: string) => `glimbra:${name}:${owner}`;
 
@@ -15,4 +15,12 @@ export async function writeNote(owner: StorageNamespace, name: string, text: str
   if (bridge) await bridge.notes.write(owner, name, text);
   else if (text === null) localStorage.removeItem(toKey(owner, name));
   else localStorage.setItem(toKey(owner, name), text);
+}
+
+/** For an account that is gone. Notes hold what its user has typed, and so does what pages have stored under its id. */
+export async function forgetNotes(userId: string): Promise<void> {
+  for (const key of Object.keys(localStorage)) {
+    if (key.split(':').includes(userId)) localStorage.removeItem(key);
+  }
+  await getDesktopBridge()?.notes.forget(toUserNamespace(userId));
 }

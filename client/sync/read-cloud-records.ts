@@ -5,6 +5,7 @@ import type { CloudMaterialKind, GenerationMeta, MaterialDetails } from '@/deskt
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
+import { isCloudKind } from '@/lib/materials/kinds';
 import { filledTextOrNull, isFilledText, isRecord, numberOrNull } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from '../materials/cloud-records';
 
@@ -43,7 +44,7 @@ export interface CloudHistoryRecord extends ExportSelection {
 export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
   if (!isRecord(value)) return null;
   const { id, type, imageUrl } = value;
-  if (!isFilledText(id) || !isFilledText(imageUrl) || (type !== 'ai' && type !== 'uploaded')) return null;
+  if (!isFilledText(id) || !isFilledText(imageUrl) || !isCloudKind(type)) return null;
   return {
     id,
     type,

@@ -1,5 +1,6 @@
 /** Tells the cloud what the user has deleted, renamed or edited on this device. */
 import type { DesktopSyncJob } from '@/desktop/shared/sync';
+import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { isRecord } from '@/lib/utils/records';
 import { findMaterial } from '../materials/find-material';
 import { IMPORT_JOBS } from './sync-passes';
@@ -18,7 +19,7 @@ const DELETIONS: ReadonlySet<string> = new Set(['material-delete', 'history-dele
 
 const REPLAYS: Readonly<Record<string, Replay>> = {
   'material-delete': (run, id, { remoteKind }) =>
-    deleteInCloud(run, remoteKind === 'ai' ? '/api/ai/generate' : '/api/upload', id),
+    deleteInCloud(run, CLOUD_KINDS[readCloudKind(remoteKind)].address, id),
   'history-delete': (run, id) => deleteInCloud(run, '/api/history', id),
   'material-rename': async (run, id) => {
     const material = await findMaterial(id);

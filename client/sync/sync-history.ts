@@ -2,6 +2,7 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { isRecord } from '@/lib/utils/records';
 import { describeCloudHistoryEntry, linkUploadedHistory, takeInCloudHistory } from '../history/cloud-history-entry';
@@ -86,7 +87,7 @@ async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolea
 async function syncSnapshotMaterialsForCloud(run: SyncRun, snapshot: DesktopEditorSnapshot): Promise<CloudImageIds> {
   const source = await upload(run, snapshot.currentSourceImageId);
   const ai = await upload(run, snapshot.currentAiImageId);
-  const isAi = (material: DesktopMaterial | null) => material?.remoteKind === 'ai';
+  const isAi = (material: DesktopMaterial | null) => CLOUD_KINDS[readCloudKind(material?.remoteKind)].isGenerated;
   const made = [ai, source].find(isAi);
   const uploaded = [source, ai].find((material) => material && !isAi(material));
   return { sourceImageId: uploaded?.remoteId ?? null, aiGeneratedImageId: made?.remoteId ?? null };

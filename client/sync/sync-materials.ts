@@ -1,5 +1,6 @@
 /** Materials on their way between this device and the cloud account. */
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { DEVICE_KINDS } from '@/lib/materials/kinds';
 import { ImageGoneError } from '../materials/fetch-image';
 import { findMaterial } from '../materials/find-material';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
@@ -39,7 +40,7 @@ export async function syncLocalMaterialsToCloud(
 /** False when the image may not leave this device, or is no longer there. */
 async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
   const material = await findMaterial(id);
-  if (!material || (material.kind !== 'ai' && !(await run.askChoice()))) return false;
+  if (!material || (DEVICE_KINDS[material.kind].isPrivate && !(await run.askChoice()))) return false;
   const { remoteId } = await run.abandonable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
   return remoteId !== null;
 }

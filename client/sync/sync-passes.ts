@@ -2,7 +2,7 @@
 
 import { errorMessage, type JsonData } from '@/desktop/shared/data';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, numberOrUndefined } from '@/lib/utils/records';
 import { changeCounts, countItem, type ItemOutcome, type SyncCollection } from './sync-progress';
 import type { SyncRun } from './sync-run';
 
@@ -144,6 +144,6 @@ async function readPage(response: Response, collection: SyncCollection, what: st
   const { total, [CLOUD_LISTS[collection].records]: records } = isRecord(answer) ? answer : {};
   return {
     records: Array.isArray(records) ? (records as readonly unknown[]) : [],
-    total: typeof total === 'number' ? total : undefined,
+    total: numberOrUndefined(total),
   };
 }

@@ -117,19 +117,23 @@ test('a run that failed is repeated three times, then it rests; "Pause" ends the
   const runs = () => service.requests({ path }).length;
   service.answerNext({ path, status: 503, times: 99 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const setTimer = vi.spyOn(globalThis, 'setTimeout');
   const ends = vi.fn();
   desk.manager.subscribe(({ type }) => type === 'error' && ends());
   await desk.manager.startFullSync();
-  for (const [index, seconds] of [30, 120, 300].entries()) {
+  const pauses = [30, 120, 300];
+  for (const [index, seconds] of pauses.entries()) {
     const before = runs();
     await vi.advanceTimersByTimeAsync(seconds * 1000 - 100);
     expect(runs()).toBe(before);
     await vi.advanceTimersByTimeAsync(100);
-    // Then the timer of the next one is set.
-    await vi.waitFor(() =>
-      expect([ends.mock.calls.length, vi.getTimerCount()]).toEqual([index + 2, index < 2 ? 1 : 0]),
-    );
+    await vi.waitFor(() => {
+      expect(ends).toHaveBeenCalledTimes(index + 2);
+      const next = pauses[index + 1];
+      if (next) expect(setTimer).toHaveBeenCalledWith(expect.any(Function), next * 1000);
+    });
   }
+  setTimer.mockRestore(); // the clock is put back later
   const all = runs();
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(runs()).toBe(all);

@@ -4,7 +4,6 @@ export { ModelSeriesPicker, type ModelSeriesPickerProps } from './models/ModelSe
 export { ModelSeriesSelect, type ModelSeriesSelectProps } from './models/ModelSeriesSelect';
 export { AIGeneratorPanel } from './on-demand';
 export { DesignBriefRewriteButton, type DesignBriefRewriteButtonProps } from './panel/DesignBriefRewriteButton';
-export { ImageToolMenuItems, type ImageToolMenuItemsProps } from './tools/ImageToolMenuItems';
+export { ImageToolMenuItems } from './tools/ImageToolMenuItems';
 export { imageTools } from './tools/image-tools';
-export type { ToolImage } from './tools/open-image-tool';
 export { useImageTools } from './tools/use-image-tools';

@@ -1,5 +1,6 @@
 export { DeleteMaterialsDialog, type DeleteMaterialsDialogProps } from './DeleteMaterialsDialog';
 export { FullStorageNotice } from './FullStorageNotice';
+export type { ImageToolMenuItemsProps, ToolImage } from './image-tool-menu';
 export type { MaterialsLibraryProps } from './library/MaterialsLibrary';
 export { MaterialImage, type MaterialImageProps } from './MaterialImage';
 export { HistoryDialog, MaterialsLibrary, UnifiedMaterialPanel } from './on-demand';

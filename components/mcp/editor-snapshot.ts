@@ -1,6 +1,7 @@
 /** The editor's work, as agents and the host see it. */
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { desktopMaterialKind, toEditorImageIds } from '@/lib/materials/kinds';
 import { isRecord } from '@/lib/utils/records';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { selectedSizesToArrays } from '@/stores/selected-sizes';
@@ -55,13 +56,13 @@ function showImage(image: EditorImageEntry): void {
 }
 
 export function selectMaterialInEditor(material: DesktopMaterial): DesktopEditorSnapshot {
-  const { id, assetUrl, kind, remoteKind, displayName, originalName } = material;
-  const isAi = kind === 'ai' || remoteKind === 'ai';
+  const { id, assetUrl, displayName, originalName } = material;
   const name = displayName || originalName || 'material';
   showImage({ id, file: null, preview: assetUrl, sourceUrl: assetUrl, displayName: name });
   const editor = useEditorStore.getState();
   editor.setCurrentSourceImageUrl(assetUrl);
-  editor.setCurrentSourceImageId(isAi ? null : id);
-  editor.setCurrentAiImageId(isAi ? id : null);
+  const ids = toEditorImageIds(id, desktopMaterialKind(material));
+  editor.setCurrentSourceImageId(ids.currentSourceImageId);
+  editor.setCurrentAiImageId(ids.currentAiImageId);
   return captureEditorSnapshot();
 }

@@ -9,6 +9,11 @@ import { applyEditorSnapshot, captureEditorSnapshot } from './editor-snapshot';
 
 const REPORT_DELAY_MS = 150;
 
+let running: EditorFollower | null = null;
+
+/** For whoever leaves the page. What agents have changed meanwhile stays. False: it couldn't be stored. */
+export const storeEditorWork = async (): Promise<boolean> => (await running?.report()) ?? true;
+
 /**
  * Keeps the host's copy of the editor's work and the editor alike, while a person changes the one and agents the other.
  * Each side tells the other what it has, and joins what it hears with its own changes since then. An echo of what was
@@ -20,7 +25,7 @@ export class EditorFollower {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** What the host last told of its copy. Each account has one of its own, and begins with a new record here. */
   #host: { known?: DesktopEditorSnapshot } = {};
-  #lastReport: Promise<void> = Promise.resolve();
+  #lastReport = Promise.resolve(true);
   #account: string | null = null;
   #isStopped = false;
 
@@ -30,6 +35,7 @@ export class EditorFollower {
 
   /** Resolves when the page has taken over what was there. */
   async start(): Promise<void> {
+    running = this;
     const empty = captureEditorSnapshot();
     const { editor, app } = this.#bridge;
     const status = app.getStatus().catch(() => null);
@@ -48,12 +54,13 @@ export class EditorFollower {
 
   stop(): void {
     this.#isStopped = true;
+    if (running === this) running = null;
     clearTimeout(this.#timer);
     for (const stop of this.#stops) stop();
   }
 
-  /** Resolves when the host has what the editor holds. Never fails. */
-  report(): Promise<void> {
+  /** Resolves when the host has what the editor holds, with false when it couldn't be stored. Never fails. */
+  report(): Promise<boolean> {
     clearTimeout(this.#timer);
     // One after the other: each tells what the host answered to the one before.
     this.#lastReport = this.#lastReport.then(() => this.#send());
@@ -90,15 +97,17 @@ export class EditorFollower {
     this.#timer = setTimeout(() => this.report(), REPORT_DELAY_MS);
   }
 
-  async #send(): Promise<void> {
+  async #send(): Promise<boolean> {
     const host = this.#host;
     const snapshot = captureEditorSnapshot();
-    if (this.#isStopped || isSameData(snapshot, host.known)) return;
+    if (this.#isStopped || isSameData(snapshot, host.known)) return true;
     try {
       host.known = await this.#bridge.editor.setCurrentSnapshot(snapshot, host.known);
+      return true;
     } catch (error) {
       delete host.known; // nobody knows whether it has arrived
       console.error('[Desktop] Failed to persist current editor snapshot:', error);
+      return false;
     }
   }
 }

@@ -1,14 +1,14 @@
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
+import { desktopMaterialKind } from '@/lib/materials/kinds';
 
 /** Panels hear of what agents do to the library as if a panel had done it, and so does the cloud. */
 export const followMaterials = ({ materials }: DesktopBridge) =>
   materials.onChanged(({ deleted }) => {
     if (deleted) {
-      const { id, remoteId, kind, remoteKind } = deleted;
-      const type = kind === 'ai' || remoteKind === 'ai' ? 'ai' : 'uploaded';
-      dispatchMaterialDeleted(id, type, remoteId ? { remoteId } : {});
+      const { id, remoteId } = deleted;
+      dispatchMaterialDeleted(id, desktopMaterialKind(deleted), remoteId ? { remoteId } : {});
     }
     triggerRecentMaterialsUpdate();
     desktopCloudSyncManager

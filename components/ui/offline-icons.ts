@@ -1,22 +1,9 @@
-/** The icons that the pages draw by name, by their sets. The build takes their drawings from the sets' packages. */
+/**
+ * The icons that the pages draw by name, by their sets; those of platforms stand with each platform. The build takes
+ * their drawings from the sets' packages.
+ */
 export const offlineIcons = {
-  devicon: ['android', 'flutter', 'java', 'react', 'unity', 'windows8'],
-  'simple-icons': [
-    'apple',
-    'electron',
-    'expo',
-    'github',
-    'godotengine',
-    'google',
-    'ionic',
-    'kotlin',
-    'qt',
-    'tauri',
-    'unrealengine',
-    'wechat',
-    'xamarin',
-  ],
-  lucide: ['app-window', 'chrome', 'globe', 'package', 'panels-top-left', 'puzzle', 'zap'],
+  'simple-icons': ['github', 'google'],
   ph: [
     'baseball-fill',
     'briefcase-fill',

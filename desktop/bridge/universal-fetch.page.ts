@@ -9,6 +9,11 @@ import { toResponse } from './response.page';
 export interface UniversalFetchOptions extends RequestInit {
   /** The account that the request belongs to; the current one when absent. */
   readonly expectedNamespace?: StorageNamespace;
+  /**
+   * A page without a host may learn only by this request that its session has run out. Then it is made again once the
+   * same user is back, as the host does it by itself.
+   */
+  readonly waitsForUser?: boolean;
 }
 
 /** What a page without a host knows of its session. */
@@ -16,7 +21,10 @@ export interface PageSessionGuard {
   readonly getNamespace: () => StorageNamespace;
   /** From then on, only requests for another one leave the page. */
   readonly hasEnded: () => boolean;
-  readonly onUnauthorized: () => void;
+  /** Resolves when it is known whether the session has ended. */
+  readonly onUnauthorized: () => Promise<void>;
+  /** Whether the user of an ended session has come back. */
+  readonly untilReturn: () => Promise<boolean>;
 }
 
 let pageSession: PageSessionGuard | null = null;
@@ -53,23 +61,25 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
   return toResponse(answer, answer.data);
 }
 
-async function fetchInPage(
-  input: RequestInfo | URL,
-  { expectedNamespace, ...options }: UniversalFetchOptions,
-): Promise<Response> {
-  if (!pageSession) return fetch(input, options);
-  if (expectedNamespace && pageSession.getNamespace() !== expectedNamespace) {
+async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
+  const session = pageSession;
+  if (!session) return fetch(input, options);
+  const { expectedNamespace, waitsForUser, ...init } = options;
+  if (expectedNamespace && session.getNamespace() !== expectedNamespace) {
     throw new Error('Desktop account changed during sync');
   }
   const { pathname } = new URL(input instanceof Request ? input.url : input, location.href);
   // Another tab may have let somebody else in: nothing goes out under that account.
-  if (pageSession.hasEnded() && !pathname.startsWith('/api/auth/')) {
-    return Response.json({ error: 'Unauthorized', message: 'Please sign in.' }, { status: 401 });
-  }
-  const response = await fetch(input, options);
-  if (response.status === 401) pageSession?.onUnauthorized();
-  return response;
+  const isHeldBack = session.hasEnded() && !pathname.startsWith('/api/auth/');
+  const response = isHeldBack ? refuse() : await fetch(input, init);
+  if (response.status !== 401) return response;
+  const learning = session.onUnauthorized();
+  if (!waitsForUser) return response;
+  await learning;
+  return (await session.untilReturn()) ? fetchInPage(input, options) : response;
 }
+
+const refuse = () => Response.json({ error: 'Unauthorized', message: 'Please sign in.' }, { status: 401 });
 
 /** Names in lower case; where both give a header, the options win. */
 function mergeHeaders(own: HeadersInit | undefined, options: HeadersInit | undefined): Record<string, string> {

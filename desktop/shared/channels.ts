@@ -178,11 +178,11 @@ export const BRIDGE_TABLE = {
   },
   editor: {
     getCurrentSnapshot: call('desktop:editor:get-current-snapshot', of<() => DesktopEditorSnapshot | null>()),
-    /** What a new page begins with; null is an empty editor. */
     /** Work that was put aside, because pages that opened it crashed. */
     hasHeldSnapshot: call('desktop:editor:has-held-snapshot', of<() => boolean>()),
     /** Makes it the editor's work again. */
     takeHeldSnapshot: call('desktop:editor:take-held-snapshot', of<() => DesktopEditorSnapshot | null>()),
+    /** What a new page begins with; null is an empty editor. */
     takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
     /**
      * `known` is what the page last heard from the host: what agents have changed since then stays. Without it, nothing
@@ -204,6 +204,8 @@ export const BRIDGE_TABLE = {
       'name',
       'text',
     ]),
+    /** All of an account that is gone. */
+    forget: call('desktop:notes:forget', of<(owner: StorageNamespace) => void>(), ['owner']),
   },
   sync: {
     getState: call('desktop:sync:get-state', of<() => DesktopSyncProgress | null>()),

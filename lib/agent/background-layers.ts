@@ -5,8 +5,8 @@ import {
   type IconShape,
   sortGradientStops,
 } from '../generator/processing-options';
+import { readAgentColor } from '../utils/read-agent-color';
 import { isRecord } from '../utils/records';
-import { readAgentColor } from './preview-colors';
 import type { AgentPreviewState } from './preview-state';
 import type { AgentToolOutcome, ToolArguments } from './records';
 

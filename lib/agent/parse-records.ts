@@ -1,7 +1,6 @@
 /** Reads the service's records of conversations. What isn't one is left out. */
-import { isFilledText, toNumber, toText } from '@/lib/utils/records';
+import { isFilledText, isRecord, textOrNull, toNumber, toText } from '@/lib/utils/records';
 import { normalizeGenerationMeta } from '../ai/stored-generation-meta';
-import { isRecord } from '../utils/records';
 import type {
   AgentConversation,
   AgentImageReference,
@@ -86,7 +85,7 @@ function readIteration(iteration: Fields): AgentMaterialIteration | null {
     id,
     groupId: toText(iteration.groupId),
     iterationIndex: toNumber(iteration.iterationIndex),
-    editPrompt: typeof editPrompt === 'string' ? editPrompt : null,
+    editPrompt: textOrNull(editPrompt),
     createdAt: toText(iteration.createdAt),
     images: readEach(iteration, 'images', readImage).toSorted((a, b) => a.gridPosition - b.gridPosition),
   };

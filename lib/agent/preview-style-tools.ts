@@ -1,6 +1,6 @@
 // The tools that change the icon itself, and tell the agent what they have changed.
+import { readAgentColor } from '../utils/read-agent-color';
 import { readNumber, readShape } from './background-layers';
-import { readAgentColor } from './preview-colors';
 import type { AgentPreviewState } from './preview-state';
 import type { AgentToolOutcome, ToolArguments } from './records';
 

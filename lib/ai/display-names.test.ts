@@ -1,9 +1,10 @@
-import { describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { buildAiEditDisplayName, toFileSafeName } from './display-names';
 
-const NAMED_AFTER_NOW = /^image-\d{8}-\d{6}$/;
-
 describe('toFileSafeName', () => {
+  beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 0, 5, 0, 10, 9) }));
+  afterEach(() => void vi.useRealTimers());
+
   it.each([
     ['a/b:c', 'a-b-c'],
     ['--Hello   World--', 'Hello-World'],
@@ -15,7 +16,7 @@ describe('toFileSafeName', () => {
   ])('makes of "%s" "%s"', (text, name) => expect(toFileSafeName(text)).toBe(name));
 
   it.each([[''], [' \n'], ['***'], [undefined], [7]])('names %j after the time', (value) => {
-    expect(toFileSafeName(value)).toMatch(NAMED_AFTER_NOW);
+    expect(toFileSafeName(value)).toBe('image-20260105-001009');
   });
 });
 

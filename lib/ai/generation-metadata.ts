@@ -1,6 +1,6 @@
 import type { GenerationMeta } from '@/desktop/shared/materials';
+import { isRecord, toText } from '@/lib/utils/records';
 import { parseIconSetSpec } from '../icon-set/icon-set-spec';
-import { isRecord } from '../utils/records';
 import { normalizeIconStyleId, validStyleIds } from './icon-styles';
 import { normalizeSubUsageId, normalizeUsageId } from './usages';
 
@@ -10,7 +10,7 @@ import { normalizeSubUsageId, normalizeUsageId } from './usages';
  */
 export function normalizeGenerationMetadata(value: unknown): GenerationMeta | undefined {
   if (!isRecord(value)) return undefined;
-  const userDescription = typeof value.userDescription === 'string' ? value.userDescription : '';
+  const userDescription = toText(value.userDescription);
   const usage = normalizeUsageId(value.usage);
   const subUsage = normalizeSubUsageId(value.subUsage, usage);
   const styles = Array.isArray(value.styles) ? value.styles.flatMap(readStyle) : [];

@@ -1,6 +1,6 @@
 import type { GenerationMeta } from '@/desktop/shared/materials';
+import { isRecord, textOrNull, toText } from '@/lib/utils/records';
 import { parseIconSetSpec } from '../icon-set/icon-set-spec';
-import { isRecord } from '../utils/records';
 
 /**
  * How an image was asked for, as a record has it: usages and styles stay as they are, even if this version doesn't know
@@ -11,9 +11,9 @@ export function normalizeGenerationMeta(value: unknown): GenerationMeta | null {
   const { userDescription, usage, subUsage, styles } = value;
   const iconSet = value.iconSet === undefined ? undefined : parseIconSetSpec(value.iconSet);
   const meta: GenerationMeta = {
-    userDescription: typeof userDescription === 'string' ? userDescription : '',
-    usage: typeof usage === 'string' ? usage : null,
-    subUsage: typeof subUsage === 'string' ? subUsage : null,
+    userDescription: toText(userDescription),
+    usage: textOrNull(usage),
+    subUsage: textOrNull(subUsage),
     styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
     ...(iconSet && { iconSet }),
   };

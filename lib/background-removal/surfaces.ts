@@ -1,4 +1,5 @@
 // Pixels and masks in other sizes. Surfaces are made small after use: their memory would stay until the next clean-up.
+import { decodeImage } from '@/lib/utils/image/decode-image';
 
 export interface Size {
   readonly width: number;
@@ -38,7 +39,7 @@ async function withSurface<T>(size: Size, use: (surface: Surface) => T | Promise
  * one take a gigabyte.
  */
 export async function decodeImagePixels(file: Blob): Promise<Surface> {
-  const bitmap = await createImageBitmap(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' });
+  const bitmap = await decodeImage(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' });
   try {
     const surface = createSurface(bitmap);
     surface.drawImage(bitmap, 0, 0);

@@ -5,7 +5,7 @@ import {
   PAYMENT_ENVIRONMENT,
   type PaymentEnvironment,
 } from '@/config/credit-products';
-import { isRecord } from '../utils/records';
+import { filledText, isRecord, toNumber, toText } from '@/lib/utils/records';
 
 export interface CreditPackage {
   /** "CREDITS_200" */
@@ -61,10 +61,10 @@ export function parseCreditPackages(answer: unknown): CreditPackage[] {
     return [
       {
         id: `CREDITS_${credits}`,
-        displayName: typeof displayName === 'string' && displayName ? displayName : `${credits} Credits`,
-        description: typeof description === 'string' ? description : '',
+        displayName: filledText(displayName) ?? `${credits} Credits`,
+        description: toText(description),
         credits,
-        bonusCredits: typeof bonusCredits === 'number' ? bonusCredits : 0,
+        bonusCredits: toNumber(bonusCredits),
         ...(typeof price === 'number' && { price }),
         ...(typeof recommended === 'boolean' && { recommended }),
       },

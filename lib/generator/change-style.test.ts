@@ -3,6 +3,7 @@ import {
   addBackgroundLayer,
   deleteBackgroundLayer,
   mergeProcessingOptions,
+  readStyle,
   reorderBackgroundLayers,
   updateBackgroundLayer,
 } from './change-style';
@@ -35,4 +36,24 @@ test('layers get ids of their own, stand from back to front, and only what is na
   expect(idsOf(reorderBackgroundLayers(style, ['gone']))).toEqual(idsOf(style));
   expect(idsOf(deleteBackgroundLayer(style, 'a'))).not.toContain('a');
   expect(updateBackgroundLayer(style, 'b', { color: '#112233FF' }).backgroundLayers.at(-1)?.color).toBe('#112233FF');
+});
+
+test('colours are read as agents write them, wherever they stand, and what is none is refused', () => {
+  const colorOf = (color: string) => addBackgroundLayer(start, { color }, 'new').backgroundLayers.at(-1)?.color;
+  expect(['red', '#abc', 'rgba(1, 200, 3, 0.5)', '#11223380'].map(colorOf)).toEqual([
+    '#FF0000',
+    '#AABBCC',
+    '#01C80380',
+    '#11223380',
+  ]);
+  const stops = [{ id: 'a', color: 'white', position: 0 }];
+  expect(
+    mergeProcessingOptions(start, {
+      shadow: { color: 'blue' },
+      backgroundLayers: [{ type: 'linear-gradient', stops }],
+    }),
+  ).toMatchObject({ shadow: { color: '#0000FF' }, backgroundLayers: [{ stops: [{ color: '#FFFFFF' }] }] });
+  expect(readStyle({ shadow: { color: 'blue' } })).toEqual({ ...start, shadow: { ...start.shadow, color: '#0000FF' } });
+  expect(readStyle('blue')).toEqual(start);
+  expect(() => updateBackgroundLayer(start, 'default', { color: 'sunny' })).toThrow('"sunny" is no colour.');
 });

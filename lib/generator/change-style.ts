@@ -1,6 +1,7 @@
 // How tools change a style: the same for the host and for pages.
 
-import { isRecord } from '../utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
+import { readAgentColor } from '../utils/read-agent-color';
 import { giveOwnIds } from './own-ids';
 import {
   type BackgroundLayer,
@@ -17,15 +18,20 @@ import {
 const GROUPS = ['iconAdjustments', 'liquidGlass', 'shadow', 'exportOptions'] as const;
 
 /** A patch may hold anything: it comes from agents. A value of a wrong type changes nothing. */
-export function mergeProcessingOptions(current: ProcessingOptions, patch: unknown): ProcessingOptions {
+export function mergeProcessingOptions(current: ProcessingOptions, given: unknown): ProcessingOptions {
+  const patch = readColors(given);
   if (!isRecord(patch)) return current;
   const groups = GROUPS.map((name) => {
-    const given = Object.hasOwn(patch, name) ? patch[name] : undefined;
-    return [name, isRecord(given) ? { ...current[name], ...keepTyped(given, current[name]) } : current[name]] as const;
+    const group = Object.hasOwn(patch, name) ? patch[name] : undefined;
+    return [name, isRecord(group) ? { ...current[name], ...keepTyped(group, current[name]) } : current[name]] as const;
   });
   const backgroundLayers = Array.isArray(patch.backgroundLayers) ? patch.backgroundLayers : current.backgroundLayers;
   return complete({ ...current, ...keepTyped(patch, current), ...Object.fromEntries(groups), backgroundLayers });
 }
+
+/** A whole style that an agent sends along; what it lacks is as in a new one. */
+export const readStyle = (given: unknown): ProcessingOptions =>
+  normalizeProcessingOptions(isRecord(given) ? Object(readColors(given)) : null);
 
 export function addBackgroundLayer(
   current: ProcessingOptions,
@@ -33,8 +39,8 @@ export function addBackgroundLayer(
   fallbackId: string,
 ): ProcessingOptions {
   const [template] = createDefaultProcessingOptions().backgroundLayers;
-  const id = typeof layer.id === 'string' && layer.id ? layer.id : fallbackId;
-  const added = { ...template, ...layer, id } as PartialBackgroundLayer;
+  const id = filledText(layer.id) ?? fallbackId;
+  const added = { ...template, ...Object(readColors(layer)), id } as PartialBackgroundLayer;
   const [normalized] = normalizeProcessingOptions({ backgroundLayers: [added] }).backgroundLayers;
   return withLayers(current, [...current.backgroundLayers, ...(normalized ? [normalized] : [])]);
 }
@@ -45,7 +51,7 @@ export function updateBackgroundLayer(
   layerId: string,
   patch: Readonly<Record<string, unknown>>,
 ): ProcessingOptions {
-  const fields = keepTyped(patch, TYPED_LAYER);
+  const fields = keepTyped(Object(readColors(patch)), TYPED_LAYER);
   const layers = current.backgroundLayers.map((layer) => (layer.id === layerId ? { ...layer, ...fields } : layer));
   return withLayers(current, layers);
 }
@@ -68,3 +74,16 @@ const withLayers = (current: ProcessingOptions, backgroundLayers: readonly Backg
   complete({ ...current, backgroundLayers });
 
 const complete = (style: PartialProcessingOptions): ProcessingOptions => giveOwnIds(normalizeProcessingOptions(style));
+
+/** Agents write colours in many ways, and renderers draw what they don't know in black. What names none is refused. */
+function readColors(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(readColors);
+  if (!isRecord(value)) return value;
+  const members = Object.entries(value).map(([name, member]) => {
+    if (name !== 'color' || typeof member !== 'string' || !member) return [name, readColors(member)] as const;
+    const color = readAgentColor(member);
+    if (!color) throw new Error(`"${member}" is no colour. Write it as #RRGGBBAA.`);
+    return [name, color] as const;
+  });
+  return Object.fromEntries(members);
+}

@@ -1,4 +1,5 @@
 // Brings pictures into strips and out again. Large ones take seconds: the page stays free between two strips.
+import { decodeImage } from '@/lib/utils/image/decode-image';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { makeRoom } from '@/lib/utils/make-room';
 import type { BasicEditAdjustments } from './adjustments';
@@ -56,7 +57,7 @@ export async function writePng(image: StripImage, adjustments: BasicEditAdjustme
 
 export async function decodePicture(file: Blob): Promise<DecodedPicture> {
   if (!file.type.startsWith('image/svg')) {
-    const source = await createImageBitmap(file);
+    const source = await decodeImage(file);
     return { source, width: source.width, height: source.height, release: () => source.close() };
   }
   const url = URL.createObjectURL(file);

@@ -1,6 +1,7 @@
 // Traces one image after the other, so that the page stays free.
 import initialize, { to_svg } from 'vtracer-wasm';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
+import { decodeImage } from '@/lib/utils/image/decode-image';
 import type { WorkerAnswer } from '@/lib/utils/worker-pool';
 import { traceImage, type VectorizeOptions } from './tracing';
 
@@ -23,7 +24,7 @@ async function answer({ tracer, image, options }: TracingRequest): Promise<Worke
 }
 
 async function readPixels(file: Blob): Promise<PixelImage> {
-  const bitmap = await createImageBitmap(file);
+  const bitmap = await decodeImage(file);
   try {
     const { width, height } = bitmap;
     const context = new OffscreenCanvas(width, height).getContext('2d');

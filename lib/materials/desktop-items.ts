@@ -1,13 +1,9 @@
 /** Stored materials as the library lists them. */
-
-import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
-import { textOrNull, toText } from '@/lib/utils/records';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { numberOrNull, textOrNull, toText } from '@/lib/utils/records';
 import { removeExtension } from '../utils/file-name';
+import { CLOUD_KINDS, desktopMaterialKind } from './kinds';
 import type { AiMaterialItem, UploadedMaterialItem } from './library-items';
-
-export function desktopMaterialKind({ kind, remoteKind }: DesktopMaterial): CloudMaterialKind {
-  return kind === 'ai' || remoteKind === 'ai' ? 'ai' : 'uploaded';
-}
 
 /** Null for a cloud copy that was only brought here, by the sync. */
 export function effectiveLastUsedAt({ remoteId, syncedAt, lastUsedAt }: DesktopMaterial): number | null {
@@ -19,7 +15,9 @@ export function defaultMaterialName({ displayName, originalName }: DesktopMateri
 }
 
 export function toLibraryItem(material: DesktopMaterial): UploadedMaterialItem | AiMaterialItem {
-  return desktopMaterialKind(material) === 'ai' ? toAiMaterialItem(material) : toUploadedMaterialItem(material);
+  return CLOUD_KINDS[desktopMaterialKind(material)].isGenerated
+    ? toAiMaterialItem(material)
+    : toUploadedMaterialItem(material);
 }
 
 function toUploadedMaterialItem(material: DesktopMaterial): UploadedMaterialItem {
@@ -60,7 +58,7 @@ function describe({ id, assetUrl, displayName, createdAt, remoteId, remoteUrl, d
     imageUrl: assetUrl,
     displayName,
     editSetId: textOrNull(details.editSetId),
-    iterationIdx: typeof details.iterationIdx === 'number' ? details.iterationIdx : null,
+    iterationIdx: numberOrNull(details.iterationIdx),
     createdAt,
     desktopRemoteId: remoteId,
     remoteUrl,

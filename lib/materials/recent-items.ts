@@ -1,6 +1,9 @@
 /** The images that the strip of recent materials shows, and how this device's and the cloud's become one list. */
+
 import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
-import { defaultMaterialName, desktopMaterialKind, effectiveLastUsedAt } from './desktop-items';
+import { textOrNull } from '@/lib/utils/records';
+import { defaultMaterialName, effectiveLastUsedAt } from './desktop-items';
+import { desktopMaterialKind } from './kinds';
 import type { MaterialTime } from './library-items';
 import { isDesktopMaterialId, isLocalImageId } from './material-address';
 import { materialTimeMs } from './material-time';
@@ -30,7 +33,7 @@ export function desktopMaterialToRecentItem(material: DesktopMaterial): RecentMa
     type: desktopMaterialKind(material),
     lastUsedAt: effectiveLastUsedAt(material) ?? createdAt,
     createdAt,
-    editSetId: typeof details.editSetId === 'string' ? details.editSetId : null,
+    editSetId: textOrNull(details.editSetId),
     displayName: defaultMaterialName(material),
     desktopRemoteId: remoteId,
     mimeType,

@@ -8,12 +8,10 @@ import { isCloudSyncAllowed, readKnownChoices, writePrivacyFlags } from './priva
 import {
   addUnsavedPreferences,
   keepTexts,
+  type PreferenceMap,
   readUnsavedPreferences,
   removeUnsavedPreferences,
 } from './unsaved-preferences';
-
-/** Texts by preference name. */
-export type PreferenceMap = Readonly<Record<string, string>>;
 
 export type PreferenceWrite =
   { readonly preferenceName: string; readonly preferenceValue: string } | { readonly preferences: PreferenceMap };

@@ -3,7 +3,9 @@
  * there, also after a restart.
  */
 import { isRecord } from '@/lib/utils/records';
-import type { PreferenceMap } from './server-preferences';
+
+/** Texts by preference name. */
+export type PreferenceMap = Readonly<Record<string, string>>;
 
 const toKey = (userId: string) => `glimbra-unsaved-preferences:${userId}`;
 

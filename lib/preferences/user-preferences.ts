@@ -1,11 +1,7 @@
 /** The user's small settings: named texts, kept in web storage and, for a signed-in user, with the account. */
 import { type PrivacyChoices, writePrivacyFlags } from './privacy-flags';
-import {
-  type PreferenceMap,
-  type PreferenceWrite,
-  postUserPreferences,
-  readServerPreferences,
-} from './server-preferences';
+import { type PreferenceWrite, postUserPreferences, readServerPreferences } from './server-preferences';
+import type { PreferenceMap } from './unsaved-preferences';
 
 export const USER_PREFERENCE_NAMES = {
   ONBOARDING_COMPLETED: 'onboarding_completed',

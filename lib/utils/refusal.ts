@@ -1,5 +1,5 @@
 // Why the service didn't do as asked: its answer says so in `error`, in `message`, or in both.
-import { filledText, isRecord } from './records';
+import { filledText, isRecord, toText } from './records';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -15,3 +15,9 @@ export const readRefusal = ({ error, message }: Fields): string | undefined => f
 /** The same for answers whose `error` may be a code: what people can read stands in `message` then. */
 export const readRefusalSentence = ({ error, message }: Fields): string | undefined =>
   filledText(message) ?? filledText(error);
+
+/** Whether the user has to buy credits first. */
+export function isBalanceTooLow(status: number, { error }: Fields): boolean {
+  const code = toText(error).trim().toLowerCase();
+  return status === 402 || code === 'insufficient credits' || code === 'insufficient_credits';
+}

@@ -1,21 +1,20 @@
 // Who may talk to the agent, and how often in a day.
 import { createUniqueId } from '@/lib/utils/random-token';
-import type { Account } from './accounts';
 import { DAY_MS } from './clock';
 
 const TOKEN_LIFE_MS = 15 * 60 * 1000;
 const DAILY_LIMIT = 100;
 
 export class AgentTokens {
-  private readonly tokens = new Map<string, { readonly account: Account; readonly expiresAt: number }>();
+  private readonly tokens = new Map<string, { readonly account: object; readonly expiresAt: number }>();
 
-  create(account: Account): string {
+  create(account: object): string {
     const token = createUniqueId();
     this.tokens.set(token, { account, expiresAt: Date.now() + TOKEN_LIFE_MS });
     return token;
   }
 
-  isValid(account: Account, token: string): boolean {
+  isValid(account: object, token: string): boolean {
     const known = this.tokens.get(token);
     return known?.account === account && known.expiresAt > Date.now();
   }

@@ -1,9 +1,8 @@
 // AI jobs: one prediction for each picture, each with a life of its own.
 import { createUniqueId } from '@/lib/utils/random-token';
-import type { Account } from './accounts';
 import { nextMoment } from './clock';
 import type { GenerationMeta } from './generation-meta';
-import type { Payment } from './wallet';
+import type { Payment, Wallet } from './wallet';
 
 export type JobType = 'generation' | 'edit' | 'vectorize' | 'segment' | 'upscale';
 export type PredictionEnd = 'completed' | 'failed' | 'censored';
@@ -26,8 +25,13 @@ export interface Prediction {
   lastError: string | null;
 }
 
+/** An account, as far as jobs know it. */
+export interface JobOwner {
+  readonly wallet: Wallet;
+}
+
 export interface JobOrder {
-  readonly account: Account;
+  readonly account: JobOwner;
   readonly type: JobType;
   readonly prompt: string;
   readonly model: string;
@@ -124,22 +128,22 @@ export class Jobs {
     return job;
   }
 
-  job(account: Account, id: string): Job | undefined {
+  job(account: JobOwner, id: string): Job | undefined {
     const job = this.jobs.get(id);
     return job?.order.account === account ? job : undefined;
   }
 
-  prediction(account: Account, id: string): Prediction | undefined {
+  prediction(account: JobOwner, id: string): Prediction | undefined {
     const prediction = this.predictions.get(id);
     return prediction?.job.order.account === account ? prediction : undefined;
   }
 
   /** Oldest first. */
-  jobsOf(account: Account): Job[] {
+  jobsOf(account: JobOwner): Job[] {
     return [...this.jobs.values()].filter(({ order }) => order.account === account);
   }
 
-  runningOf(account: Account): Prediction[] {
+  runningOf(account: JobOwner): Prediction[] {
     return this.jobsOf(account).flatMap(({ predictions }) => predictions.filter(isRunning));
   }
 

@@ -3,8 +3,8 @@ import { ColorPicker } from '@/components/editor';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AgentColorField } from '@/lib/agent/cards';
-import { readAgentColor } from '@/lib/agent/preview-colors';
 import { parseColorToHexa, setHexaAlpha } from '@/lib/utils/color';
+import { readAgentColor } from '@/lib/utils/read-agent-color';
 import { CardFrame, SkipButton } from './CardFrame';
 import type { CardViewProps } from './QuestionCard';
 

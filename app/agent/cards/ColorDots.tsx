@@ -1,6 +1,6 @@
 import { Swatch } from '@/components/editor/Swatch';
-import { readAgentColor } from '@/lib/agent/preview-colors';
 import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
+import { readAgentColor } from '@/lib/utils/read-agent-color';
 
 const MAX_DOTS = 4;
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useCatalogNames } from '@/components/ai/panel/catalog-names';
 import { IconSetStylePicker } from '@/components/iconset/workspace/IconSetStylePicker';
 import { Icon, OptionTileButton } from '@/components/ui';
 import { ICON_STYLES } from '@/config/ai/icon-styles';
@@ -9,6 +10,7 @@ import { readQuestion, type ToolChoiceProps, useIsForIconSet } from './tool-choi
 
 export function StyleCard({ toolCall, onSelect, onSkip, disabled }: ToolChoiceProps) {
   const { language } = useLanguage();
+  const { getStyleName } = useCatalogNames();
   const isForIconSet = useIsForIconSet(toolCall);
   const [chosen, setChosen] = useState<string | null>(null);
   const choose = (id: string) => {
@@ -25,10 +27,10 @@ export function StyleCard({ toolCall, onSelect, onSkip, disabled }: ToolChoicePr
         <IconSetStylePicker value={null} onChange={choose} disabled={disabled} hideLabel />
       ) : (
         <div className="grid @md:grid-cols-4 @xl:grid-cols-5 grid-cols-3 gap-2 pb-1">
-          {ICON_STYLES.map(({ id, name, icon }) => (
+          {ICON_STYLES.map(({ id, icon }) => (
             <OptionTileButton
               key={id}
-              label={name}
+              label={getStyleName(id)}
               icon={<Icon icon={icon} className="size-5" />}
               selected={id === chosen}
               disabled={disabled}

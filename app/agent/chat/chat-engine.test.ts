@@ -178,8 +178,12 @@ it('goes on in the conversation that it had begun, however early it was stopped'
 });
 
 describe('a paid picture', () => {
-  it('is not ordered twice when the answer was lost', async () => {
-    service.answerNext({ path: EXECUTE, status: 0 });
+  it.each([
+    ['was lost', { status: 0 }],
+    ['came from something on the way', { status: 200, body: '<html>Welcome' }],
+    ['was a failure after the work was done', { status: 500 }],
+  ])('is not ordered twice when the answer %s', async (_, answer) => {
+    service.answerNext({ path: EXECUTE, afterEffect: true, ...answer });
     await say('A friendly rocket');
     const ids = sent(EXECUTE).map(({ toolCall }) => (toolCall as { id: string }).id);
     expect(ids.length).toBeGreaterThan(1);
@@ -239,6 +243,20 @@ describe('a paid picture', () => {
     await settle();
     expect(images()).toHaveLength(2);
     expect(countSent(EXECUTE)).toBe(1);
+    expect(lastText()).toBe('The step "generate image" is done.');
+  });
+
+  it('is ordered again as the same one when the service has not heard of it until the page was closed', async () => {
+    service.answerNext({ path: EXECUTE, status: 0, times: 2 });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
+    const id = store().currentConversationId ?? '';
+    close();
+    await openPage();
+    await openConversation(id);
+    await settle();
+    expect(images()).toHaveLength(2);
+    expect(new Set(sent(EXECUTE).map((body) => JSON.stringify(body))).size).toBe(1);
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 

@@ -13,7 +13,7 @@ import type {
 import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
 import { pause } from '@/lib/utils/pause';
 import { createUniqueId } from '@/lib/utils/random-token';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { SKIPPED_ANSWER } from '../cards/card-answer';
 import { formatCardResponseText, formatCardSkipText } from '../cards/inline-card';
@@ -403,5 +403,5 @@ function parseConversation(answer: unknown): AgentConversation | null {
   if (!isRecord(conversation)) return null;
   const { id, title, updatedAt } = conversation;
   if (typeof id !== 'string' || typeof updatedAt !== 'string') return null;
-  return { id, title: typeof title === 'string' ? title : '', updatedAt };
+  return { id, title: toText(title), updatedAt };
 }

@@ -4,7 +4,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolCall } from '@/lib/agent/records';
 import { pause } from '@/lib/utils/pause';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { filledText, isRecord, numberOrUndefined, toNumber } from '@/lib/utils/records';
 import type { FollowedTool } from './job-follower';
 import { describeWork } from './started-tool';
 
@@ -53,8 +53,8 @@ function parseConversationPredictions(answer: unknown): readonly ConversationPre
         record,
         toolCallId,
         materialGroupId: filledText(materialGroupId),
-        iterationIndex: typeof iterationIndex === 'number' ? iterationIndex : undefined,
-        gridPosition: typeof gridPosition === 'number' ? gridPosition : 0,
+        iterationIndex: numberOrUndefined(iterationIndex),
+        gridPosition: toNumber(gridPosition),
         prompt: filledText(entry.prompt),
         model: filledText(entry.model),
       };

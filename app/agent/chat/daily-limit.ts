@@ -2,7 +2,7 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DailyInteractionLimit } from '@/lib/agent/records';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toNumber } from '@/lib/utils/records';
 
 const LONGEST_TIMER_MS = 2_147_483_647;
 
@@ -18,7 +18,7 @@ function parseDailyLimit(fields: Readonly<Record<string, unknown>>): DailyIntera
   return {
     limit,
     count: typeof count === 'number' ? count : limit,
-    remaining: typeof remaining === 'number' ? remaining : 0,
+    remaining: toNumber(remaining),
     resetAt,
     timeZone,
   };

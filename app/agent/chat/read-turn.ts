@@ -1,6 +1,6 @@
 // One turn of the agent: text and calls arrive piece by piece, and become a message when the turn is over.
 import type { AgentToolCall, StreamingToolCall } from '@/lib/agent/records';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord, textOrUndefined } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { normalizeToolCall } from '../tools/normalize-tool-call';
 import { useAgentChatState } from './chat-state';
@@ -130,7 +130,7 @@ class TurnReader {
         this.#fail(event.error, event.code);
         break;
       case 'blocked':
-        this.#fail(typeof event.reason === 'string' && event.reason ? event.reason : 'Response blocked');
+        this.#fail(filledText(event.reason) ?? 'Response blocked');
         break;
       case 'usage':
         console.log('[Agent] Token usage:', event.usage);
@@ -173,10 +173,7 @@ class TurnReader {
     if (code === LOOP_CODE) {
       this.#listener.onError(this.#listener.getLanguage().startsWith('zh') ? LOOP_TEXT_ZH : LOOP_TEXT, LOOP_CODE);
     } else {
-      this.#listener.onError(
-        typeof error === 'string' ? error : GENERAL_ERROR,
-        typeof code === 'string' ? code : undefined,
-      );
+      this.#listener.onError(typeof error === 'string' ? error : GENERAL_ERROR, textOrUndefined(code));
     }
   }
 }

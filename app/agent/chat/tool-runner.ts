@@ -3,7 +3,7 @@ import type { AgentPreviewState } from '@/lib/agent/preview-state';
 import { executeAgentPreviewTool, isAgentPreviewTool } from '@/lib/agent/preview-tools';
 import type { AgentToolCall, AgentToolOutcome, ToolArguments } from '@/lib/agent/records';
 import { isIconSetTool } from '@/lib/icon-set/tool-definitions';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrUndefined } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { isBackendTool } from '../tools/catalogue';
 import { isAsyncAiTool } from '../tools/tool-kinds';
@@ -41,7 +41,7 @@ export async function runAgentTool(
   try {
     if (isIconSetTool(name)) return withState(await runIconSetTool(call, signal, options.userId));
     if (isBackendTool(name)) {
-      const outcome = await executeBackendTool(call, options.agentFetch, signal);
+      const outcome = await executeBackendTool(call, options, signal);
       const isExport = name === 'trigger_export' && outcome.success;
       return withState(isExport ? await finishExport(outcome.result, previewState, signal) : outcome);
     }
@@ -88,7 +88,7 @@ async function finishExport(
   if (!image) return { success: false, error: 'The export image is no longer available' };
   try {
     const { exportAgentMaterial } = await import('../export-agent-material');
-    const fileFormat = typeof format === 'string' ? format : undefined;
+    const fileFormat = textOrUndefined(format);
     return {
       success: true,
       result: await exportAgentMaterial(image, String(platform), fileFormat, previewState, signal),

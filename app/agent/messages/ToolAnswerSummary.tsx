@@ -1,5 +1,6 @@
 /** The user's answer to a card, as chips on his side. */
 import { Check, Target } from 'lucide-react';
+import { useCatalogNames } from '@/components/ai/panel/catalog-names';
 import { Swatch } from '@/components/editor/Swatch';
 import { IconSetStyleGlyph } from '@/components/iconset/workspace/IconSetStyleGlyph';
 import { Icon } from '@/components/ui';
@@ -8,11 +9,11 @@ import { USAGE_CATEGORIES } from '@/config/ai/usages';
 import { useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { AgentCardAnswer, AgentCardOption, AgentColorField } from '@/lib/agent/cards';
-import { readAgentColor } from '@/lib/agent/preview-colors';
 import type { AgentToolCall } from '@/lib/agent/records';
 import { getAiModelDisplayName } from '@/lib/ai/model-ids';
 import { isIconSetStyle } from '@/lib/icon-set/icon-set-spec';
 import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
+import { readAgentColor } from '@/lib/utils/read-agent-color';
 import { normalizeCardAnswer } from '../cards/card-answer';
 import { toAgentCard } from '../cards/tool-card';
 import { AnswerChip, CardAnswerChip, type ChipOption } from './AnswerChip';
@@ -55,6 +56,7 @@ export function ToolAnswerSummary({ toolCall, result }: ToolAnswerSummaryProps) 
 
 function StyleChip({ id, isIconSet }: { readonly id: string; readonly isIconSet: boolean }) {
   const { language } = useLanguage();
+  const { getStyleName } = useCatalogNames();
   const style = ICON_STYLES.find((one) => one.id === id);
   if (isIconSetStyle(id) && (isIconSet || !style)) {
     return (
@@ -68,13 +70,13 @@ function StyleChip({ id, isIconSet }: { readonly id: string; readonly isIconSet:
   return (
     <AnswerChip>
       <Icon icon={style.icon} />
-      {style.name}
+      {getStyleName(id)}
     </AnswerChip>
   );
 }
 
 function UsageChip({ id }: { readonly id: string }) {
-  const label = describeUsage(id);
+  const label = describeUsage(id, useCatalogNames());
   return (
     label && (
       <AnswerChip>
@@ -85,12 +87,15 @@ function UsageChip({ id }: { readonly id: string }) {
   );
 }
 
-function describeUsage(id: string): string | null {
+function describeUsage(
+  id: string,
+  { getUsageName, getSubUsageName }: ReturnType<typeof useCatalogNames>,
+): string | null {
   const category = USAGE_CATEGORIES.find((one) => one.id === id);
-  if (category) return category.label;
-  for (const { label, subCategories } of USAGE_CATEGORIES) {
-    const found = subCategories.find((one) => one.id === id);
-    if (found) return `${label} › ${found.label}`;
+  if (category) return getUsageName(category);
+  for (const parent of USAGE_CATEGORIES) {
+    const found = parent.subCategories.find((one) => one.id === id);
+    if (found) return `${getUsageName(parent)} › ${getSubUsageName(found)}`;
   }
   return null;
 }

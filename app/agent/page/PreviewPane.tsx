@@ -42,8 +42,17 @@ export function PreviewPane({ userId }: { readonly userId: string }) {
     const closeOnEscape = ({ key, defaultPrevented }: KeyboardEvent) => {
       if (key === 'Escape' && !defaultPrevented && matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
     };
+    // The agent may have opened it over somebody who writes.
+    const closeOverWriting = ({ target }: Event) => {
+      const isBehind = target instanceof Node && pane.current?.parentElement?.contains(target);
+      if (isBehind && !pane.current?.contains(target) && matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
+    };
     window.addEventListener('keydown', closeOnEscape);
-    return () => window.removeEventListener('keydown', closeOnEscape);
+    window.addEventListener('input', closeOverWriting);
+    return () => {
+      window.removeEventListener('keydown', closeOnEscape);
+      window.removeEventListener('input', closeOverWriting);
+    };
   }, [isPreviewCollapsed, setIsPreviewCollapsed]);
   return (
     <>

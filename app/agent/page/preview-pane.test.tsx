@@ -25,13 +25,13 @@ beforeEach(async () => {
 const pane = () => page.getByRole('complementary', { name: 'Preview' });
 const opener = () => page.getByRole('button', { name: 'Preview', exact: true });
 
-test('takes the focus from nobody who writes, and gives the page back on Escape', async () => {
+test.each(['{Escape}', 'm'])('takes the focus from nobody who writes, and gives the page back on %s', async (key) => {
   const text = page.getByRole('textbox', { name: 'Text' });
   await text.click();
   store().setIsPreviewCollapsed(false);
   await expect.element(page.getByText('Generated images will appear here')).toBeVisible();
   await expect.element(text).toHaveFocus();
-  await userEvent.keyboard('{Escape}');
+  await userEvent.keyboard(key);
   await expect.element(opener()).toBeVisible();
 });
 

@@ -7,7 +7,7 @@ import {
   getVectorizeModelIds,
 } from '@/lib/ai/model-ids';
 import { number, oneOf, text } from '@/lib/utils/tool-schema';
-import type { ToolInput } from './catalogue';
+import type { ToolInput } from './tool-input';
 
 const imageRef = text('An image id, "current" for the selected image, or a place such as "top-left".');
 const PLATFORMS = ['web', 'pwa', 'android', 'ios', 'flutter', 'react-native', 'electron', 'tauri', 'macos', 'windows'];

@@ -1,7 +1,7 @@
 // The input of the tools that ask the user.
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
-import type { ToolInput } from './catalogue';
+import type { ToolInput } from './tool-input';
 
 const closed = (schema: ToolSchema): ToolSchema => ({ ...schema, additionalProperties: false });
 const countOf = (items: ToolSchema, minItems: number, maxItems: number): ToolSchema => ({

@@ -4,6 +4,7 @@ import { ICONSET_TOOLS, type ToolSchema } from '@/lib/icon-set/tool-definitions'
 import { BACKEND_TOOL_INPUTS } from './backend-tools';
 import { CARD_TOOL_INPUTS } from './card-tools';
 import { PREVIEW_TOOL_INPUTS } from './preview-tools';
+import type { ToolInput } from './tool-input';
 
 export interface AgentToolDefinition {
   readonly name: string;
@@ -16,14 +17,6 @@ export interface AgentToolDefinition {
   /** The page runs frontend tools, or shows them as cards. */
   readonly execution: 'frontend' | 'backend';
 }
-
-/** Name, description, input fields, and which of them must be there. */
-export type ToolInput = readonly [
-  name: string,
-  description: string,
-  properties: Readonly<Record<string, ToolSchema>>,
-  required?: readonly string[],
-];
 
 const define =
   (execution: AgentToolDefinition['execution']) =>

@@ -1,7 +1,7 @@
 // The input of the tools that change the preview's style. `lib/agent/preview-tools.ts` runs them.
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
-import type { ToolInput } from './catalogue';
+import type { ToolInput } from './tool-input';
 
 const HEXA = 'Hex colour, with or without alpha.';
 const SHAPES = ['square', 'rounded', 'circle', 'squircle'];

@@ -1,7 +1,9 @@
 /** Renames and deletes whole sets. What lies on this device is changed without the service. */
+
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
+import { filledText } from '@/lib/utils/records';
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { readIconSetAnswer } from '../answers';
 import { deleteSheetInCloud, rememberDeletedSet } from '../deleted-sets';
@@ -39,7 +41,7 @@ export async function renameSet(
     expectedNamespace: toUserNamespace(userId),
   });
   const answer = await readIconSetAnswer(response);
-  return typeof answer.displayName === 'string' && answer.displayName ? answer.displayName : displayName;
+  return filledText(answer.displayName) ?? displayName;
 }
 
 /** What was deleted before a failure stays deleted; `onDeleted` gets its ids before anybody else hears of them. */

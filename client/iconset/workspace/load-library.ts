@@ -2,7 +2,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { toDataKey } from '@/lib/utils/data-key';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { dismissFailedJob } from '../../ai/failed-jobs';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
@@ -239,7 +239,7 @@ function readJobs(value: unknown): { readonly jobId: string; readonly errorMessa
   const jobs: readonly unknown[] = Array.isArray(value) ? value : [];
   return jobs.flatMap((job) =>
     isRecord(job) && typeof job.jobId === 'string'
-      ? [{ jobId: job.jobId, errorMessage: typeof job.errorMessage === 'string' ? job.errorMessage : '' }]
+      ? [{ jobId: job.jobId, errorMessage: toText(job.errorMessage) }]
       : [],
   );
 }

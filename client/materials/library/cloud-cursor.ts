@@ -37,10 +37,13 @@ export class CloudCursor {
   }
 
   take({ items, length, total }: CloudPage, offset: number): void {
+    // Images have gone meanwhile, and those behind them have moved up: a page from further down began too late.
+    const goneCount = Math.max(0, (this.total ?? total) - total);
+    const end = goneCount > 0 && offset > 0 ? 0 : offset + length;
     // A reload reads the start again.
-    this.offset = Math.max(this.offset, offset + length);
+    this.offset = Math.max(this.offset - goneCount, end);
     // An empty page ends the list, whatever the total says.
-    this.total = length === 0 ? this.offset : total;
+    this.total = length === 0 && goneCount === 0 ? this.offset : total;
     const last = sortByCreation(
       items.map(({ item }) => item),
       this.#sortOrder,

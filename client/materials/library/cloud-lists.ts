@@ -3,7 +3,7 @@ import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import type { CreationOrder } from '@/lib/materials/library-merge';
-import { isRecord, textOrNull, toText } from '@/lib/utils/records';
+import { isRecord, textOrNull, toNumber, toText } from '@/lib/utils/records';
 import type { MaterialsTab } from '@/stores/materials';
 import { lowPriorityFetch } from '../../page/low-priority-fetch';
 import { type CloudMaterialRecord, parseCloudMaterial } from '../../sync/read-cloud-records';
@@ -112,7 +112,7 @@ function toItem(record: CloudMaterialRecord, source: Readonly<Record<string, unk
   return {
     ...common,
     filename: filename ?? displayName ?? '',
-    fileSize: typeof fileSize === 'number' ? fileSize : 0,
+    fileSize: toNumber(fileSize),
     mimeType: mimeType ?? '',
     width,
     height,

@@ -1,5 +1,6 @@
 // The library's lists with a real host behind the page, and the service.
 import { afterEach, expect, test, vi } from 'vitest';
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { toLibraryItem } from '@/lib/materials/desktop-items';
 import { openTestService } from '@/service/testing/test-service';
@@ -84,6 +85,21 @@ test('counts no image that was deleted here, though the cloud still has it', asy
   openAtTop();
   await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
   expect(count()).toBe(before - 1);
+});
+
+test('skips no image when another one is deleted elsewhere between two pages', async () => {
+  const { loader } = open(await startHostedPage(service));
+  await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
+  const { totalCount } = store().pagination.all;
+  const [newest] = store().aiImages;
+  const response = await universalFetch(`/api/ai/generate?id=${newest?.desktopRemoteId ?? newest?.id}`, {
+    method: 'DELETE',
+  });
+  expect(response.ok).toBe(true);
+  await vi.waitFor(() => {
+    loader.reach(store().allMaterials.at(-1));
+    expect(store().allMaterials).toHaveLength(totalCount); // the deleted one is still here
+  }, 10_000);
 });
 
 test('shows what is here while the service is silent, and finds all of it', async () => {

@@ -1,5 +1,6 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { readCloudKind } from '@/lib/materials/kinds';
 import { isRecord } from '@/lib/utils/records';
 
 const MOST_JOBS = 500;
@@ -9,7 +10,7 @@ export async function listWaitingDeletions(): Promise<ReadonlyMap<string, CloudM
   const waiting = new Map<string, CloudMaterialKind>();
   for (const { kind, remoteId, payload } of (await getDesktopBridge()?.sync.listJobs('failed', MOST_JOBS)) ?? []) {
     if (kind !== 'material-delete' || remoteId === null) continue;
-    waiting.set(remoteId, isRecord(payload) && payload.remoteKind === 'ai' ? 'ai' : 'uploaded');
+    waiting.set(remoteId, readCloudKind(isRecord(payload) && payload.remoteKind));
   }
   return waiting;
 }

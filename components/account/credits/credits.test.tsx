@@ -199,3 +199,21 @@ test('a purchase ends where the work is: what sold the credits closes, and a can
   await expect.element(screen.getByRole('button', { name: 'Continue to Checkout' })).toBeEnabled();
   await expect.poll(() => screen.getByText('Payment Status').elements()).toHaveLength(0);
 });
+
+test('who opens a second checkout may still pay the first', async () => {
+  let isPaid = false;
+  const isFirst = (url: URL) => url.searchParams.get('checkout_id') === 'c1';
+  installService({
+    '/api/credits/verify': (url: URL) =>
+      isPaid && isFirst(url) ? { verified: true, payment: { amount: 1250 } } : { verified: false, retryAfter: 1 },
+  });
+  const screen = await render(<CreditsSuccessDialogMount />, { wrapper: TestLanguage });
+  for (const id of ['c1', 'c2']) {
+    history.pushState({}, '', `${location.pathname}?credits_success=true&checkout_id=${id}`);
+    window.dispatchEvent(new PopStateEvent('popstate'));
+    await expect.poll(() => location.search).toBe('');
+  }
+  isPaid = true;
+  await expect.element(screen.getByText('12.5 credits have been successfully added to your account.')).toBeVisible();
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(2450);
+});

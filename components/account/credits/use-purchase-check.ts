@@ -19,17 +19,19 @@ export interface PurchaseCheck {
 /** A payment in the browser takes its time; beside a page it is done at once. */
 const getRetryLimit = () => (isDesktopRuntime() ? 180 : 10);
 
-/** Follows the purchase that the page's address names, until it is paid or the service gives up. */
+/**
+ * Follows the purchase that the page's address names, until it is paid or the service gives up. Who comes back for another
+ * checkout may still pay the first one: all are followed, and the dialog tells of the newest, or of whichever was paid.
+ */
 export function usePurchaseCheck(): PurchaseCheck {
   const [isOpen, setOpen] = useState(false);
   const [result, setResult] = useState<Pick<PurchaseCheck, 'status' | 'amount'>>({ status: 'verifying', amount: null });
-  const running = useRef<AbortController | null>(null);
+  const newest = useRef<string | null>(null);
+  const leaving = useRef(new AbortController());
 
   const check = useCallback(async (checkoutId: string | null) => {
-    running.current?.abort();
-    const controller = new AbortController();
-    const { signal } = controller;
-    running.current = controller;
+    const { signal } = leaving.current;
+    newest.current = checkoutId;
     setOpen(true);
     setResult({ status: 'verifying', amount: null });
     if (!checkoutId) return setResult({ status: 'failed', amount: null });
@@ -39,9 +41,13 @@ export function usePurchaseCheck(): PurchaseCheck {
         maxRetries: getRetryLimit(),
         signal,
       });
-      // Who has cancelled knows it, and nothing is on its way.
-      if (outcome.status === 'cancelled') return setOpen(false);
-      if (outcome.status === 'unconfirmed') return setResult({ status: 'failed', amount: null });
+      if (outcome.status !== 'paid') {
+        if (newest.current !== checkoutId) return;
+        // Who has cancelled knows it, and nothing is on its way.
+        if (outcome.status === 'cancelled') return setOpen(false);
+        return setResult({ status: 'failed', amount: null });
+      }
+      newest.current = null;
       setResult({ status: 'success', amount: outcome.answer.amount });
       // Also when the dialog was closed meanwhile: the balance is shown elsewhere, too.
       await takeArrivedCredits(null);
@@ -53,7 +59,8 @@ export function usePurchaseCheck(): PurchaseCheck {
   useEffect(
     () =>
       onSessionUserLeave(() => {
-        running.current?.abort();
+        leaving.current.abort();
+        leaving.current = new AbortController();
         setOpen(false);
       }),
     [],

@@ -102,5 +102,6 @@ test('lets who has no quota make a code for many people', async () => {
 test('reads what people type, and dates that the service sends', () => {
   expect(['', ' ', 'abcd1234', 'abcd123', 'abcd-123'].map(isCustomCodeValid)).toEqual([true, true, true, false, false]);
   expect(['12abc', '0', '', 'x5'].map(readMaxUses)).toEqual([12, null, null, null]);
-  expect([null, 'soon', 1_767_614_400_000].map(formatCreationDate)).toEqual(['—', '—', 'Jan 5, 2026']);
+  const justAfterMidnight = new Date(2026, 0, 5, 0, 10).getTime();
+  expect([null, 'soon', justAfterMidnight].map(formatCreationDate)).toEqual(['—', '—', 'Jan 5, 2026']);
 });

@@ -96,6 +96,7 @@ test.each([
   ['en', 'Nov 28, 2026'],
   ['zh', '2026年11月28日'],
   ['fr', 'Nov 28, 2026'],
-])('a date in %s', (language, text) =>
-  expect(formatSiteNoticeDate(language, CURRENT_LEGAL_NOTICE.effectiveAt)).toBe(text),
-);
+])('a date in %s, the same wherever it is read', (language, text) => {
+  expect(formatSiteNoticeDate(language, CURRENT_LEGAL_NOTICE.effectiveAt)).toBe(text);
+  expect(formatSiteNoticeDate(language, '2026-11-28T23:50:00.000Z')).toBe(text);
+});

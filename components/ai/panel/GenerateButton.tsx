@@ -1,15 +1,27 @@
 import { Sparkles, TriangleAlert } from 'lucide-react';
 import { generateIcons, getImageCount } from '@/client/ai/generate-icons';
+import type { GenerationFollower } from '@/client/ai/generation-follower';
 import { Button, Ellipsis, HoverCard, HoverCardContent, HoverCardTrigger } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
+import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { getGenerationPrice } from '@/lib/ai/prices';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useCardAbovePrompt } from '../use-card-above-prompt';
 import { GenerationCostCard } from './GenerationCostCard';
 import { describeImageCount, generationCostText } from './generation-cost';
-import type { PromptBoxProps } from './PromptBox';
 
-type GenerateButtonProps = Omit<PromptBoxProps, 'userId' | 'onSignInClick'>;
+export interface GenerateButtonProps {
+  readonly disabled: boolean;
+  readonly isEmailVerified: boolean;
+  readonly follower: GenerationFollower;
+  readonly model: AiGenerationModel | undefined;
+  readonly areModelsLoading: boolean;
+  readonly realtimeSearching: boolean;
+  /** There is no room for words. */
+  readonly isNarrow: boolean;
+  readonly onOpenCreditsDialog: () => void;
+}
 
 /** The button with its price, and beside it how many images there will be, or what is missing. */
 export function GenerateButton({
@@ -38,7 +50,14 @@ export function GenerateButton({
     if (!model) return;
     const tooManyReferences = fillPlaceholders(ai.settings.maxReferencesReachedDesc, { max: model.maxReferenceImages });
     const texts = { ...errors, ...ai.errors, tooManyReferences };
-    await generateIcons({ follower, model, realtimeSearching, onOpenCreditsDialog, texts });
+    await generateIcons({
+      follower,
+      model,
+      realtimeSearching,
+      price: getGenerationPrice(model, imageCount, megapixels),
+      onOpenCreditsDialog,
+      texts,
+    });
   };
   const { trigger, isHovered, hover, promptHeight } = useCardAbovePrompt();
   // What went wrong is said in the same place.

@@ -1,27 +1,16 @@
-import type { GenerationFollower } from '@/client/ai/generation-follower';
 import { TextBox } from '@/components/ui';
 import { DESIGN_BRIEF_REWRITE_TEXTS } from '@/config/ai/design-brief-rewrite-texts';
 import { useLanguage } from '@/i18n';
 import { createAppIconBrief } from '@/lib/ai/design-brief';
-import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { cn } from '@/lib/utils/cn';
 import { useGeneratorStore } from '@/stores/generator';
 import { DesignBriefRewriteButton } from './DesignBriefRewriteButton';
 import { ErrorBanner } from './ErrorBanner';
-import { GenerateButton } from './GenerateButton';
+import { GenerateButton, type GenerateButtonProps } from './GenerateButton';
 
-export interface PromptBoxProps {
-  readonly disabled: boolean;
+interface PromptBoxProps extends GenerateButtonProps {
   readonly userId: string | null;
-  readonly isEmailVerified: boolean;
-  readonly follower: GenerationFollower;
-  readonly model: AiGenerationModel | undefined;
-  readonly areModelsLoading: boolean;
-  readonly realtimeSearching: boolean;
-  /** There is no room for words. */
-  readonly isNarrow: boolean;
   readonly onSignInClick: () => void;
-  readonly onOpenCreditsDialog: () => void;
 }
 
 const FIELD_ID = 'app-icon-direction';

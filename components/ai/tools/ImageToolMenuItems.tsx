@@ -1,15 +1,8 @@
 import { WandSparkles } from 'lucide-react';
+import type { ImageToolMenuItemsProps } from '@/components/materials';
 import { ContextMenuItem, ContextMenuSub, ContextMenuSubContent, ContextMenuSubTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import type { ToolImage } from './open-image-tool';
 import { useImageTools } from './use-image-tools';
-
-export interface ImageToolMenuItemsProps {
-  /** The editor's when absent. */
-  readonly image?: ToolImage;
-  /** The menu's, for its submenu. */
-  readonly zIndex?: number;
-}
 
 /** The entries of an image's context menu that edit it. */
 export function ImageToolMenuItems({ image, zIndex }: ImageToolMenuItemsProps) {

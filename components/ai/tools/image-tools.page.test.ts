@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
+import type { ToolImage } from '@/components/materials';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { en as t } from '@/i18n/dictionaries/en';
@@ -10,7 +11,7 @@ import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
 import { useUiStore } from '@/stores/ui';
 import { type ImageToolId, imageTools } from './image-tools';
-import { openImageTool, type ToolImage } from './open-image-tool';
+import { openImageTool } from './open-image-tool';
 
 const inCloud = sampleMaterial({
   id: 'mat_1',

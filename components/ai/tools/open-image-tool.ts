@@ -5,22 +5,14 @@ import {
   prepareCurrentMaterialForAiJob,
   prepareDesktopMaterialForAiJob,
 } from '@/client/materials/cloud-images';
-import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import type { ToolImage } from '@/components/materials';
 import type { UiDictionary } from '@/i18n';
+import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
 import { toast } from '@/stores/toast';
 import { useUiStore } from '@/stores/ui';
 import { type ImageToolId, imageTools } from './image-tools';
-
-/** An image in a list; what the lists of materials and results hold will do as it is. */
-export interface ToolImage {
-  readonly id: string;
-  readonly imageUrl: string;
-  readonly type: CloudMaterialKind;
-  readonly displayName?: string | null;
-  readonly editSetId?: string | null;
-}
 
 /** Opens the tool's dialog once all that it needs is there. Without an image it works on the editor's. */
 export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
@@ -51,7 +43,7 @@ const prepareForService = (image: AiJobImage | undefined) =>
 const toJobImage = ({ id, imageUrl, type, displayName }: ToolImage): AiJobImage => ({
   imageUrl,
   imageId: id,
-  sourceType: type === 'ai' ? 'ai_generated' : 'uploaded',
+  sourceType: CLOUD_KINDS[type].sourceType,
   displayName: displayName || null,
 });
 

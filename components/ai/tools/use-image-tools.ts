@@ -1,8 +1,9 @@
 import type { LucideIcon } from 'lucide-react';
 import { useMemo } from 'react';
+import type { ToolImage } from '@/components/materials';
 import { useLanguage } from '@/i18n';
 import { type ImageToolId, imageTools } from './image-tools';
-import { openImageTool, type ToolImage } from './open-image-tool';
+import { openImageTool } from './open-image-tool';
 
 export interface OfferedImageTool {
   readonly id: ImageToolId;

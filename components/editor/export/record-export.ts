@@ -11,20 +11,12 @@ import { type CloudImageIds, resolveCloudImageIds } from '@/client/materials/clo
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
-import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { createUniqueId } from '@/lib/utils/random-token';
-import { isRecord } from '@/lib/utils/records';
-
-export interface ExportRecord {
-  readonly displayName: string;
-  /** A data URL. */
-  readonly previewImage: string | null;
-  readonly snapshot: DesktopEditorSnapshot;
-  /** Of all scales and formats, also those that the choice of sizes left out. */
-  readonly iconCount: number;
-}
+import { filledTextOrNull, isRecord } from '@/lib/utils/records';
+import type { ExportRecord } from './remember-in-page';
 
 /**
  * Resolves when this device remembers it: the files are written, and whatever the cloud says, the export is done.
@@ -97,5 +89,5 @@ async function saveCloudHistoryEntry(
   if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
-  return typeof generation.id === 'string' && generation.id ? generation.id : null;
+  return filledTextOrNull(generation.id);
 }

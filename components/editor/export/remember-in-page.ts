@@ -4,9 +4,18 @@ import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { loadImage } from '@/client/materials/fetch-image';
 import { addHistoryEntry, findHistoryEntryByImageIds, updateHistoryEntryTimestamp } from '@/client/page-db/history-db';
 import { noteUnkept } from '@/client/page-db/storage-errors';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { toDataKey } from '@/lib/utils/data-key';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
-import type { ExportRecord } from './record-export';
+
+export interface ExportRecord {
+  readonly displayName: string;
+  /** A data URL. */
+  readonly previewImage: string | null;
+  readonly snapshot: DesktopEditorSnapshot;
+  /** Of all scales and formats, also those that the choice of sizes left out. */
+  readonly iconCount: number;
+}
 
 type NewEntry = Omit<HistoryGenerationRecord, 'id' | 'storageUserId'>;
 

@@ -3,13 +3,18 @@ import { Ellipsis, NumberField, usePointerDrag } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { PercentPoint } from '@/lib/generator/processing-options';
 import { writeGradientStops } from '@/lib/generator/scene/layers';
-import type { GradientStopEditorProps } from './GradientStopEditor';
-import { readAngle, readPercent } from './gradient-stops';
+import { readAngle, readPercent, type Stops } from './gradient-stops';
 
-type GradientAreaProps = Pick<
-  GradientStopEditorProps,
-  'type' | 'stops' | 'position' | 'onAngleChange' | 'onPositionChange'
-> & { angle: number };
+export interface GradientAreaProps {
+  type: 'linear-gradient' | 'radial-gradient';
+  stops: Stops;
+  /** Degrees of a linear gradient. */
+  angle: number;
+  /** Centre of a radial gradient. */
+  position?: PercentPoint;
+  onAngleChange?: (angle: number) => void;
+  onPositionChange?: (position: PercentPoint) => void;
+}
 
 /** The gradient with a handle: its direction when linear, its centre when radial. */
 export function GradientArea({ type, stops, angle, position, onAngleChange, onPositionChange }: GradientAreaProps) {

@@ -1,22 +1,15 @@
 import { useEffect, useState } from 'react';
 import { useStableCallback } from '@/components/ui';
-import type { PercentPoint } from '@/lib/generator/processing-options';
 import { ActiveStop } from './ActiveStop';
-import { GradientArea } from './GradientArea';
+import { GradientArea, type GradientAreaProps } from './GradientArea';
 import { FEWEST_STOPS, findNeighbour, type Stops, updateStop } from './gradient-stops';
 import { StopBar } from './StopBar';
 import { StopList } from './StopList';
 
-export interface GradientStopEditorProps {
-  stops: Stops;
-  onChange: (stops: Stops) => void;
-  type: 'linear-gradient' | 'radial-gradient';
+export interface GradientStopEditorProps extends Omit<GradientAreaProps, 'angle'> {
   /** Degrees of a linear gradient. */
   angle?: number;
-  /** Centre of a radial gradient. */
-  position?: PercentPoint;
-  onAngleChange?: (angle: number) => void;
-  onPositionChange?: (position: PercentPoint) => void;
+  onChange: (stops: Stops) => void;
   onStopSelect?: (id: string) => void;
 }
 

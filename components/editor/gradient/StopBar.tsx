@@ -6,10 +6,11 @@ import { writeGradientStops } from '@/lib/generator/scene/layers';
 import { cn } from '@/lib/utils/cn';
 import { hexaToRgba } from '@/lib/utils/color';
 import { Swatch } from '../Swatch';
-import type { GradientStopEditorProps } from './GradientStopEditor';
-import { createStopAt, readPercent, updateStop } from './gradient-stops';
+import type { GradientAreaProps } from './GradientArea';
+import { createStopAt, readPercent, type Stops, updateStop } from './gradient-stops';
 
-interface StopBarProps extends Pick<GradientStopEditorProps, 'type' | 'stops' | 'onChange'> {
+interface StopBarProps extends Pick<GradientAreaProps, 'type' | 'stops'> {
+  onChange: (stops: Stops) => void;
   selectedId: string | undefined;
   onSelect: (id: string) => void;
   /** A drag of the stop begins; `onSelect` follows when it ends, so that nothing scrolls under the pointer. */

@@ -2,7 +2,7 @@ import { AppWindow, Image } from 'lucide-react';
 import { type RefObject, useEffect, useRef } from 'react';
 import { Badge, Card, Icon, PanelHeader } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import type { PlatformPreset } from '@/lib/generator/presets';
+import { getPlatform, type PlatformPreset } from '@/lib/generator/presets';
 import { getPlatformDisplayName, PLATFORM_ICON_NAMES } from '@/lib/generator/presets/platform-names';
 import { getScrollArea } from '../scroll-area';
 import { findNewPreset, isInView } from './reveal-preset';
@@ -57,7 +57,7 @@ function PlatformIcon({ name }: { name: string }) {
 }
 
 function describeSizes({ name, sizes }: PlatformPreset): string {
-  return name === 'expo' ? '4 assets' : `${sizes.filter((size) => !size.bundleOnly).length} sizes`;
+  return getPlatform(name)?.contents ?? `${sizes.filter((size) => !size.bundleOnly).length} sizes`;
 }
 
 /** Scrolls to a preset that was just chosen, as by a restored edit, if its card is hidden. */

@@ -1,5 +1,6 @@
 // Makes smaller copies of one picture after the other: to scale a large one takes longer than the page may pause.
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
+import { decodeImage } from '@/lib/utils/image/decode-image';
 import type { WorkerAnswer } from '@/lib/utils/worker-pool';
 
 /** Halving keeps every pixel in the picture. */
@@ -17,7 +18,7 @@ async function answer(file: Blob): Promise<WorkerAnswer<readonly Blob[]>> {
 
 /** The largest first. */
 async function copyPicture(file: Blob): Promise<readonly Blob[]> {
-  let last = await createImageBitmap(file);
+  let last = await decodeImage(file);
   const { width, height } = last;
   const side = Math.max(width, height);
   const copies: Blob[] = [];

@@ -5,7 +5,9 @@ import { useLanguage } from '@/i18n';
 import type { LanguageCode } from '@/i18n/languages';
 import { cn } from '@/lib/utils/cn';
 
-export type EditorMode = 'app-icon' | 'iconset' | 'agent';
+export type WorkspaceMode = 'app-icon' | 'iconset';
+/** The agent's page is another document. */
+export type EditorMode = WorkspaceMode | 'agent';
 
 export interface EditorModeSwitcherProps {
   readonly value: EditorMode;

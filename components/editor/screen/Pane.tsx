@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { EditorErrorBoundary } from './EditorErrorBoundary';
-import type { WorkspaceMode, Workspaces } from './use-workspace-mode';
+import type { WorkspaceMode } from './EditorModeSwitcher';
+import type { Workspaces } from './use-workspace-mode';
 
 export interface PaneProps {
   readonly name: WorkspaceMode;

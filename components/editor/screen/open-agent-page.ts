@@ -1,24 +1,30 @@
 import { leaveForNextPage } from '@/client/page/next-page';
-import { captureEditorSnapshot } from '@/components/mcp';
-import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import type { UiDictionary } from '@/i18n';
+import { storeEditorWork } from '@/components/mcp';
+import type { LanguageCode, useLanguage } from '@/i18n';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
 import { toast } from '@/stores/toast';
-import type { WorkspaceMode } from './use-workspace-mode';
+import type { WorkspaceMode } from './EditorModeSwitcher';
+
+const NOT_STORED: Readonly<Record<LanguageCode, { readonly title: string; readonly description: string }>> = {
+  en: { title: 'Unable to open the Agent', description: 'Your work could not be stored.' },
+  zh: { title: '无法打开 Agent', description: '无法保存你的工作内容。' },
+  ko: { title: 'Agent를 열 수 없습니다', description: '작업 내용을 저장하지 못했습니다.' },
+  ja: { title: 'Agentを開けません', description: '作業内容を保存できませんでした。' },
+};
 
 /** The agent's page is another document. The editor's work waits in the host until the user comes back. */
-export async function openAgentPage(mode: WorkspaceMode, { agent }: UiDictionary): Promise<void> {
+export async function openAgentPage(
+  mode: WorkspaceMode,
+  { language, t: { agent } }: ReturnType<typeof useLanguage>,
+): Promise<void> {
   if (getSessionUserId() === null && !isSessionLoading()) {
     toast({ title: agent.errors.signInRequired, description: agent.errors.signInDescription });
     return;
   }
   const { hasUnsavedChanges, setHasUnsavedChanges } = useEditorStore.getState();
-  try {
-    await getDesktopBridge()?.editor.setCurrentSnapshot(captureEditorSnapshot());
-  } catch (error) {
-    console.error('[IconGenerator] Failed to store the work before leaving the editor:', error);
-    toast({ title: 'Unable to open the Agent', description: 'Your work could not be stored.', variant: 'destructive' });
+  if (!(await storeEditorWork())) {
+    toast({ ...NOT_STORED[language], variant: 'destructive' });
     return;
   }
   if (hasUnsavedChanges) {

@@ -3,10 +3,8 @@ import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { OPEN_ICONSET_EVENT } from '@/components/iconset';
 import { useLanguage } from '@/i18n';
 import { useUiStore } from '@/stores/ui';
-import type { EditorMode } from './EditorModeSwitcher';
+import type { EditorMode, WorkspaceMode } from './EditorModeSwitcher';
 import { openAgentPage } from './open-agent-page';
-
-export type WorkspaceMode = Exclude<EditorMode, 'agent'>;
 
 export interface Workspaces {
   readonly mode: WorkspaceMode;
@@ -16,7 +14,7 @@ export interface Workspaces {
 }
 
 export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
-  const { t } = useLanguage();
+  const language = useLanguage();
   const [mode, setMode] = useState(initialMode);
   const [isVisited, setIsVisited] = useState({
     'app-icon': initialMode === 'app-icon',
@@ -42,12 +40,12 @@ export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
 
   const changeMode = useCallback(
     (next: EditorMode) => {
-      if (next === 'agent') return void openAgentPage(mode, t);
+      if (next === 'agent') return void openAgentPage(mode, language);
       setMode(next);
       useUiStore.getState().closeAllDialogs();
       history.pushState(null, '', toAddress(next));
     },
-    [mode, t],
+    [mode, language],
   );
 
   return { mode, changeMode, isVisited };

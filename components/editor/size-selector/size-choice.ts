@@ -1,5 +1,5 @@
 // Which sizes of a preset are exported. Pure changes of what the editor store keeps.
-import type { PlatformPreset, PresetSize } from '@/lib/generator/presets';
+import { getPlatform, type PlatformPreset, type PresetSize } from '@/lib/generator/presets';
 import type { CustomSizes, SelectedSizes } from '@/stores/editor';
 
 export interface ListedSize extends Pick<PresetSize, 'name' | 'width' | 'height'> {
@@ -24,14 +24,6 @@ export interface SizeRow {
 
 const NOTHING: ReadonlySet<string> = new Set();
 
-const FLUTTER_GROUPS: readonly { id: string; label: string; folders: readonly string[] }[] = [
-  { id: 'android', label: 'Android', folders: ['android/'] },
-  { id: 'ios', label: 'iOS', folders: ['ios/'] },
-  { id: 'macos', label: 'macOS', folders: ['macos/'] },
-  { id: 'linux', label: 'Linux', folders: ['linux/', 'snap/'] },
-  { id: 'windows', label: 'Windows', folders: ['windows/'] },
-];
-
 /** Sizes that only feed ICO and ICNS files can't be chosen. */
 export function listSizes(preset: PlatformPreset, custom: readonly PresetSize[] = []): ListedSize[] {
   const list = (sizes: readonly PresetSize[], isCustom: boolean) =>
@@ -46,18 +38,17 @@ export function listSizes(preset: PlatformPreset, custom: readonly PresetSize[] 
 }
 
 export function groupSizes(preset: string, sizes: readonly ListedSize[]): SizeGroup[] {
-  if (preset !== 'flutter') return [{ id: 'all', sizes }];
+  const systems = Object.entries(getPlatform(preset)?.systems ?? {});
+  if (systems.length === 0) return [{ id: 'all', sizes }];
   const findGroup = ({ name, isCustom }: ListedSize) => {
-    if (isCustom) return 'custom';
-    return FLUTTER_GROUPS.find(({ folders }) => folders.some((folder) => name.startsWith(folder)))?.id ?? 'other';
+    if (isCustom) return 'Custom';
+    return systems.find(([, folders]) => folders.some((folder) => name.startsWith(folder)))?.[0] ?? 'Other';
   };
-  const bySystem = Map.groupBy(sizes, findGroup);
-  return [...FLUTTER_GROUPS, { id: 'other', label: 'Other' }, { id: 'custom', label: 'Custom' }].flatMap(
-    ({ id, label }) => {
-      const members = bySystem.get(id);
-      return members ? [{ id, label, sizes: members }] : [];
-    },
-  );
+  const groups = Map.groupBy(sizes, findGroup);
+  return [...systems.map(([label]) => label), 'Other', 'Custom'].flatMap((label) => {
+    const members = groups.get(label);
+    return members ? [{ id: label.toLowerCase(), label, sizes: members }] : [];
+  });
 }
 
 /** One row for each chosen preset that the catalogue has. */

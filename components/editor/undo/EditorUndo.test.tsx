@@ -2,14 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { dispatchUserSignOut } from '@/client/account/sign-out-event';
-import { dispatchMaterialDeleted } from '@/client/materials/material-events';
+import { dispatchMaterialDeleted, dispatchMaterialStored } from '@/client/materials/material-events';
 import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { useEditorStore } from '@/stores/editor';
 import { useToast } from '@/stores/toast';
-import { selectEditorMaterial } from '../import/current-image';
+import { selectEditorMaterial, showChosenImages } from '../import/current-image';
 import { EditorUndo } from './EditorUndo';
 
 const editor = useEditorStore.getState;
@@ -188,4 +188,19 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect([scale(), editor().currentSourceImageId]).toEqual([80, 'mat_Kite']);
   expect(host.calls('materials.importBytes')).toHaveLength(2);
+});
+
+test('an image that the account has only now takes its place there, in every state and without a step', async () => {
+  await show();
+  const formerUrl = 'data:image/png;base64,eA==';
+  const local = { id: 'local-1', file: null, preview: formerUrl, sourceUrl: formerUrl };
+  await change(() => showChosenImages([local], { sourceId: local.id }));
+  await change(() => editor().updateIconScale(80));
+  const url = '/api/static/image/up_1.png';
+  await change(() => dispatchMaterialStored({ id: 'up_1', url, displayName: 'Moon', formerUrl }));
+  const stored = { currentSourceImageId: 'up_1', currentSourceImageUrl: url, uploadedImages: [{ id: 'up_1' }] };
+  expect(editor()).toMatchObject(stored);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(scale()).toBe(100);
+  expect(editor()).toMatchObject(stored);
 });

@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useState } from 'react';
 import { onUserSignOut } from '@/client/account/sign-out-event';
-import { MATERIAL_DELETED_EVENT } from '@/client/materials/material-events';
+import { MATERIAL_DELETED_EVENT, MATERIAL_STORED_EVENT } from '@/client/materials/material-events';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
-import { useImagesOfGuest } from '../import/guest-images';
+import { toAddressEntry } from '../import/current-image';
+import { type ImageReplacer, useImagesOfGuest } from '../import/guest-images';
 import { EditorHistory, replaceImage, showsMaterial } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
@@ -20,7 +21,9 @@ export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   useRecording(history);
   useUndoKeys(history, isActive);
   useDeletedMaterials(history);
-  useImagesOfGuest(userId, useImageReplacer(history));
+  const replaceImage = useImageReplacer(history);
+  useImagesOfGuest(userId, replaceImage);
+  useStoredMaterials(replaceImage);
   return null;
 }
 
@@ -75,6 +78,19 @@ function useImageReplacer(history: EditorHistory) {
     },
     [history],
   );
+}
+
+/** Pages without a host show some images before the account has them. Tools and exports need its own ids. */
+function useStoredMaterials(replaceImage: ImageReplacer): void {
+  useEffect(() => {
+    const adopt = ({ detail }: WindowEventMap[typeof MATERIAL_STORED_EVENT]) => {
+      const { id, url, displayName, formerUrl } = detail;
+      const copy = { ...toAddressEntry(url, displayName), id };
+      replaceImage({ ...copy, preview: formerUrl }, copy);
+    };
+    window.addEventListener(MATERIAL_STORED_EVENT, adopt);
+    return () => window.removeEventListener(MATERIAL_STORED_EVENT, adopt);
+  }, [replaceImage]);
 }
 
 function useDeletedMaterials(history: EditorHistory): void {

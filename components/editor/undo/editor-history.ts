@@ -117,19 +117,20 @@ export function showsMaterial(
   return [currentSourceImageId, currentAiImageId, addressedId].includes(materialId);
 }
 
-/** The state with a copy in the place of a stored image. */
+/** The state with a copy in the place of an image. */
 export function replaceImage<State extends ImageState>(
   state: State,
   { preview }: EditorImageEntry,
   copy: EditorImageEntry,
 ): State {
   if (!state.uploadedImages.some((one) => one.preview === preview)) return state;
+  const isShown = state.currentSourceImageUrl === preview;
   const id = getAddressedMaterialId(preview);
-  const replaceId = (one: string | null) => (one !== null && one === id ? copy.id : one);
+  const replaceId = (one: string | null) => (one !== null && (isShown || one === id) ? copy.id : one);
   return {
     ...state,
     uploadedImages: state.uploadedImages.map((one) => (one.preview === preview ? copy : one)),
-    currentSourceImageUrl: state.currentSourceImageUrl === preview ? copy.preview : state.currentSourceImageUrl,
+    currentSourceImageUrl: isShown ? copy.preview : state.currentSourceImageUrl,
     currentSourceImageId: replaceId(state.currentSourceImageId),
     currentAiImageId: replaceId(state.currentAiImageId),
   };

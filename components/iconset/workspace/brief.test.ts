@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import type { IconSetGenerationPlan } from '@/client/iconset/generation-plan';
 import type { IconSetSheet } from '@/client/iconset/sheets';
 import { DEFAULT_ICON_SET_MODEL, type IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { calculatePrice, countPlanSheets, createBrief, createBriefSpec, type IconSetBrief, reuseBrief } from './brief';
+import {
+  calculatePrice,
+  countPlanSheets,
+  createBrief,
+  createBriefSpec,
+  type IconSetBrief,
+  type PriceFacts,
+  reuseBrief,
+} from './brief';
 import { addIconNames } from './icon-names';
 
 const names = (count: number) => Array.from({ length: count }, (_, index) => `Icon ${index}`);
@@ -37,7 +45,21 @@ test('a model that draws SVG makes the set one, and leaves no animation', () => 
   expect([svg?.outputFormat, svg?.animation]).toEqual(['svg', undefined]);
 });
 
-test.each<[string, Parameters<typeof calculatePrice>[0], ReturnType<typeof calculatePrice>]>([
+/** The first of the plan's. */
+const sheet: IconSetSheet = {
+  id: 's',
+  url: '/s',
+  createdAt: '',
+  generationMeta: {
+    userDescription: 'Thin',
+    usage: null,
+    subUsage: null,
+    styles: [],
+    iconSet: { ...plan().spec, icons: names(16), batch: { id: 'set_1', offset: 0, total: 40 } },
+  },
+};
+
+test.each<[string, Omit<PriceFacts, 'sheets'> & Partial<PriceFacts>, ReturnType<typeof calculatePrice>]>([
   [
     'two sheets',
     { plan: null, spec: describe({ icons: names(20) }), sheetPrice: 225, balance: 1000 },
@@ -58,8 +80,13 @@ test.each<[string, Parameters<typeof calculatePrice>[0], ReturnType<typeof calcu
     { plan: plan({ pendingRequest: true }), spec: undefined, sheetPrice: 225, balance: 0 },
     { estimate: 600, balanceAfter: null, shortfall: 0 },
   ],
+  [
+    'the sheet that is there has been paid, also without an answer',
+    { plan: plan({ pendingRequest: true }), spec: undefined, sheetPrice: 225, balance: 500, sheets: [sheet] },
+    { estimate: 400, balanceAfter: 100, shortfall: 0 },
+  ],
 ])('price: %s', (_, facts, price) => {
-  expect(calculatePrice(facts)).toEqual(price);
+  expect(calculatePrice({ sheets: [], ...facts })).toEqual(price);
 });
 
 test('the second of three sheets', () => {

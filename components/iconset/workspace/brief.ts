@@ -3,6 +3,8 @@ import type { IconSetGenerationPlan, IconSetReferenceImage } from '@/client/icon
 import {
   getCellName,
   getIconSetAnimation,
+  getIconSetCollectionId,
+  getSheetOffset,
   type IconSetSheet,
   isBaseSheet,
   isCellDeleted,
@@ -125,6 +127,8 @@ export interface PriceFacts {
   /** Of a sheet. */
   readonly sheetPrice: number | null;
   readonly balance: number | null;
+  /** What the library has. */
+  readonly sheets: readonly IconSetSheet[];
 }
 
 /** All in hundredths of a credit; null is unknown. */
@@ -136,9 +140,9 @@ export interface SetPrice {
   readonly shortfall: number;
 }
 
-export function calculatePrice({ plan, spec, sheetPrice, balance }: PriceFacts): SetPrice {
+export function calculatePrice({ plan, spec, sheetPrice, balance, sheets }: PriceFacts): SetPrice {
   const estimate = plan
-    ? plan.cost * (countIconSetSheets(plan.spec, plan.offset) - (plan.jobId ? 1 : 0))
+    ? plan.cost * (countIconSetSheets(plan.spec, plan.offset) - (isNextPaid(plan, sheets) ? 1 : 0))
     : sheetPrice === null
       ? null
       : sheetPrice * (spec ? countIconSetSheets(spec) : 1);
@@ -149,6 +153,13 @@ export function calculatePrice({ plan, spec, sheetPrice, balance }: PriceFacts):
     balanceAfter: isShort ? null : difference,
     shortfall: isShort && !plan?.pendingRequest ? -difference : 0,
   };
+}
+
+/** A sheet may be there although the answer to its order was lost. */
+function isNextPaid({ id, spec, offset, jobId }: IconSetGenerationPlan, sheets: readonly IconSetSheet[]): boolean {
+  const first = (spec.batch?.offset ?? 0) + offset;
+  const isNext = (sheet: IconSetSheet) => getIconSetCollectionId(sheet) === id && getSheetOffset(sheet) === first;
+  return jobId !== undefined || sheets.some((sheet) => isBaseSheet(sheet) && isNext(sheet));
 }
 
 /** Which of a plan's sheets is being made. */

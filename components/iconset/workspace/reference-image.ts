@@ -1,5 +1,6 @@
 import type { IconSetReferenceImage } from '@/client/iconset/generation-plan';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { decodeImage } from '@/lib/utils/image/decode-image';
 
 const TYPES = ['image/png', 'image/jpeg', 'image/webp'];
 const MAX_FILE_BYTES = 20_971_520;
@@ -11,7 +12,7 @@ export const REFERENCE_TYPES = TYPES.join(',');
 /** The image as the service takes it: small, and on white where it is clear. Nothing when it can't be used. */
 export async function prepareReferenceImage(file: File): Promise<IconSetReferenceImage | null> {
   if (!TYPES.includes(file.type) || file.size > MAX_FILE_BYTES) return null;
-  const image = await createImageBitmap(file);
+  const image = await decodeImage(file);
   try {
     const scale = Math.min(1, MAX_SIDE / Math.max(image.width, image.height));
     const width = Math.max(1, Math.round(image.width * scale));

@@ -2,7 +2,6 @@ import { Download, ImagePlus, TextCursorInput, Trash2 } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import { getMaterialKind } from '@/client/materials/library/library-actions';
 import { mayRename, toStorageUserId } from '@/client/page-db/owner';
-import type { ImageToolMenuItemsProps } from '@/components/ai';
 import {
   ContextMenu,
   ContextMenuContent,
@@ -15,6 +14,7 @@ import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import { useSessionUserId } from '@/stores/session';
+import type { ImageToolMenuItemsProps } from '../image-tool-menu';
 import { useMenuItem } from '../use-menu-item';
 
 export interface LibraryMenuProps {

@@ -1,9 +1,9 @@
 import { Download, Trash2 } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
-import type { ImageToolMenuItemsProps } from '@/components/ai';
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
+import type { ImageToolMenuItemsProps } from '../image-tool-menu';
 import { useMenuItem } from '../use-menu-item';
 
 export interface RecentMenuProps {

@@ -1,6 +1,5 @@
 import { ChevronRight, Images, Upload } from 'lucide-react';
 import { type ComponentType, useRef, type WheelEvent } from 'react';
-import type { ImageToolMenuItemsProps } from '@/components/ai';
 import { Badge, Button, PanelHeader, Spinner, Thumbnail, useFileDrop, useSlidingRows } from '@/components/ui';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { useLanguage } from '@/i18n';
@@ -8,6 +7,7 @@ import { isSvgMaterial } from '@/lib/materials/library-texts';
 import { getRecentKey, type RecentMaterialItem } from '@/lib/materials/recent-items';
 import { cn } from '@/lib/utils/cn';
 import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
+import type { ImageToolMenuItemsProps } from '../image-tool-menu';
 import { MaterialImage } from '../MaterialImage';
 import { useArrowWalk } from '../use-arrow-walk';
 import { RecentMenu } from './RecentMenu';

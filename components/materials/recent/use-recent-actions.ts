@@ -5,6 +5,7 @@ import { deleteMaterial } from '@/client/materials/delete-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { useLanguage, useMaterialTexts } from '@/i18n';
+import { nameImageFile } from '@/lib/materials/kinds';
 import { desktopMaterialToRecentItem, type RecentMaterialItem } from '@/lib/materials/recent-items';
 import { toast } from '@/stores/toast';
 
@@ -44,7 +45,7 @@ export function useRecentActions(
     download: async ({ id, type, imageUrl }: RecentMaterialItem) => {
       try {
         const { downloadImageSource } = await import('@/client/materials/image-download');
-        await downloadImageSource(imageUrl, `${type === 'ai' ? 'ai-generated' : 'material'}-${id}.png`);
+        await downloadImageSource(imageUrl, nameImageFile(type, id));
       } catch (error) {
         console.error('Failed to download material:', error);
         complain(t.ai.download.failed);

@@ -5,11 +5,8 @@ import {
   onMaterialsDeleted,
   RECENT_MATERIALS_UPDATE_EVENT,
 } from '@/client/materials/material-events';
-import {
-  markRecentMaterialUsed,
-  openRecentMaterials,
-  type RecentMaterialsOwner,
-} from '@/client/materials/recent-materials';
+import { markRecentMaterialUsed, openRecentMaterials } from '@/client/materials/recent-materials';
+import type { RecentMaterialsOwner } from '@/client/materials/recent-source';
 import { scheduleAfterPageSettled } from '@/client/page/settled';
 import { keepNewerUses, mergeRecentMaterials, type RecentMaterialItem } from '@/lib/materials/recent-items';
 

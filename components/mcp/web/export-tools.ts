@@ -1,5 +1,4 @@
 /** Icons as data for the agent, or as downloads for the user. */
-
 import { generateIconPNG, generatePreviewBlob, loadImageAsDataUrl } from '@/lib/generator/compositor';
 import { createDesktopIconPackZip } from '@/lib/generator/pack';
 import type { PlatformPreset } from '@/lib/generator/presets';

@@ -1,6 +1,6 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { readStyle } from '@/lib/generator/change-style';
 import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
-import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
 import type { CustomSizes } from '@/stores/editor';
 import { captureEditorSnapshot } from '../editor-snapshot';
@@ -18,9 +18,7 @@ export function webToolSnapshot({ snapshot }: ToolArguments): DesktopEditorSnaps
     return id === null || isText(id) ? id || null : current[name];
   };
   return {
-    processingOptions: isRecord(processingOptions)
-      ? normalizeProcessingOptions(processingOptions)
-      : current.processingOptions,
+    processingOptions: isRecord(processingOptions) ? readStyle(processingOptions) : current.processingOptions,
     selectedPresets: Array.isArray(selectedPresets) ? selectedPresets.filter(isText) : current.selectedPresets,
     selectedSizes: isRecord(selectedSizes) ? readLists(selectedSizes) : current.selectedSizes,
     customSizes: normalizeWebCustomSizes(snapshot.customSizes) ?? current.customSizes,

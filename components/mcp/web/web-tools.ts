@@ -4,6 +4,7 @@ import { AiQueueRefusal, placeAiOrder } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
+import { readCloudKind, toEditorImageIds } from '@/lib/materials/kinds';
 import { describeError } from '@/lib/utils/describe-error';
 import { filledText } from '@/lib/utils/records';
 import { readFields } from '@/lib/utils/refusal';
@@ -65,7 +66,7 @@ function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): Web
   const selected = {
     id: filledText(id) ?? `webmcp-${Date.now()}`,
     imageUrl: url,
-    type: type === 'ai' ? 'ai' : 'uploaded',
+    type: readCloudKind(type),
     displayName: filledText(displayName) ?? 'webmcp-image',
   };
   const editor = useEditorStore.getState();
@@ -73,8 +74,9 @@ function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): Web
   editor.setUploadedImages([{ id: imageId, file: null, preview: url, sourceUrl: url, displayName: name }]);
   editor.setCurrentImageIndex(0);
   editor.setCurrentSourceImageUrl(url);
-  editor.setCurrentSourceImageId(selected.type === 'ai' ? null : imageId);
-  editor.setCurrentAiImageId(selected.type === 'ai' ? imageId : null);
+  const ids = toEditorImageIds(imageId, selected.type);
+  editor.setCurrentSourceImageId(ids.currentSourceImageId);
+  editor.setCurrentAiImageId(ids.currentAiImageId);
   editor.setHasUnsavedChanges(false);
   return { selected, editor: captureEditorSnapshot() };
 }

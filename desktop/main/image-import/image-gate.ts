@@ -40,7 +40,8 @@ export function isHarmful(path: string, bytes: Uint8Array): Promise<boolean> {
 }
 
 /** Only these take longer than their number tells. */
-const COSTLY = /<(?:[\w-]+:)?(?:fe[A-Z]|filter|pattern|mask|marker|use|image|foreignObject)|dasharray/;
+const COSTLY =
+  /<(?:[\w-]+:)?(?:fe[A-Z]|filter|pattern|mask|marker|use|image|foreignObject)|dasharray|blur\(|drop-shadow\(/;
 /** Maps with tens of thousands of shapes would fail the trial, though pages draw them. Their number is counted. */
 const MAX_TRIED_LENGTH = 1024 * 1024;
 

@@ -34,4 +34,5 @@ export function registerEditorRecordHandlers(
 
   bridge.handle('desktop:notes:read', ({ owner, name }) => store.readNote(owner, name));
   bridge.handle('desktop:notes:write', ({ owner, name, text }) => store.writeNote(owner, name, text));
+  bridge.handle('desktop:notes:forget', ({ owner }) => store.forgetNotes(owner));
 }

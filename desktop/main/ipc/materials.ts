@@ -1,4 +1,4 @@
-import type { MaterialKind } from '@/desktop/shared/materials';
+import { DEVICE_KINDS } from '@/lib/materials/kinds';
 import { ImageRefusal, type RefusedImage } from '@/lib/utils/image/image-refusal';
 import { type HostBridge, sendToPage } from '../bridge-handlers';
 import { admitImage, readImageFile } from '../image-import/image-gate';
@@ -7,7 +7,7 @@ import { assertExpectedNamespace } from '../store/account';
 import { assertBytes } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
-const KINDS: readonly unknown[] = ['ai', 'export', 'uploaded'] satisfies MaterialKind[];
+const KINDS: readonly unknown[] = Object.keys(DEVICE_KINDS);
 
 export function registerMaterialHandlers(bridge: HostBridge, { store, files }: DesktopIpcOptions): void {
   bridge.handle('desktop:materials:import-files', async (_, { page }) => {

@@ -16,7 +16,7 @@ import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { finishRunningWork, quitDesktopApp } from './graceful-quit';
 import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { startLocalMcpServer } from './local-mcp';
-import { confirmVersion, reportProgress } from './new-version';
+import { confirmVersion, readFirstSecret, reportProgress } from './new-version';
 import {
   consumePendingAboutOpenRequest,
   consumePendingPaymentReturn,
@@ -90,6 +90,7 @@ async function openStore(host: DesktopHost): Promise<DesktopStore> {
   });
   host.store = store;
   host.localMcpStateUserDataPath = store.userDataPath;
+  readFirstSecret(host);
   await store.init();
   reportProgress(host);
 

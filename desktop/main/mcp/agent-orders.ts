@@ -1,18 +1,25 @@
-// Paid orders of agents. They don't see the price, and give up when an answer takes them too long: then the same call is
-// another try, not another order.
+// Paid orders of agents. They don't see the price, and give up when an answer takes them too long, or when the host has
+// ended before it came: then the same call is another try, not another order.
 import { type OpenOrder, PaidOrders } from '@/lib/operations/paid-orders';
 import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
+import type { DesktopStore } from '../store/desktop-store';
 import { responseArrayBufferToJson } from './tools/context';
 
 const MEMORY_MS = 10 * 60 * 1000;
 
-export function createAgentOrders(remoteApi: DesktopRemoteApiProxy): PaidOrders {
-  const memory = new Map<string, readonly OpenOrder[]>();
+const NOTE = 'agent-orders';
+
+export function createAgentOrders(remoteApi: DesktopRemoteApiProxy, store: DesktopStore): PaidOrders {
   const isFresh = ({ orderedAt }: OpenOrder) => Date.now() - orderedAt < MEMORY_MS;
   return new PaidOrders(
     {
-      read: async (account) => (memory.get(account) ?? []).filter(isFresh),
-      write: async (account, orders) => void memory.set(account, orders),
+      read: async (account) => {
+        const orders: readonly OpenOrder[] = JSON.parse(store.readNote(account, NOTE) ?? '[]'); // written below
+        return orders.filter(isFresh);
+      },
+      write: async (account, orders) => {
+        store.writeNote(account, NOTE, orders.length > 0 ? JSON.stringify(orders) : null);
+      },
     },
     async ({ path, account }, body) => {
       const response = await remoteApi.request({

@@ -5,7 +5,8 @@ import {
   mergeGenerationMetadata,
   normalizeGenerationMetadata,
 } from '@/lib/ai/generation-metadata';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull, textOrUndefined } from '@/lib/utils/records';
+import { isBalanceTooLow } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { ToolArguments } from './results';
 
@@ -13,7 +14,7 @@ export const getDesktopTopUpUrl = (): string => `${getRemoteApiBaseUrl()}/editor
 
 /** Tells an agent how its user gets on when the credits don't suffice. */
 export function withDesktopPaywallGuidance(data: unknown, status: number): unknown {
-  if (!isRecord(data) || !isInsufficientCreditsError(data, status)) return data;
+  if (!isRecord(data) || !isBalanceTooLow(status, data)) return data;
   const { required, current } = data;
   return {
     error: 'insufficient_credits',
@@ -28,23 +29,18 @@ export function withDesktopPaywallGuidance(data: unknown, status: number): unkno
   };
 }
 
-function isInsufficientCreditsError({ error }: ToolArguments, status: number): boolean {
-  const text = typeof error === 'string' ? error.trim().toLowerCase() : '';
-  return status === 402 || text === 'insufficient credits' || text === 'insufficient_credits';
-}
-
 /** The agent's words count; its prompt stands in for a description. */
 export const describeGeneration = ({ userDescription, usage, subUsage, styles, prompt }: ToolArguments) =>
   mergeGenerationMetadata(
     normalizeGenerationMetadata({ userDescription, usage, subUsage, styles }),
-    generationMetadataFromPrompt(typeof prompt === 'string' ? prompt : undefined),
+    generationMetadataFromPrompt(textOrUndefined(prompt)),
   );
 
 /** For the editor, which follows the job. Null when the service has told of none. */
 export function createAIQueuedEvent(tool: string, data: unknown, body: ToolArguments): AIQueuedEvent | null {
   if (!isRecord(data)) return null;
   const { predictionId, creditsRemaining, creditsReserved } = data;
-  const jobId = typeof data.jobId === 'string' ? data.jobId : null;
+  const jobId = textOrNull(data.jobId);
   const ids: readonly unknown[] = Array.isArray(data.predictionIds) ? data.predictionIds : [predictionId];
   const predictionIds = ids.filter((id) => typeof id === 'string');
   const isNumber = (value: unknown): value is number => Number.isFinite(value);

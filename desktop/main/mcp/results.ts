@@ -1,6 +1,6 @@
 // What tools answer, and how the answers of page tools are read.
 import type { McpToolResult } from '@/desktop/shared/mcp';
-import { isRecord } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 
 export type ToolArguments = Readonly<Record<string, unknown>>;
 
@@ -78,7 +78,7 @@ export function extractRendererBinaryResult(result: McpToolResult, fallbackMimeT
 
 const decode = (base64: string, mimeType: unknown, fallbackMimeType: string): ToolBytes => ({
   data: Buffer.from(base64, 'base64'),
-  mimeType: typeof mimeType === 'string' && mimeType ? mimeType : fallbackMimeType,
+  mimeType: filledText(mimeType) ?? fallbackMimeType,
 });
 
 /** Without the bytes: they lie in a file by now. */

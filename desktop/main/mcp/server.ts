@@ -3,7 +3,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import type { McpToolResult } from '@/desktop/shared/mcp';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
 import { BUILD_VALUES } from '../build-values';
 import { DEFAULT_DESKTOP_APP_VERSION } from '../configuration';
 import { createAgentOrders } from './agent-orders';
@@ -36,7 +36,11 @@ class HostMcpServer implements LocalMcpServer {
   #isClosed = false;
 
   constructor(options: LocalMcpServerOptions) {
-    this.#context = { ...options, getEndpoint: () => this.#endpoint, orders: createAgentOrders(options.remoteApi) };
+    this.#context = {
+      ...options,
+      getEndpoint: () => this.#endpoint,
+      orders: createAgentOrders(options.remoteApi, options.store),
+    };
     this.#server = createServer((request, response) => void this.#handleRequest(request, response));
     this.#server.on('connection', (socket) => {
       if (this.#isClosed) return socket.destroy();
@@ -151,7 +155,7 @@ class HostMcpServer implements LocalMcpServer {
   }
 
   async #callTool(params: ToolArguments, signal: AbortSignal): Promise<McpToolResult> {
-    const name = typeof params.name === 'string' ? params.name : '';
+    const name = toText(params.name);
     const result = await callTool(name, asObject(params.arguments), { ...this.#context, signal });
     return inlineImagesInToolResult(result, this.#fetchInlineMcpImage);
   }

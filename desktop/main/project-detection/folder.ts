@@ -59,6 +59,6 @@ export class ProjectFolder {
   }
 }
 
-export async function anyOf(answers: readonly Promise<boolean>[]): Promise<boolean> {
+export async function anyOf(answers: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {
   return (await Promise.all(answers)).includes(true);
 }

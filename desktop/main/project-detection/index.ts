@@ -1,8 +1,8 @@
 // Looks for platform projects in the folder that the user exports into.
 import { resolve } from 'node:path';
 import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
-import { DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS, isProjectPreset, type ProjectPreset } from '@/lib/desktop/export';
-import { holdsAndroidProject, PROJECT_DETECTORS } from './detectors';
+import { getPlatform, type PlatformProject } from '@/lib/generator/presets';
+import { hasProjectPart, isProject } from './detectors';
 import { ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';
 
@@ -13,8 +13,10 @@ export async function createDesktopExportFilterContext(
 ): Promise<DesktopExportFilterContext | null> {
   const folder = new ProjectFolder(resolve(outputDirectory));
   const detections: DesktopExportProjectDetection[] = [];
-  for (const preset of new Set(selectedPresets.filter(isProjectPreset))) {
-    if (await PROJECT_DETECTORS[preset](folder)) detections.push(await detectLayout(folder, preset));
+  for (const [preset, project] of findProjectPresets(selectedPresets)) {
+    // Where a project has a part for the platform, the files lie right as they are.
+    if (!(await isProject(folder, project)) || (await hasProjectPart(folder, project))) continue;
+    detections.push(await detectLayout(folder, preset, project));
   }
   return detections.length > 0 ? { outputDirectory: folder.path, detections } : null;
 }
@@ -25,26 +27,36 @@ export async function findPresetsWithoutProject(
   selectedPresets: readonly string[],
 ): Promise<readonly string[]> {
   const folder = new ProjectFolder(resolve(outputDirectory));
-  const presets = [...new Set(selectedPresets.filter(isProjectPreset))];
-  const found = await Promise.all(
-    presets.map(async (preset) => {
-      return (await PROJECT_DETECTORS[preset](folder)) || (preset === 'android' && (await holdsAndroidProject(folder)));
+  const missing = Array.from(findProjectPresets(selectedPresets), async ([preset, project]) =>
+    (await isProject(folder, project)) || (await hasProjectPart(folder, project)) ? [] : [preset],
+  );
+  return (await Promise.all(missing)).flat();
+}
+
+/** Each of the presets that have projects, once. */
+function findProjectPresets(presets: readonly string[]): ReadonlyMap<string, PlatformProject> {
+  return new Map(
+    presets.flatMap((preset) => {
+      const project = getPlatform(preset)?.project;
+      return project ? [[preset, project]] : [];
     }),
   );
-  return presets.filter((_, index) => !found[index]);
 }
 
-async function findPathRewrites(folder: ProjectFolder, preset: ProjectPreset) {
-  if (preset === 'ios' || preset === 'macos') return createNativeApplePathRewrites(folder);
-  // Its files lie as they would beside an iOS project; a project for Android alone has them at its root.
-  return preset === 'android' ? { android: '' } : {};
+async function findPathRewrites(folder: ProjectFolder, { signs, partFolder }: PlatformProject) {
+  if (signs === 'xcode') return createNativeApplePathRewrites(folder);
+  return partFolder === undefined ? {} : { [partFolder]: '' };
 }
 
-async function detectLayout(folder: ProjectFolder, preset: ProjectPreset): Promise<DesktopExportProjectDetection> {
-  const pathRewrites: Readonly<Record<string, string>> = await findPathRewrites(folder, preset);
+async function detectLayout(
+  folder: ProjectFolder,
+  preset: string,
+  project: PlatformProject,
+): Promise<DesktopExportProjectDetection> {
+  const pathRewrites: Readonly<Record<string, string>> = await findPathRewrites(folder, project);
   const allowedRootFolders: string[] = [];
   const skippedRootFolders: string[] = [];
-  for (const rootFolder of DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS[preset]) {
+  for (const rootFolder of project.folders) {
     const exists = await folder.hasDirectory(pathRewrites[rootFolder] ?? rootFolder);
     (exists ? allowedRootFolders : skippedRootFolders).push(rootFolder);
   }

@@ -1,5 +1,4 @@
 // The service's side of a sign-in by the browser: what the host asks before, while and after the user is there.
-
 import { hostname } from 'node:os';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';

@@ -1,6 +1,5 @@
 // The host's only road to the remote service. Pages never see the session: their requests pass here and get it, and what
 // the service adds to it stays here.
-
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import { readRefusalSentence } from '@/lib/utils/refusal';

@@ -1,5 +1,5 @@
 // The remote service's cookies: the signed-in user's session.
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, numberOrNull } from '@/lib/utils/records';
 import { isCookieExpired, now, type StoredCookie, splitSetCookieHeader } from '../storage-helpers';
 import type { SensitiveSettings } from './sensitive-settings';
 import { parseStored } from './stored-json';
@@ -109,5 +109,5 @@ function readCookie(value: unknown): StoredCookie[] {
   const { name, value: text, domain, path, expiresAt } = value;
   if (typeof name !== 'string' || typeof text !== 'string') return [];
   if (typeof domain !== 'string' || typeof path !== 'string') return [];
-  return [{ name, value: text, domain, path, expiresAt: typeof expiresAt === 'number' ? expiresAt : null }];
+  return [{ name, value: text, domain, path, expiresAt: numberOrNull(expiresAt) }];
 }

@@ -132,6 +132,10 @@ export class DesktopStore {
     evenOnFullDisk(this.userDataPath, () => (text === null ? this.deleteSetting(key) : this.setSetting(key, text)));
   }
 
+  forgetNotes(owner: StorageNamespace): void {
+    this.#parts.settings.deleteAll(toNoteKey(owner, '*'));
+  }
+
   // ---------------------------------------------------------------- account
 
   getAuthState(): DesktopAuthState {

@@ -12,6 +12,7 @@ export class Settings {
         INSERT INTO settings (key, value, updated_at) VALUES (?, ?, ?)
         ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`),
       delete: db.prepare<[string]>('DELETE FROM settings WHERE key = ?'),
+      deleteAll: db.prepare<[string]>('DELETE FROM settings WHERE key GLOB ?'),
     }));
   }
 
@@ -25,5 +26,10 @@ export class Settings {
 
   delete(key: string): void {
     this.#sql().delete.run(key);
+  }
+
+  /** In the pattern, `*` stands for any text. */
+  deleteAll(pattern: string): void {
+    this.#sql().deleteAll.run(pattern);
   }
 }

@@ -2,17 +2,10 @@
 // each file's digest, the files are then as good as signed.
 import { createPublicKey, verify } from 'node:crypto';
 import { parseVersion } from '@/lib/desktop/compatibility';
-import { isRecord } from '@/lib/utils/records';
-import { fetchBytes } from './requests';
+import { isRecord, textOrNull } from '@/lib/utils/records';
+import { fetchBytes, type UpdateFile } from './requests';
 
 const MAX_FEED_BYTES = 1024 * 1024;
-
-export interface UpdateFile {
-  readonly url: URL;
-  readonly size: number;
-  /** In hex. */
-  readonly sha512: string;
-}
 
 export interface FeedRelease {
   readonly version: string;
@@ -61,8 +54,8 @@ function parseFeed(feed: unknown, feedUrl: URL): FeedRelease {
     .find(({ platform, arch }) => platform === process.platform && arch === process.arch);
   return {
     version,
-    releaseName: typeof releaseName === 'string' ? releaseName : null,
-    releaseDate: typeof releaseDate === 'string' ? releaseDate : null,
+    releaseName: textOrNull(releaseName),
+    releaseDate: textOrNull(releaseDate),
     releaseNotes,
     file: file ? parseFile(file, feedUrl) : null,
   };

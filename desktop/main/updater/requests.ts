@@ -4,9 +4,15 @@ import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { getAppVersion } from '../configuration';
 import { readPieces } from '../read-answer';
-import type { UpdateFile } from './feed';
 
 const SILENCE_LIMIT_MS = 30_000;
+
+export interface UpdateFile {
+  readonly url: URL;
+  readonly size: number;
+  /** In hex. */
+  readonly sha512: string;
+}
 
 export interface DownloadOptions {
   readonly onProgress: (transferred: number) => void;

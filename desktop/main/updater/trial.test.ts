@@ -60,6 +60,16 @@ test('a version that works takes over, with what the application was started for
   expect(file('arguments')).toBe('glimbra://open');
 });
 
+test('a version may take longer while the system asks the user for a password', async () => {
+  const holdProcess = 'const end = Date.now() + 6000; while (Date.now() < end);';
+  await install(
+    '1.1.0',
+    `${WORKS.replace("writeFileSync('arg", `process.send('asks the user'); ${holdProcess} writeFileSync('arg`)}`,
+  );
+  expect(await start()).toBeNull();
+  expect(files()).toEqual({ current: '1.1.0', next: null, tried: null });
+});
+
 test('a version that has worked is left alone, also when it ends before it can say so', async () => {
   await install('1.1.0', `import { renameSync } from 'node:fs'; renameSync('tried', 'current'); process.exit(1)`);
   expect(await start()).toBeNull();
@@ -69,6 +79,7 @@ test('a version that has worked is left alone, also when it ends before it can s
 test.each([
   ['throws', 'throw new Error("bad")'],
   ['is cut off', 'import { spawn } from "node:chi'],
+  ['is empty', ''],
   ['hangs', HANGS],
   ['waits for ever', 'process.send("under way"); process.on("SIGTERM", () => {}); setInterval(() => {}, 1000)'],
   ['is killed', 'process.kill(process.pid, "SIGKILL")'],
@@ -85,7 +96,7 @@ test.each([
 });
 
 test('a version that is quit before it works gets one more try', async () => {
-  await install('1.1.0', '');
+  await install('1.1.0', 'process.send("under way")');
   expect(await start()).toBeNull();
   expect(files()).toEqual({ current: '1.0.0', next: '1.1.0', tried: null });
   expect(await start()).toBeNull();

@@ -9,12 +9,14 @@ import { readDuration } from '../settings';
 import type { Installation, NextVersion } from './installation';
 
 /** What a new version says meanwhile. All later ones must speak like this, too. */
-type TrialMessage = 'under way' | 'works';
+type TrialMessage = 'under way' | 'asks the user' | 'works';
 
 export type TrialEnd = 'works' | 'was quit' | 'failed';
 
 /** Without a word from the new version. A slow machine takes long for all of its start, but not for each step. */
 const SILENCE_LIMIT_MS = readDuration('GLIMBRA_DESKTOP_UPDATE_TRIAL_MS', 60_000, 1000);
+/** The system may ask for a password, and nobody may be there. */
+const USER_LIMIT_MS = 10 * 60_000;
 const END_LIMIT_MS = 5000;
 const LOCK_RETRY_MS = 100;
 const LOCK_LIMIT_MS = 10 * 60_000;
@@ -56,16 +58,27 @@ export async function tryVersion(app: ShellApp, installation: Installation, next
 
 function follow(child: ChildProcess): Promise<TrialEnd> {
   return new Promise((resolve) => {
-    const silence = setTimeout(() => resolve('failed'), SILENCE_LIMIT_MS);
+    let hasSpoken = false;
+    let silence: NodeJS.Timeout | undefined;
     const settle = (end: TrialEnd) => {
       clearTimeout(silence);
       resolve(end);
     };
+    const listenFor = (limit: number) => {
+      clearTimeout(silence);
+      silence = setTimeout(() => settle('failed'), limit);
+    };
+    listenFor(SILENCE_LIMIT_MS);
     child.on('message', (message: unknown) => {
+      hasSpoken = true;
       if (message === ('works' satisfies TrialMessage)) settle('works');
-      else silence.refresh();
+      else listenFor(message === ('asks the user' satisfies TrialMessage) ? USER_LIMIT_MS : SILENCE_LIMIT_MS);
     });
-    child.on('exit', (code, signal) => settle(code === 0 || SIGNALS_TO_END.includes(signal) ? 'was quit' : 'failed'));
+    child.on('exit', (code, signal) => {
+      // A damaged one may end at once without a complaint: nobody has quit that.
+      const wasQuit = (code === 0 && hasSpoken) || SIGNALS_TO_END.includes(signal);
+      settle(wasQuit ? 'was quit' : 'failed');
+    });
     child.on('error', (error) => {
       console.error('[DesktopUpdate] The new version did not start:', error);
       settle('failed');

@@ -1,16 +1,8 @@
+import { getPlatform, platforms } from '../../generator/presets';
+
 /** The presets that write into a platform project, with the top-level folders they write to. */
-export const DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS = {
-  android: ['android'],
-  ios: ['Assets.xcassets'],
-  macos: ['Assets.xcassets', 'Resources'],
-  flutter: ['android', 'ios', 'macos', 'linux', 'windows', 'snap'],
-  'react-native': ['android', 'ios'],
-  ionic: ['android', 'ios'],
-  'kotlin-compose': ['androidApp', 'iosApp'],
-  tauri: ['src-tauri'],
-} as const satisfies Readonly<Record<string, readonly string[]>>;
+export const DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS: Readonly<Record<string, readonly string[]>> = Object.fromEntries(
+  platforms.flatMap(({ preset, project }) => (project ? [[preset.name, project.folders]] : [])),
+);
 
-export type ProjectPreset = keyof typeof DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS;
-
-export const isProjectPreset = (preset: string): preset is ProjectPreset =>
-  Object.hasOwn(DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS, preset);
+export const isProjectPreset = (preset: string): boolean => getPlatform(preset)?.project !== undefined;

@@ -24,6 +24,19 @@ type Context = OffscreenCanvasRenderingContext2D;
 /** By the names that the scene uses. */
 export type GlassCanvases = Readonly<Record<GlassImageName, OffscreenCanvas>>;
 
+/** PNG data URLs, all of the requested size. */
+export interface LiquidGlassMasks {
+  /** The icon as it shows: adjusted, scaled, turned and clipped, but not moved by its offset. */
+  readonly sourceDataUrl: string;
+  readonly rimMaskDataUrl: string;
+  readonly topRimMaskDataUrl: string;
+  readonly specularMaskDataUrl: string;
+  readonly undershineMaskDataUrl: string;
+  readonly ambientMaskDataUrl: string;
+  readonly frostedDataUrl: string;
+  readonly refractedDataUrl: string;
+}
+
 export function measureGlass(size: number, intensity: number, fullSize = size): GlassMeasures {
   const q = getGlassStrength(intensity);
   const unit = size / 400;

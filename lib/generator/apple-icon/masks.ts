@@ -4,20 +4,7 @@ import { normalizeIconAdjustments } from '../icon-adjustments';
 import type { ProcessingOptions } from '../processing-options';
 import { paintGlassFiles } from '../raster/painting';
 import { getGlassSourcePicture, identifySource } from '../raster/source-pictures';
-import { type GlassMeasures, getClipLayers, measureGlass } from './glass-images';
-
-/** PNG data URLs, all of the requested size. */
-export interface LiquidGlassMasks {
-  /** The icon as it shows: adjusted, scaled, turned and clipped, but not moved by its offset. */
-  readonly sourceDataUrl: string;
-  readonly rimMaskDataUrl: string;
-  readonly topRimMaskDataUrl: string;
-  readonly specularMaskDataUrl: string;
-  readonly undershineMaskDataUrl: string;
-  readonly ambientMaskDataUrl: string;
-  readonly frostedDataUrl: string;
-  readonly refractedDataUrl: string;
-}
+import { type GlassMeasures, getClipLayers, type LiquidGlassMasks, measureGlass } from './glass-images';
 
 const cache = new BoundedCache<Promise<LiquidGlassMasks>>({ maxEntries: 8, maxBytes: 33_554_432, ttlMs: 60_000 });
 

@@ -6,7 +6,7 @@ import {
   type ProcessingOptions,
 } from '../processing-options';
 import { getLayerClipTransform, getShapePath } from '../shapes';
-import { needsOpaqueBackground } from './preset-groups';
+import { needsOpaqueBackground } from './preset-rules';
 
 const OPAQUE_FILL = '#FFFFFFFF';
 

@@ -1,5 +1,5 @@
 import { rasterFromBlob } from '../raster';
-import { shouldForceOpaqueRgbPng } from './opaque-files';
+import { shouldForceOpaqueRgbPng } from './preset-rules';
 
 export async function finalizeExportedIconBlobForPreset(preset: string, path: string, blob: Blob): Promise<Blob> {
   if (!path.endsWith('.png') || !shouldForceOpaqueRgbPng(preset, path)) return blob;

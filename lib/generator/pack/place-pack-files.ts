@@ -33,7 +33,7 @@ export async function placePackFiles(
     }
     const earlier = files.get(relativePath);
     const blob =
-      earlier && shareAppIconSet(earlier, file) ? await mergeContentsJson(earlier.blob, file.blob) : file.blob;
+      earlier && isAppIconSetList(relativePath) ? await mergeContentsJson(earlier.blob, file.blob) : file.blob;
     files.set(relativePath, { ...file, path: relativePath, blob });
   }
   return {
@@ -42,8 +42,5 @@ export async function placePackFiles(
   };
 }
 
-/** iOS and macOS icons can lie in one AppIcon set, which then has one descriptor for both. */
-function shareAppIconSet(earlier: IconPackFile, later: IconPackFile): boolean {
-  const presets = [earlier.preset, later.preset];
-  return presets.includes('ios') && presets.includes('macos') && /(^|\/)Contents\.json$/.test(later.path);
-}
+/** Icons for several systems, such as iOS and macOS, can lie in one AppIcon set, which then has one descriptor. */
+const isAppIconSetList = (path: string) => /(^|\/)Contents\.json$/.test(path);

@@ -2,6 +2,7 @@ import {
   getEffectiveExportOptionsForPreset,
   insetForDock,
   isDockIcon,
+  isMaskableIcon,
   normalizeProcessingOptionsForPreset,
 } from '../finishing';
 import { isOutputPath, isSingleFolderName } from '../preset-support/export-metadata';
@@ -68,6 +69,5 @@ async function fitToPlatform(
   options: ProcessingOptions,
 ): Promise<IconRaster> {
   if (isDockIcon(preset, icon)) return insetForDock(icon.raster);
-  const isMaskable = preset === 'pwa' && icon.name.startsWith('maskable-icon-') && icon.width === icon.height;
-  return isMaskable ? renderMaskableIcon(source, icon, options, icon.scale) : icon.raster;
+  return isMaskableIcon(preset, icon) ? renderMaskableIcon(source, icon, options, icon.scale) : icon.raster;
 }

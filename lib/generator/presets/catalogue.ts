@@ -1,49 +1,37 @@
-import { sortPresetNames } from './display-order';
-import { expo, flutter, ionic, kotlinCompose, reactNative, xamarin } from './platforms/cross-platform';
-import { electron, java, qt, tauri, wpf } from './platforms/desktop';
-import { godot, unity, unreal } from './platforms/games';
-import { miniprogram, taro, uniapp } from './platforms/mini-programs';
-import { android, ios, macos, windows } from './platforms/native';
-import { chromeExtension, lynx, pwa, web } from './platforms/web';
+import { presetDisplayOrder } from './display-order';
+import type { Platform } from './platform';
+import { platforms } from './platforms';
 import type { PlatformPreset } from './types';
 
+const byName: ReadonlyMap<string, Platform> = new Map(platforms.map((platform) => [platform.preset.name, platform]));
+
+export function getPlatform(name: string): Platform | undefined {
+  return byName.get(name);
+}
+
+/** How tables of all platforms begin, unlike the lists that people see. Newer platforms follow. */
+const FIRST_IN_TABLES =
+  'web pwa android ios macos windows chrome-extension qt wpf xamarin electron flutter kotlin-compose ionic expo lynx tauri java react-native';
+const placeInTables = ({ preset }: Platform) =>
+  FIRST_IN_TABLES.split(' ').indexOf(preset.name) + 1 || Number.MAX_SAFE_INTEGER;
+const inTableOrder = platforms.toSorted((a, b) => placeInTables(a) - placeInTables(b));
+
+/** A value for each platform, by its preset's name. */
+export function tabulatePlatforms<Value>(read: (platform: Platform) => Value): Readonly<Record<string, Value>> {
+  return Object.fromEntries(inTableOrder.map((platform) => [platform.preset.name, read(platform)]));
+}
+
 /** Every platform an export can write. Host and pages share these records: treat them as read-only. */
-export const presets: Readonly<Record<string, PlatformPreset>> = {
-  web,
-  pwa,
-  android,
-  ios,
-  macos,
-  windows,
-  'chrome-extension': chromeExtension,
-  qt,
-  wpf,
-  xamarin,
-  electron,
-  flutter,
-  'kotlin-compose': kotlinCompose,
-  ionic,
-  expo,
-  lynx,
-  tauri,
-  java,
-  'react-native': reactNative,
-  unity,
-  unreal,
-  godot,
-  miniprogram,
-  taro,
-  uniapp,
-};
+export const presets = tabulatePlatforms(({ preset }) => preset);
 
 export function getPreset(name: string): PlatformPreset | undefined {
-  return Object.hasOwn(presets, name) ? presets[name] : undefined;
+  return getPlatform(name)?.preset;
 }
 
 export function getPresetNames(): string[] {
-  return sortPresetNames(Object.keys(presets));
+  return [...presetDisplayOrder];
 }
 
 export function getAllPresets(): PlatformPreset[] {
-  return getPresetNames().flatMap((name) => getPreset(name) ?? []);
+  return platforms.map(({ preset }) => preset);
 }

@@ -1,31 +1,7 @@
+import { platforms } from './platforms';
+
 /** The order in which presets are shown and processed everywhere. */
-export const presetDisplayOrder: readonly string[] = [
-  'web',
-  'pwa',
-  'android',
-  'ios',
-  'macos',
-  'windows',
-  'chrome-extension',
-  'electron',
-  'tauri',
-  'ionic',
-  'expo',
-  'lynx',
-  'flutter',
-  'react-native',
-  'kotlin-compose',
-  'qt',
-  'wpf',
-  'xamarin',
-  'java',
-  'unity',
-  'unreal',
-  'godot',
-  'miniprogram',
-  'taro',
-  'uniapp',
-];
+export const presetDisplayOrder: readonly string[] = platforms.map(({ preset }) => preset.name);
 
 export const presetDisplayOrderMap: ReadonlyMap<string, number> = new Map(
   presetDisplayOrder.map((name, index) => [name, index]),

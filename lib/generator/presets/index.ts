@@ -1,4 +1,6 @@
 export * from './bundle-sizes';
-export { getAllPresets, getPreset, getPresetNames, presets } from './catalogue';
+export { getAllPresets, getPlatform, getPreset, getPresetNames, presets } from './catalogue';
 export { presetDisplayOrder, presetDisplayOrderMap, sortPresetNames } from './display-order';
+export type { Platform, PlatformProject, ProjectSign } from './platform';
+export { platforms } from './platforms';
 export type { BundledOutput, PlatformPreset, PresetSize } from './types';

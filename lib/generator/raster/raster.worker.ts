@@ -1,6 +1,7 @@
 // One worker of the pool. It makes images as recipes say, keeps them for the next step, and answers with files.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
+import { decodeImage } from '@/lib/utils/image/decode-image';
 import { paintGlassImages } from '../apple-icon/glass-images';
 import { paintIcon } from '../scene/paint-icon';
 import { findAlphaBounds } from './alpha-bounds';
@@ -156,7 +157,7 @@ async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { s
 }
 
 async function decode(file: Blob | ImageBitmap, side?: number): Promise<PixelImage> {
-  const whole = await createImageBitmap(file);
+  const whole = file instanceof Blob ? await decodeImage(file) : await createImageBitmap(file);
   const scale = side ? side / Math.max(whole.width, whole.height) : 1;
   if (scale >= 1) return readPixels(whole);
   // In a second step: a photo may say that it is to be turned.

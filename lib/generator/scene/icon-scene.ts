@@ -1,6 +1,6 @@
 // Builds the scene of a styled icon for one canvas size.
 import type { CSSProperties } from 'react';
-import type { LiquidGlassMasks } from '../apple-icon/masks';
+import type { LiquidGlassMasks } from '../apple-icon/glass-images';
 import { getLiquidGlassOverlayLayers, type LiquidGlassOverlayLayer } from '../apple-icon/overlay-layers';
 import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity } from '../icon-adjustments';
 import { type BackgroundLayer, getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';

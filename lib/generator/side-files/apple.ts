@@ -1,27 +1,31 @@
-import { applyExportPathOptions, getReactNativeIosAppIconBasePath } from '../preset-support/export-metadata';
-import { buildIosAppIconContentsJson, buildReactNativeIosAppIconContentsJson } from '../preset-support/resources';
+import { applyExportPathOptions } from '../preset-support/export-metadata';
+import {
+  buildIosAppIconContentsJson,
+  buildMacOSAppIconContentsJson,
+  buildReactNativeIosAppIconContentsJson,
+} from '../preset-support/resources';
+import type { Platform } from '../presets';
 import { getPackIcons } from './pack-icons';
 import type { SideFile, SideFilesRequest } from './types';
 
-/** The descriptor of an AppIcon set, naming the images that the pack has for it. */
+/** The descriptors of AppIcon sets, naming the images that the pack has for each. */
 export function createContentsJson(
   request: SideFilesRequest,
-  folder: string,
-  buildText: (filenames: ReadonlySet<string>) => string = buildIosAppIconContentsJson,
-  iconFolder = folder,
-): SideFile {
-  const prefix = `${iconFolder}/`;
-  const filenames = [...getPackIcons(request, 'png').keys()]
-    .filter((name) => name.startsWith(prefix))
-    .map((name) => name.slice(prefix.length));
-  return {
-    name: `${folder}/Contents.json`,
-    content: new Blob([buildText(new Set(filenames))], { type: 'application/json' }),
-  };
-}
-
-export function createReactNativeContentsJson(request: SideFilesRequest): SideFile {
-  const iconFolder = getReactNativeIosAppIconBasePath();
-  const folder = applyExportPathOptions(iconFolder, request.pathOptions);
-  return createContentsJson(request, folder, buildReactNativeIosAppIconContentsJson, iconFolder);
+  { ios, iphone, mac }: NonNullable<Platform['appIconSets']>,
+): SideFile[] {
+  const icons = [...getPackIcons(request, 'png').keys()];
+  const sets = [
+    [ios, buildIosAppIconContentsJson],
+    [iphone, buildReactNativeIosAppIconContentsJson],
+    [mac, buildMacOSAppIconContentsJson],
+  ] as const;
+  return sets.flatMap(([folder, buildText]) => {
+    if (folder === undefined) return [];
+    const prefix = `${folder}/`;
+    const filenames = icons.filter((name) => name.startsWith(prefix)).map((name) => name.slice(prefix.length));
+    return {
+      name: `${applyExportPathOptions(folder, request.pathOptions)}/Contents.json`,
+      content: new Blob([buildText(new Set(filenames))], { type: 'application/json' }),
+    };
+  });
 }

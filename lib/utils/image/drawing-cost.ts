@@ -3,8 +3,17 @@
  * lines could keep a page busy for hours. So each repetition counts as if it were written out.
  */
 import { decodeDataUrl } from './decode-data-url';
+import {
+  type Declaration,
+  findReferences,
+  readDeclarations,
+  readFragment,
+  readStyles,
+  readVariables,
+  type StyleRule,
+} from './drawing-styles';
 import { decodeXml } from './image-format';
-import { EndlessXmlError, readTags, XmlError, type XmlTag } from './xml-tags';
+import { EndlessXmlError, readTags, writeOutEntities, XmlError, type XmlTag } from './xml-tags';
 
 const MAX_COST = 500_000;
 const MAX_DEPTH = 1000;
@@ -13,6 +22,11 @@ const MAX_STEPS = 20_000_000;
 /** To blur or to cut out takes a picture of its own. */
 const FILTER_STEP_COST = 200;
 const MASK_COST = 50;
+/** Parts of a page within the drawing are laid out anew with each of their neighbours. */
+const PAGE_PART_COST = 100;
+/** Long lines and texts are as much work as many shapes. */
+const SIGNS_PER_SHAPE = 100;
+const LETTERS_PER_SHAPE = 4;
 const SVG_NAMESPACE = 'http://www.w3.org/2000/svg';
 
 /**
@@ -21,7 +35,7 @@ const SVG_NAMESPACE = 'http://www.w3.org/2000/svg';
  */
 export function measureDrawing(bytes: Uint8Array, measurePicture: (picture: Uint8Array) => number): number {
   try {
-    return new Drawing(decodeXml(bytes, true), measurePicture).measure();
+    return new Drawing(writeOutEntities(decodeXml(bytes, true)), measurePicture).measure();
   } catch (error) {
     if (error instanceof EndlessXmlError) return Number.POSITIVE_INFINITY;
     throw error;
@@ -47,6 +61,12 @@ interface Repetition {
   times: number;
 }
 
+interface OpenElement {
+  readonly part: Part;
+  readonly inherited: readonly Repetition[];
+  readonly outerPrefixes: ReadonlySet<string>;
+}
+
 interface Extent {
   readonly cost: number;
   readonly height: number;
@@ -58,18 +78,21 @@ class Drawing {
   readonly #repetitions: Repetition[] = [];
   readonly #known = new Map<Part, Extent | 'measuring'>();
   readonly #styles: readonly StyleRule[];
+  readonly #variables: readonly string[];
   readonly #measurePicture: (picture: Uint8Array) => number;
-  readonly #prefixes: ReadonlySet<string>;
   readonly #root: Part;
+  /** Those that the open elements explain. */
+  #prefixes: ReadonlySet<string> = new Set(['xml', 'xmlns']);
   #count = 0;
   #steps = 0;
 
   constructor(text: string, measurePicture: (picture: Uint8Array) => number) {
     this.#styles = readStyles(text);
+    this.#variables = readVariables(text);
     this.#measurePicture = measurePicture;
-    this.#prefixes = new Set(Array.from(text.matchAll(/\sxmlns:([^\s=]+)/g), ([, prefix = '']) => prefix));
-    const open: { readonly part: Part; readonly inherited: readonly Repetition[] }[] = [];
+    const open: OpenElement[] = [];
     let root: Part | undefined;
+    let pages = 0;
     readTags(text, {
       open: (tag) => {
         const part = { name: tag.name, start: this.#count++, depth: open.length, end: 0, height: 0 };
@@ -78,13 +101,25 @@ class Drawing {
         const id = tag.attributes.get('id');
         // Of several with one id, the first counts.
         if (id && !this.#targets.has(id)) this.#targets.set(id, part);
-        open.push({ part, inherited: this.#readRepetitions(tag, part) });
+        const outerPrefixes = this.#prefixes;
+        const explained = Array.from(tag.attributes.keys()).filter((key) => key.startsWith('xmlns:'));
+        if (explained.length > 0) {
+          this.#prefixes = new Set([...outerPrefixes, ...explained.map((key) => key.slice('xmlns:'.length))]);
+        }
+        open.push({ part, inherited: this.#readRepetitions(tag, part), outerPrefixes });
+        if (pages > 0) this.#addCost(PAGE_PART_COST);
+        if (PAGE.test(tag.name)) pages++;
+      },
+      write: (length) => {
+        if (pages > 0 || TEXT.test(open.at(-1)?.part.name ?? '')) this.#addCost(length / LETTERS_PER_SHAPE);
       },
       close: () => {
         const closed = open.pop();
         if (!closed) return;
-        const { part, inherited } = closed;
+        const { part, inherited, outerPrefixes } = closed;
+        this.#prefixes = outerPrefixes;
         part.end = this.#count;
+        if (PAGE.test(part.name)) pages--;
         const parent = open.at(-1)?.part;
         if (parent) parent.height = Math.max(parent.height, part.height + 1);
         // A group hands patterns and markers on to all shapes in it.
@@ -100,33 +135,38 @@ class Drawing {
     return cost > MAX_COST || height > MAX_DEPTH ? Number.POSITIVE_INFINITY : cost;
   }
 
+  /** Within the element that was opened last. */
+  #addCost(cost: number): void {
+    this.#repetitions.push({ by: this.#count - 1, depth: 0, what: cost, times: 1 });
+  }
+
   #readRepetitions({ name, attributes }: XmlTag, { start, depth }: Part): readonly Repetition[] {
     const inherited: Repetition[] = [];
-    const repeat = (what: string | number, times = 1) => {
+    const repeat = (what: string, times = 1) => {
       const repetition = { by: start, depth, what, times };
       this.#repetitions.push(repetition);
       return repetition;
     };
     const localName = this.#readName(name);
-    if (localName.startsWith('fe')) repeat(FILTER_STEP_COST);
+    if (localName.startsWith('fe')) this.#addCost(FILTER_STEP_COST);
+    const line = attributes.get('d') ?? attributes.get('points') ?? '';
+    if (line.length > SIGNS_PER_SHAPE) this.#addCost(line.length / SIGNS_PER_SHAPE);
     const declare = ({ property, value }: Declaration) => {
-      const vertices = property.startsWith('marker')
-        ? countVertices(attributes.get('d') ?? attributes.get('points'))
-        : 1;
-      for (const id of findReferences(value)) {
+      const vertices = property.startsWith('marker') ? countVertices(line) : 1;
+      this.#addCost(FILTER_STEP_COST * countFilterSteps(value));
+      for (const id of [...findReferences(value), ...(/var\(/i.test(value) ? this.#variables : [])]) {
         const repetition = repeat(id, vertices);
-        if (property === 'mask') repeat(MASK_COST);
+        if (property === 'mask') this.#addCost(MASK_COST);
         if (!ONLY_OWN.has(property)) inherited.push(repetition);
       }
     };
     for (const [key, value] of attributes) {
       if (this.#readName(key) === 'href') {
-        if (REPEATING.has(localName) && value.startsWith('#')) repeat(value.slice(1));
-        else if (value.startsWith('data:')) repeat(this.#measurePicture(readDataUrl(value)));
-      } else if (value.includes('url(')) {
-        for (const declaration of key === 'style' ? readDeclarations(value) : [{ property: key, value }]) {
-          declare(declaration);
-        }
+        const id = readFragment(value);
+        if (id !== null && REPEATING.has(localName)) repeat(id);
+        else if (/^\s*data:/i.test(value)) this.#addCost(this.#measurePicture(readDataUrl(value)));
+      } else if (key !== 'd') {
+        readDeclarations(key === 'style' ? value : `${key}:${value}`).forEach(declare);
       }
     }
     for (const { fits, declarations } of this.#styles) {
@@ -140,7 +180,7 @@ class Drawing {
   #readName(name: string): string {
     const [prefix = '', localName] = name.split(':');
     if (localName === undefined) return name;
-    if (!/^xml(ns)?$/.test(prefix) && !this.#prefixes.has(prefix)) throw new XmlError('Unknown prefix');
+    if (!this.#prefixes.has(prefix)) throw new XmlError('Unknown prefix');
     return localName;
   }
 
@@ -188,7 +228,10 @@ const ENDLESS: Extent = { cost: Number.POSITIVE_INFINITY, height: 0 };
 const NOTHING: Repetition = { by: Number.POSITIVE_INFINITY, depth: 0, what: 0, times: 0 };
 
 /** Links and animations name other elements, too, and draw nothing. */
-const REPEATING: ReadonlySet<string> = new Set(['use', 'pattern', 'feImage', 'filter', 'tref']);
+const REPEATING: ReadonlySet<string> = new Set(['use', 'pattern', 'feImage', 'filter', 'textPath']);
+const PAGE = /(?:^|:)foreignObject$/;
+const TEXT = /(?:^|:)(?:text|tspan|textPath|a)$/;
+const countFilterSteps = (value: string): number => value.match(/(?:blur|drop-shadow)\(/gi)?.length ?? 0;
 /** What is in a group doesn't take these over from it. */
 const ONLY_OWN: ReadonlySet<string> = new Set(['mask', 'clip-path', 'filter']);
 
@@ -198,71 +241,15 @@ function assertSvg({ name, attributes }: XmlTag): void {
   if (localName !== 'svg' || namespace !== SVG_NAMESPACE) throw new XmlError('Not an SVG');
 }
 
-const findReferences = (value: string): string[] =>
-  Array.from(value.matchAll(/url\(\s*(?:["']|&quot;|&apos;)?#([^"')&\s]+)/g), ([, id = '']) => id);
-
 /** A marker stands at each corner of a line. */
-const countVertices = (line: string | undefined): number =>
-  line === undefined ? 1 : Math.max(1, (line.match(/-?(?:\d+\.?\d*|\.\d+)/g)?.length ?? 0) / 2);
+const countVertices = (line: string): number => Math.max(1, (line.match(/-?(?:\d+\.?\d*|\.\d+)/g)?.length ?? 0) / 2);
 
 function readDataUrl(url: string): Uint8Array {
   try {
     const text = url.slice(url.indexOf(',') + 1);
-    if (/^data:[^,]*;base64,/.test(url)) return decodeDataUrl(url.replace(/\s+|&#\w+;/g, ''));
+    if (/^data:[^,]*;base64,/.test(url)) return decodeDataUrl(url.replace(/\s+/g, ''));
     return new TextEncoder().encode(decodeURIComponent(text));
   } catch {
     return new Uint8Array(); // nothing that could be drawn
   }
-}
-
-interface Declaration {
-  readonly property: string;
-  readonly value: string;
-}
-
-const STYLE_SHEET = /<(?:[\w-]+:)?style[\s>]/;
-
-interface StyleRule {
-  readonly declarations: readonly Declaration[];
-  readonly fits: (name: string, attributes: ReadonlyMap<string, string>) => boolean;
-}
-
-/** Those that name another element. */
-const readDeclarations = (css: string): Declaration[] =>
-  css.split(';').flatMap((declaration) => {
-    const colon = declaration.indexOf(':');
-    const value = declaration.slice(colon + 1);
-    return value.includes('url(') ? [{ property: declaration.slice(0, colon).trim(), value }] : [];
-  });
-
-/** Rules that draw something for each element they fit. Where the element stands is left out: that counts too much. */
-function readStyles(text: string): StyleRule[] {
-  const rules: StyleRule[] = [];
-  for (let start = text.search(STYLE_SHEET); start >= 0; ) {
-    const end = text.indexOf('</', start);
-    for (const rule of text.slice(start, end < 0 ? undefined : end).split('}')) {
-      const [selectors = '', body = ''] = rule.slice(rule.indexOf('>') + 1).split('{');
-      const declarations = readDeclarations(body);
-      if (declarations.length === 0) continue;
-      for (const selector of selectors.split(',')) rules.push({ declarations, fits: createTest(selector) });
-    }
-    const next = end < 0 ? -1 : text.slice(end).search(STYLE_SHEET);
-    start = next < 0 ? -1 : end + next;
-  }
-  return rules;
-}
-
-function createTest(selector: string): StyleRule['fits'] {
-  const last =
-    selector
-      .trim()
-      .split(/[\s>+~]+/)
-      .at(-1) ?? '';
-  const tag = /^[\w-]+/.exec(last)?.[0];
-  const classes = Array.from(last.matchAll(/\.([\w-]+)/g), ([, name = '']) => name);
-  const id = /#([\w-]+)/.exec(last)?.[1];
-  return (name, attributes) =>
-    (!tag || tag === name) &&
-    (!id || attributes.get('id') === id) &&
-    (classes.length === 0 || classes.every((one) => attributes.get('class')?.split(/\s+/).includes(one)));
 }

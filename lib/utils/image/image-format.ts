@@ -77,7 +77,7 @@ export function detectImageFormat(bytes: Uint8Array): ImageFormat {
 export const readLetters = (bytes: Uint8Array, from: number, count = 4): string =>
   String.fromCharCode(...bytes.subarray(from, from + count));
 
-const XML_PROLOG = /^\s*(?:<\?[^>]*\?>\s*|<!--[\s\S]*?-->\s*|<!DOCTYPE(?:[^[>]|\[[^\]]*\])*>\s*)*/i;
+const XML_PROLOG = /^\s*(?:<\?(?:[^?]|\?(?!>))*\?>\s*|<!--[\s\S]*?-->\s*|<!DOCTYPE(?:[^[>]|\[[^\]]*\])*>\s*)*/i;
 
 function isSvg(bytes: Uint8Array): boolean {
   const head = decodeXml(bytes.subarray(0, SVG_HEAD_LENGTH));

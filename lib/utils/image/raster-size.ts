@@ -3,6 +3,7 @@
  * with a wrong byte or something behind the end.
  */
 import { type DrawableFormat, readLetters } from './image-format';
+import { hasAllJpegPixels } from './unended-jpeg';
 
 export interface PixelSize {
   readonly width: number;
@@ -73,7 +74,7 @@ function readJpeg(bytes: Uint8Array, view: DataView): PixelSize | null {
     at = bytes.indexOf(0xff, at);
     if (at < 0) return null;
     const marker = view.getUint8(at + 1);
-    if (marker === JPEG_PIXELS) return hasJpegEnd(bytes, at) ? size : null;
+    if (marker === JPEG_PIXELS) return hasJpegEnd(bytes, at) || hasAllJpegPixels(bytes, view) ? size : null;
     if (JPEG_FRAMES.includes(marker)) size = { height: view.getUint16(at + 5), width: view.getUint16(at + 7) };
     const isAlone = marker === 0xff || marker < 0xc0 || (marker >= 0xd0 && marker <= 0xd8);
     at += isAlone ? 1 : 2 + view.getUint16(at + 2);
@@ -88,7 +89,8 @@ function hasJpegEnd(bytes: Uint8Array, start: number): boolean {
 }
 
 function readWebp(bytes: Uint8Array, view: DataView): PixelSize | null {
-  if (view.getUint32(4, true) + 8 > bytes.length) return null;
+  const length = view.getUint32(4, true) + 8;
+  if (length <= 20 || length > bytes.length) return null;
   switch (readLetters(bytes, 12)) {
     case 'VP8 ':
       return { width: view.getUint16(26, true) & 0x3fff, height: view.getUint16(28, true) & 0x3fff };

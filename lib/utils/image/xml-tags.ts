@@ -8,6 +8,8 @@ export interface XmlTag {
 export interface TagListener {
   readonly open: (tag: XmlTag) => void;
   readonly close: () => void;
+  /** Told how many signs stand between two tags. */
+  readonly write: (length: number) => void;
 }
 
 /** The text is no well-formed XML. */
@@ -20,13 +22,16 @@ const OPENING = new RegExp(`<(${NAME})`, 'y');
 const CLOSING = new RegExp(`</(${NAME})\\s*>`, 'y');
 const ATTRIBUTE = new RegExp(`\\s+(${NAME})\\s*=\\s*(?:"([^"<]*)"|'([^'<]*)')`, 'y');
 const END = /\s*(\/?)>/y;
-const DOCTYPE = /<!DOCTYPE\s(?:[^[>"']|"[^"]*"|'[^']*')*(?:\[((?:[^\]"']|"[^"]*"|'[^']*')*)\]\s*)?>/y;
+const DOCTYPE =
+  /<!DOCTYPE\s(?:[^[>"']|"[^"]*"|'[^']*')*(?:\[((?:<!--(?:[^-]|-(?!->))*-->|<(?!!--)|[^\]"'<]|"[^"]*"|'[^']*')*)\]\s*)?>/y;
 const ENTITY = new RegExp(`<!ENTITY\\s+(${NAME})\\s+(?:"([^"]*)"|'([^']*)'|[^>]*)[^>]*>`, 'g');
 const REFERENCE = new RegExp(`&(${NAME});`, 'g');
 const LOOSE_AMPERSAND = /&(?!(?:#\d+|#x[\da-fA-F]+|lt|gt|amp|quot|apos);)/;
-const STANDARD: readonly string[] = ['lt', 'gt', 'amp', 'quot', 'apos'];
 /** What a text may grow to by its abbreviations. */
 const MAX_GROWTH = 8_388_608;
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
+const CONTROL_SIGN = /[\0-\x08\v\f\x0e-\x1f\uFFFE\uFFFF]/;
 
 const SKIPPED = [
   ['<!--', '-->'],
@@ -34,9 +39,9 @@ const SKIPPED = [
   ['<?', '?>'],
 ] as const;
 
-/** Fails for what is no XML, or ends too early. */
-export function readTags(source: string, { open, close }: TagListener): void {
-  const text = writeOutEntities(source);
+/** Reads a text without abbreviations. Fails for what is no XML, or ends too early. */
+export function readTags(text: string, { open, close, write }: TagListener): void {
+  if (CONTROL_SIGN.test(text)) throw new XmlError('Unexpected sign');
   const parents: string[] = [];
   let hasRoot = false;
   let at = 0;
@@ -51,11 +56,15 @@ export function readTags(source: string, { open, close }: TagListener): void {
     const between = text.slice(at, next < 0 ? undefined : next);
     if (parents.length === 0 ? between.trim() : LOOSE_AMPERSAND.test(between)) throw new XmlError('Unexpected text');
     if (next < 0) break;
+    write(between.length);
     at = next;
     const skipped = SKIPPED.find(([start]) => text.startsWith(start, at));
     if (skipped) {
       const end = text.indexOf(skipped[1], at + skipped[0].length);
       if (end < 0) throw new XmlError('Unexpected end');
+      const isLateDeclaration = at > 0 && /^<\?xml\s/.test(text.slice(at, at + 6));
+      const isLooseComment = skipped[1] === '-->' && text.indexOf('--', at + 4) < end;
+      if (isLateDeclaration || isLooseComment) throw new XmlError('Unexpected sign');
       at = end + skipped[1].length;
       continue;
     }
@@ -73,7 +82,7 @@ export function readTags(source: string, { open, close }: TagListener): void {
       const [, key = '', double, single = ''] = found;
       const value = double ?? single;
       if (attributes.has(key) || LOOSE_AMPERSAND.test(value)) throw new XmlError('Unexpected attribute');
-      attributes.set(key, value);
+      attributes.set(key, decodeSigns(value));
     }
     const end = match(END);
     if (!end) throw new XmlError('Unexpected sign in a tag');
@@ -84,8 +93,18 @@ export function readTags(source: string, { open, close }: TagListener): void {
   if (!hasRoot || parents.length > 0) throw new XmlError('Unexpected end');
 }
 
+const SIGNS: Readonly<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
+
+/** "&#35;" and "&#x23;" are other names for "#". */
+export const decodeSigns = (text: string): string =>
+  text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (whole, decimal, hex, name) => {
+    if (name) return SIGNS[name] ?? whole;
+    const code = decimal ? Number(decimal) : Number.parseInt(hex, 16);
+    return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
+  });
+
 /** Drawing programs abbreviate the names of their formats in the document's head. Files elsewhere are never read. */
-function writeOutEntities(source: string): string {
+export function writeOutEntities(source: string): string {
   DOCTYPE.lastIndex = Math.max(0, source.indexOf('<!DOCTYPE'));
   const head = DOCTYPE.exec(source);
   if (!head) return source;
@@ -97,7 +116,7 @@ function writeOutEntities(source: string): string {
   const writeOut = (text: string, parents: readonly string[]): string =>
     text.replace(REFERENCE, (reference, name: string) => {
       const meant = texts.get(name);
-      if (STANDARD.includes(name) || meant === undefined) return reference;
+      if (Object.hasOwn(SIGNS, name) || meant === undefined) return reference;
       room -= meant.length + 1;
       if (room < 0 || parents.includes(name)) throw new EndlessXmlError('The text is endless');
       return writeOut(meant, [...parents, name]);

@@ -120,12 +120,18 @@ export class AiEdit {
 
   /** Gives the set that the running jobs add to, if there is one. */
   async #takeOver(): Promise<string | null> {
+    let isWaiting = false;
     const running = await takeOverAiJobs(this.#jobs, {
       path: PATH,
       source: await nameSource(this.#source),
       account: this.account,
       onEnd: (end) => this.#end(toPlaceholderId(end.job), end),
+      onWait: () => {
+        isWaiting = true;
+        this.store.setState({ isSubmitting: true });
+      },
     });
+    if (isWaiting) this.store.setState({ isSubmitting: false });
     const [newest] = running;
     if (!newest) return null;
     const placeholders = running.map((job) => ({ ...createPlaceholder(toPlaceholderId(job)), ...describeJob(job) }));

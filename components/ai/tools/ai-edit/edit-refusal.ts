@@ -1,5 +1,6 @@
 import { AiQueueRefusal } from '@/client/ai/queue-job';
 import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
+import { toText } from '@/lib/utils/records';
 import { toast } from '@/stores/toast';
 
 export interface EditRefusalTexts {
@@ -12,7 +13,7 @@ export interface EditRefusalTexts {
 /** What stands above the prompt. Some refusals say more elsewhere. */
 export function explainRefusal(error: unknown, texts: EditRefusalTexts, onOpenCreditsDialog: () => void): string {
   if (!(error instanceof AiQueueRefusal)) return isConnectionLoss(error) ? texts.network : describeError(error);
-  const message = typeof error.data.message === 'string' ? error.data.message : '';
+  const message = toText(error.data.message);
   if (error.maxConcurrentJobs !== null) {
     toast({
       title: texts.concurrentJobLimit,

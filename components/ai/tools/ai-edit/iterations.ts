@@ -1,6 +1,6 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
 
 /** A version of the image. */
 export interface AiEditIteration {
@@ -74,7 +74,7 @@ function parseRecord(value: unknown) {
   return {
     id,
     index: typeof iterationIdx === 'number' ? iterationIdx : Number.NaN,
-    imageUrl: typeof imageUrl === 'string' ? imageUrl : '',
-    sourceImageUrl: typeof sourceImageUrl === 'string' ? sourceImageUrl : '',
+    imageUrl: toText(imageUrl),
+    sourceImageUrl: toText(sourceImageUrl),
   };
 }

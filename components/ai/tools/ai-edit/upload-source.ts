@@ -1,5 +1,4 @@
 // Brings an image that lies only on this device to the service, which can't edit it otherwise.
-
 import type { AccountScope } from '@/client/account/account-scope';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';

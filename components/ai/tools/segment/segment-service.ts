@@ -1,8 +1,7 @@
 /** What the service keeps of an image that it has taken apart. */
-
 import type { AccountScope } from '@/client/account/account-scope';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { filledText, filledTextOrNull, isRecord, toText } from '@/lib/utils/records';
+import { filledText, filledTextOrNull, isRecord, numberOrNull, toText } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export interface SegmentLayerRecord {
@@ -59,7 +58,7 @@ function parseSegmentSet(answer: unknown): SegmentSetRecord | null {
       status,
       predictionId: filledTextOrNull(predictionId),
       jobId: filledTextOrNull(jobId),
-      numLayers: typeof numLayers === 'number' ? numLayers : null,
+      numLayers: numberOrNull(numLayers),
       lastError: filledTextOrNull(lastError),
     },
     layers: (Array.isArray(answer.layers) ? answer.layers : []).flatMap((layer) => parseLayer(layer) ?? []),

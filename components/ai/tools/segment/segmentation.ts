@@ -76,9 +76,10 @@ export class Segmentation {
       source,
       account: this.account,
       onEnd: this.#handleEnd,
+      onWait: () => this.store.setState({ isSubmitting: true }),
     });
     if (request !== this.#request) return true; // something else was asked for meanwhile
-    this.store.setState({ isHistoryLoading: false });
+    this.store.setState({ isHistoryLoading: false, isSubmitting: false });
     if (running) this.#await(running);
     return running !== undefined;
   }

@@ -1,6 +1,6 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull, toText } from '@/lib/utils/records';
 
 /** An image that the service has enlarged before. */
 export interface UpscaleHistoryEntry {
@@ -40,8 +40,8 @@ export function parseEntry(value: unknown): UpscaleHistoryEntry | null {
   return {
     historyId: String(historyId),
     model: String(model),
-    scaleFactor: typeof scaleFactor === 'string' ? scaleFactor : null,
-    resultImageId: typeof resultImageId === 'string' ? resultImageId : '',
+    scaleFactor: textOrNull(scaleFactor),
+    resultImageId: toText(resultImageId),
     resultImageUrl,
   };
 }

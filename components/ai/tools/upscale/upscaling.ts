@@ -5,6 +5,7 @@ import { AiAnswerLost, AiQueueRefusal, describeQueueError, type QueueErrorTexts 
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
+import { textOrNull } from '@/lib/utils/records';
 import { awaitCopy } from '../await-copy';
 import { canPay } from '../can-pay';
 import type { UpscaleDialogProps } from '../dialog-props';
@@ -67,12 +68,12 @@ export class Upscaling {
       source: order.sourceImageId,
       account: this.#account,
       onEnd,
+      onWait: () => this.store.setState({ isUpscaling: true }),
     });
     this.#takingOver = taking;
     const [running] = await taking;
-    if (!running) return null;
-    this.store.setState({ isUpscaling: true });
-    return toChoice(running);
+    this.store.setState({ isUpscaling: running !== undefined });
+    return running ? toChoice(running) : null;
   }
 
   async loadHistory(sourceImageId: string): Promise<void> {
@@ -159,5 +160,5 @@ export class Upscaling {
 /** As it was ordered. */
 const toChoice = ({ choice: { model, scaleFactor } }: RunningJob): UpscaleChoice => ({
   model: String(model),
-  scaleFactor: typeof scaleFactor === 'string' ? scaleFactor : null,
+  scaleFactor: textOrNull(scaleFactor),
 });

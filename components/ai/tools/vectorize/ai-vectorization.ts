@@ -5,7 +5,7 @@ import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/clie
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import type { AiVectorizeModel } from '@/lib/ai/model-types';
 import { generateIconPNG } from '@/lib/generator/compositor';
-import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
 import { readRefusal } from '@/lib/utils/refusal';
@@ -55,11 +55,18 @@ export class AiVectorization {
   async takeOver(image: Pick<AiVectorizationOrder, 'sourceImageUrl' | 'sourceImageId'>): Promise<void> {
     const find = async () => {
       const source = await nameSource(image);
-      return takeOverAiJobs(this.#jobs, { path: PATH, source, account: captureAccount(), onEnd: this.#settle });
+      return takeOverAiJobs(this.#jobs, {
+        path: PATH,
+        source,
+        account: captureAccount(),
+        onEnd: this.#settle,
+        onWait: () => this.store.setState({ isProcessing: true }),
+      });
     };
     const taking = find();
     this.#takingOver = taking;
-    if ((await taking).length > 0) this.store.setState({ isProcessing: true });
+    const running = await taking;
+    this.store.setState({ isProcessing: running.length > 0 });
   }
 
   async start(order: AiVectorizationOrder): Promise<void> {
@@ -120,7 +127,7 @@ async function uploadIcon(
   { sourceImageUrl, processingOptions }: AiVectorizationOrder,
   { expectedNamespace }: AccountScope,
 ): Promise<string> {
-  const source = await loadImageAsDataUrl(sourceImageUrl);
+  const source = await loadRenderSource(sourceImageUrl);
   const icon = await generateIconPNG(source, SIZE, processingOptions, 1, 'png', false);
   const response = await sendTemporaryFile(icon, 'source.png', expectedNamespace);
   const answer: unknown = response.ok ? await response.json() : null;

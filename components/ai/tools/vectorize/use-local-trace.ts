@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { generateIconPNG } from '@/lib/generator/compositor';
-import { loadImageAsDataUrl } from '@/lib/generator/load-image';
+import { loadRenderSource } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { vectorizeImageBlob } from '@/lib/image-tools/vectorize';
 import { type TraceSettings, toVectorizeOptions } from './trace-settings';
@@ -28,7 +28,7 @@ export function useLocalTrace(
     const run = async () => {
       setTrace(({ svg }) => ({ svg, isTracing: true, hasFailed: false }));
       try {
-        const source = await loadImageAsDataUrl(sourceImageUrl);
+        const source = await loadRenderSource(sourceImageUrl);
         signal.throwIfAborted();
         const icon = await generateIconPNG(source, SIZE, processingOptions, 1, 'png', false);
         const { svg } = await vectorizeImageBlob(icon, toVectorizeOptions(settings), signal);

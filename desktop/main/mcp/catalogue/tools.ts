@@ -1,4 +1,5 @@
 // The tools that agents see. What each does lies in `../tools` or in the editor's page.
+import { DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS } from '@/lib/desktop/export';
 import { getAllPresets } from '@/lib/generator/presets';
 import { ICONSET_TOOLS, type McpToolDefinition, type ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, text } from '@/lib/utils/tool-schema';
@@ -56,6 +57,7 @@ const tool = (
 const presetNames = getAllPresets()
   .map(({ name }) => name)
   .join(', ');
+const projectPresets = new Intl.ListFormat('en-GB').format(Object.keys(DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS));
 const selectedPresets = list(text(), `Platform preset names: ${presetNames}.`);
 const layerId = text("Layer id from the snapshot's processingOptions.backgroundLayers.");
 const jobId = text('Job id from the tool that queued it.');
@@ -201,7 +203,7 @@ const DESKTOP_TOOLS: readonly DesktopTool[] = [
     'export_icon_pack',
     'Export Icon Pack',
     changes,
-    'Export the selected presets. With outputDirectory, the root of an app project, the icons of android, ios, macos, flutter, react-native, ionic, kotlin-compose and tauri projects land where the project expects them and replace what was there; other presets get a folder of their own. A repository can hold several projects, such as ios/App.xcodeproj beside src-tauri: make one call for the root of each, with its presets. The answer lists presetsWithoutProject when there was none. With outputPath one ZIP file is written; otherwise files go into the default export folder. Without a selected material the open image is exported.',
+    `Export the selected presets. With outputDirectory, the root of an app project, the icons of ${projectPresets} projects land where the project expects them and replace what was there; other presets get a folder of their own. A repository can hold several projects, such as ios/App.xcodeproj beside src-tauri: make one call for the root of each, with its presets. The answer lists presetsWithoutProject when there was none. With outputPath one ZIP file is written; otherwise files go into the default export folder. Without a selected material the open image is exported.`,
     {
       outputPath: text('Absolute path of a ZIP file.'),
       outputDirectory: text(

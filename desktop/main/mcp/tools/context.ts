@@ -1,5 +1,4 @@
 // What the tools share: the options of the server, the user's account, and how arguments are read.
-
 import { isAbsolute } from 'node:path';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
@@ -7,6 +6,8 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import { hasTooManyLayers, MAX_LAYERS } from '@/lib/generator/project-file/normalize';
+import { desktopMaterialKind, toEditorImageIds } from '@/lib/materials/kinds';
 import type { PaidOrders } from '@/lib/operations/paid-orders';
 import { filledText } from '@/lib/utils/records';
 import type { LocalMcpServerOptions } from '../local-mcp-server';
@@ -68,17 +69,21 @@ export function persistSnapshot({ store, notifyEditorSnapshotUpdated }: ToolCont
   return stored;
 }
 
+/** More would end the page that draws them, with the work in it. */
+export function assertFewLayers(style: Pick<DesktopEditorSnapshot, 'processingOptions'>): void {
+  if (hasTooManyLayers(style))
+    throw new ToolFailure('invalid_request', `A style can have at most ${MAX_LAYERS} layers.`);
+}
+
 export function selectMaterialRecord(context: ToolContext, material: DesktopMaterial): DesktopEditorSnapshot {
   const current = context.store.getCurrentEditorSnapshot();
-  const isAi = material.kind === 'ai' || material.remoteKind === 'ai';
   return persistSnapshot(context, {
     processingOptions: current?.processingOptions ?? createDefaultProcessingOptions(),
     selectedPresets: current?.selectedPresets ?? [],
     selectedSizes: current?.selectedSizes ?? {},
     customSizes: current?.customSizes ?? {},
     currentSourceImageUrl: material.assetUrl,
-    currentSourceImageId: isAi ? null : material.id,
-    currentAiImageId: isAi ? material.id : null,
+    ...toEditorImageIds(material.id, desktopMaterialKind(material)),
   });
 }
 

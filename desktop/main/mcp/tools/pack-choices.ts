@@ -1,6 +1,6 @@
 // What an agent wants in an icon pack, tested before anything is drawn.
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
-import { getEffectiveExportOptionsForPreset, isProjectReadyPreset } from '@/lib/generator/finishing/preset-groups';
+import { getEffectiveExportOptionsForPreset, isProjectReadyPreset } from '@/lib/generator/finishing/preset-rules';
 import type { PlatformPreset } from '@/lib/generator/presets/types';
 import type { ToolArguments } from '../results';
 import { type ToolContext, ToolFailure } from './context';

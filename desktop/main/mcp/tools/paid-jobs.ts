@@ -1,7 +1,7 @@
 // Tools that queue work on the service. All of them cost credits.
-
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { filledText } from '@/lib/utils/records';
+import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
+import { filledText, numberOrUndefined } from '@/lib/utils/records';
 import { describeGeneration } from '../queued-jobs';
 import type { ToolArguments } from '../results';
 import { type HostTool, type ToolContext, ToolFailure } from './context';
@@ -36,7 +36,7 @@ const NO_SOURCE = 'materialId, sourceImageId, or sourceImageR2Key is required';
 
 const remoteAiGenerateTool: HostTool = (args, context) => {
   const { count, ...body } = args;
-  const numImages = body.numImages ?? (typeof count === 'number' ? count : undefined);
+  const numImages = body.numImages ?? numberOrUndefined(count);
   const meta = describeGeneration(args);
   const described = meta && {
     userDescription: meta.userDescription,
@@ -68,7 +68,7 @@ const segment: HostTool = (args, context) => {
   const body: ToolArguments = {
     ...(material && {
       sourceImageId: material.remoteId,
-      sourceType: material.remoteKind === 'ai' ? 'ai_generated' : 'uploaded',
+      sourceType: CLOUD_KINDS[readCloudKind(material.remoteKind)].sourceType,
     }),
     ...pickTexts(args, 'sourceImageId', 'sourceImageR2Key'),
     ...((sourceType === 'uploaded' || sourceType === 'ai_generated') && { sourceType }),

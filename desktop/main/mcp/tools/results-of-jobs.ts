@@ -1,5 +1,5 @@
 // What agents do with jobs, layers and edits that lie on the service.
-import { filledText, isFilledText, isRecord } from '@/lib/utils/records';
+import { filledText, isFilledText, isRecord, numberOrNull } from '@/lib/utils/records';
 import { normalizeImageMimeType } from '../image-types';
 import { type ToolArguments, textToolResult } from '../results';
 import {
@@ -98,7 +98,7 @@ async function chooseIteration(args: ToolArguments, context: ToolContext): Promi
   if ((given.imageId && given.imageUrl) || !editSetId) return given;
   const set = await requireData(context, `/api/ai/edit-set?editSetId=${encode(editSetId)}`);
   const iterations = toRecords(isRecord(set) ? set.iterations : []);
-  const wanted = typeof args.iterationIdx === 'number' ? args.iterationIdx : null;
+  const wanted = numberOrNull(args.iterationIdx);
   const found = iterations.find(
     ({ id, iterationIdx, imageUrl }) =>
       (given.imageId !== undefined && id === given.imageId) ||

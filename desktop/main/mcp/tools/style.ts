@@ -9,10 +9,19 @@ import {
 import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
+import { describeError } from '@/lib/utils/describe-error';
 import { filledText, isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
-import { type HostTool, persistSnapshot, requireCurrentSnapshot, requireText, ToolFailure } from './context';
+import {
+  assertFewLayers,
+  type HostTool,
+  persistSnapshot,
+  requireCurrentSnapshot,
+  requireText,
+  type ToolContext,
+  ToolFailure,
+} from './context';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -24,12 +33,18 @@ export function readSelection(given: ToolArguments): ExportSelection {
 }
 
 /** The part of the editor's state that a patch changes. Sizes of presets that it doesn't name stay. */
-function patchSnapshot(snapshot: DesktopEditorSnapshot, patch: ToolArguments): DesktopEditorSnapshot {
+function patchSnapshot(
+  snapshot: DesktopEditorSnapshot,
+  patch: ToolArguments,
+  unknownPresets: readonly string[],
+): DesktopEditorSnapshot {
   const { selectedPresets, selectedSizes, customSizes } = readSelection(patch);
   return {
     ...snapshot,
     processingOptions: mergeProcessingOptions(snapshot.processingOptions, patch.processingOptions),
-    selectedPresets: Array.isArray(patch.selectedPresets) ? selectedPresets : snapshot.selectedPresets,
+    selectedPresets: Array.isArray(patch.selectedPresets)
+      ? selectedPresets.filter((name) => !unknownPresets.includes(name))
+      : snapshot.selectedPresets,
     selectedSizes: { ...snapshot.selectedSizes, ...selectedSizes },
     customSizes: { ...snapshot.customSizes, ...customSizes },
   };
@@ -45,14 +60,35 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
   return refusedSizes.length > 0 ? { refusedSizes, message } : {};
 }
 
+/** A style can't be what the agent wants; it gets to know why. */
+export function orRefuse<Result>(change: () => Result): Result {
+  try {
+    return change();
+  } catch (error) {
+    throw error instanceof ToolFailure ? error : new ToolFailure('invalid_request', describeError(error));
+  }
+}
+
+function changeEditor(context: ToolContext, change: (current: DesktopEditorSnapshot) => DesktopEditorSnapshot) {
+  const current = requireCurrentSnapshot(context);
+  const changed = orRefuse(() => change(current));
+  // Some can still be taken away from a style that has too many already.
+  const isLonger =
+    changed.processingOptions.backgroundLayers.length > current.processingOptions.backgroundLayers.length;
+  if (isLonger) assertFewLayers(changed);
+  return persistSnapshot(context, changed);
+}
+
 type StyleChange = (current: ProcessingOptions, args: ToolArguments) => ProcessingOptions;
 
 const changeStyle =
   (change: StyleChange): HostTool =>
   (args, context) => {
-    const snapshot = requireCurrentSnapshot(context);
-    const processingOptions = change(snapshot.processingOptions, args);
-    return textToolResult({ editor: persistSnapshot(context, { ...snapshot, processingOptions }) });
+    const editor = changeEditor(context, (current) => ({
+      ...current,
+      processingOptions: change(current.processingOptions, args),
+    }));
+    return textToolResult({ editor });
   };
 
 export const styleTools: Readonly<Record<string, HostTool>> = {
@@ -62,8 +98,12 @@ export const styleTools: Readonly<Record<string, HostTool>> = {
       editingCapabilities: desktopMcpEditingCapabilities,
     }),
   glimbra_style_update: (args, context) => {
-    const editor = persistSnapshot(context, patchSnapshot(requireCurrentSnapshot(context), args));
-    return textToolResult({ editor, ...describeRefusedSizes(args) });
+    const availablePresets = context.presets.map(({ name }) => name);
+    // The window has no button for them, so nobody could take them back there.
+    const unknownPresets = readSelection(args).selectedPresets.filter((name) => !availablePresets.includes(name));
+    const editor = changeEditor(context, (current) => patchSnapshot(current, args, unknownPresets));
+    const refusedPresets = unknownPresets.length > 0 && { unknownPresets, availablePresets };
+    return textToolResult({ editor, ...refusedPresets, ...describeRefusedSizes(args) });
   },
   glimbra_style_reset: changeStyle(createDefaultProcessingOptions),
   glimbra_style_layer_add: changeStyle((current, { layer }) => {

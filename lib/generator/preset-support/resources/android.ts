@@ -1,15 +1,15 @@
+import type { ProjectSign } from '../../presets/platform';
 import type { PresetSize } from '../../presets/types';
 import type { IconFormat } from '../../processing-options';
 
-/** Launcher icons of an Android project: one folder for each screen density. */
-export const androidLegacyIconSpecs = [
-  { density: 'mipmap-ldpi', size: 36 },
-  { density: 'mipmap-mdpi', size: 48 },
-  { density: 'mipmap-hdpi', size: 72 },
-  { density: 'mipmap-xhdpi', size: 96 },
-  { density: 'mipmap-xxhdpi', size: 144 },
-  { density: 'mipmap-xxxhdpi', size: 192 },
-] as const;
+/** Pixels for each unit of a layout, by the density of the screen. */
+const densities = { ldpi: 0.75, mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 };
+
+/** Launcher icons of an Android project, 48 units wide: one folder for each density. */
+export const androidLegacyIconSpecs = Object.entries(densities).map(([density, pixels]) => ({
+  density: `mipmap-${density}`,
+  size: 48 * pixels,
+}));
 
 /** React Native's project template has no ldpi folder. */
 export const reactNativeAndroidIconSpecs = androidLegacyIconSpecs.filter(({ density }) => density !== 'mipmap-ldpi');
@@ -34,3 +34,7 @@ export function buildReactNativeAndroidSizes(basePath: string): PresetSize[] {
     name: `${basePath}/${density}/ic_launcher.png`,
   }));
 }
+
+export const GRADLE_BUILD: ProjectSign = {
+  paths: ['settings.gradle.kts', 'settings.gradle', 'build.gradle.kts', 'build.gradle'],
+};

@@ -21,36 +21,45 @@ export const NATIVE_MACOS_RESOURCES_BASE_PATH = 'Resources';
 export const NATIVE_MACOS_ICNS_BUNDLE_BASE_PATH = `${NATIVE_MACOS_RESOURCES_BASE_PATH}/__bundle__`;
 export const NATIVE_MACOS_ICNS_FILENAME = `${NATIVE_MACOS_RESOURCES_BASE_PATH}/AppIcon.icns`;
 
-function iosAsset(
-  pixels: number,
-  points: string,
-  scale: AppIconRecord['scale'],
-  ...idioms: AppIconRecord['idiom'][]
+/** Icons of phones and tablets, in whatever project. */
+export const APPLE_ICONS =
+  /(^|\/)(Assets|Images)\.xcassets\/AppIcon\.appiconset\/|^Build\/IOS\/Resources\/Graphics\/|^Assets\/GlimBra\/Icons\/iOS\//;
+
+/** The scale is that of the screen: how many pixels it has for a point. */
+function createAsset(
+  name: string,
+  points: number,
+  scale: 1 | 2 | 3,
+  idioms: readonly AppIconRecord['idiom'][],
 ): AppIconAsset {
+  const size = `${points}x${points}`;
   return {
-    width: pixels,
-    height: pixels,
-    filename: `Icon-App-${points}@${scale}.png`,
-    records: idioms.map((idiom) => ({ idiom, size: points, scale })),
+    width: points * scale,
+    height: points * scale,
+    filename: name,
+    records: idioms.map((idiom) => ({ idiom, size, scale: `${scale}x` })),
   };
 }
 
+const iosAsset = (points: number, scale: 1 | 2 | 3, ...idioms: readonly AppIconRecord['idiom'][]) =>
+  createAsset(`Icon-App-${points}x${points}@${scale}x.png`, points, scale, idioms);
+
 export const iosAppIconAssets: readonly AppIconAsset[] = [
-  iosAsset(20, '20x20', '1x', 'ipad'),
-  iosAsset(40, '20x20', '2x', 'iphone', 'ipad'),
-  iosAsset(60, '20x20', '3x', 'iphone'),
-  iosAsset(29, '29x29', '1x', 'ipad'),
-  iosAsset(58, '29x29', '2x', 'iphone', 'ipad'),
-  iosAsset(87, '29x29', '3x', 'iphone'),
-  iosAsset(40, '40x40', '1x', 'ipad'),
-  iosAsset(80, '40x40', '2x', 'iphone', 'ipad'),
-  iosAsset(120, '40x40', '3x', 'iphone'),
-  iosAsset(120, '60x60', '2x', 'iphone'),
-  iosAsset(180, '60x60', '3x', 'iphone'),
-  iosAsset(76, '76x76', '1x', 'ipad'),
-  iosAsset(152, '76x76', '2x', 'ipad'),
-  iosAsset(167, '83.5x83.5', '2x', 'ipad'),
-  iosAsset(1024, '1024x1024', '1x', 'ios-marketing'),
+  iosAsset(20, 1, 'ipad'),
+  iosAsset(20, 2, 'iphone', 'ipad'),
+  iosAsset(20, 3, 'iphone'),
+  iosAsset(29, 1, 'ipad'),
+  iosAsset(29, 2, 'iphone', 'ipad'),
+  iosAsset(29, 3, 'iphone'),
+  iosAsset(40, 1, 'ipad'),
+  iosAsset(40, 2, 'iphone', 'ipad'),
+  iosAsset(40, 3, 'iphone'),
+  iosAsset(60, 2, 'iphone'),
+  iosAsset(60, 3, 'iphone'),
+  iosAsset(76, 1, 'ipad'),
+  iosAsset(76, 2, 'ipad'),
+  iosAsset(83.5, 2, 'ipad'),
+  iosAsset(1024, 1, 'ios-marketing'),
 ];
 
 /** React Native's template targets the iPhone only. */
@@ -58,21 +67,13 @@ export const reactNativeIosAppIconAssets: readonly AppIconAsset[] = iosAppIconAs
   .map((asset) => ({ ...asset, records: asset.records.filter(({ idiom }) => idiom !== 'ipad') }))
   .filter(({ records }) => records.length > 0);
 
-function macAsset(points: number, scale: '1x' | '2x'): AppIconAsset {
-  const pixels = scale === '2x' ? points * 2 : points;
-  const size = `${points}x${points}`;
-  return {
-    width: pixels,
-    height: pixels,
-    filename: scale === '2x' ? `icon_${size}@2x.png` : `icon_${size}.png`,
-    records: [{ idiom: 'mac', size, scale }],
-  };
-}
+const macAsset = (points: number, scale: 1 | 2) =>
+  createAsset(`icon_${points}x${points}${scale === 2 ? '@2x' : ''}.png`, points, scale, ['mac']);
 
 /** The file names are also those by which the ICNS writer knows its slots. */
 export const macOSAppIconAssets: readonly AppIconAsset[] = [16, 32, 128, 256, 512].flatMap((points) => [
-  macAsset(points, '1x'),
-  macAsset(points, '2x'),
+  macAsset(points, 1),
+  macAsset(points, 2),
 ]);
 
 function buildSizes(basePath: string, assets: readonly AppIconAsset[]): PresetSize[] {

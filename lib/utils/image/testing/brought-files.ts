@@ -9,6 +9,7 @@ const svg = (content: string) => `<svg ${SVG}>${RED}${content}</svg>`;
 /** Ten times ten times ten …: nine lines are a milliard. */
 const multiply = (draw: (id: number) => string, wrap: (id: number, content: string) => string) =>
   Array.from({ length: 10 }, (_, id) => wrap(id, (id === 0 ? RED : draw(id - 1)).repeat(10))).join('');
+const times10 = (write: (id: number) => string) => Array.from({ length: 10 }, (_, id) => write(id)).join('');
 const group = (id: number, content: string) => `<g id="a${id}">${content}</g>`;
 
 export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
@@ -44,6 +45,35 @@ export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
       (id, content) => `<mask id="a${id}">${content}</mask>`,
     )}<rect width="20" height="20" class="m9"/>`,
   ),
+  'nested-styles.svg': svg(
+    `<style>@media all{${times10((id) => `:is(.m${id}):not(.n){mask:url(#a${id})}`)}}</style>${multiply(
+      (id) => `<rect width="20" height="20" class="m${id}"/>`,
+      (id, content) => `<mask id="a${id}">${content}</mask>`,
+    )}<rect width="20" height="20" class="m9"/>`,
+  ),
+  'animated-masks.svg': svg(
+    `<style>${times10((id) => `@keyframes k${id}{from,to{mask:url(#a${id})}}.m${id}{animation:k${id} 1s infinite}`)}</style>${multiply(
+      (id) => `<rect width="20" height="20" class="m${id}"/>`,
+      (id, content) => `<mask id="a${id}">${content}</mask>`,
+    )}<rect width="20" height="20" class="m9"/>`,
+  ),
+  'variables.svg': svg(
+    `<g style="${times10((id) => `--a${id}:url(#a${id});`)}">${multiply(
+      (id) => `<rect width="20" height="20" style="mask:var(--a${id})"/>`,
+      (id, content) => `<mask id="a${id}">${content}</mask>`,
+    )}<rect width="20" height="20" style="mask:var(--a9)"/></g>`,
+  ),
+  'disguised-uses.svg': svg(multiply((id) => `<use href=" &#35;%61${id}"/>`, group)),
+  'disguised-masks.svg': svg(
+    `${multiply(
+      (id) => `<rect width="20" height="20" style="mask:U\\72l(#a${id})"/>`,
+      (id, content) => `<mask id="a${id}">${content}</mask>`,
+    )}<rect width="20" height="20" style="mask:U\\72l(#a9)"/>`,
+  ),
+  'blurs.svg': svg(`<g style="filter:blur(9px) blur(9px)">${RED}</g>`.repeat(2000)),
+  'columns.svg': svg(
+    `<foreignObject width="20" height="20"><div xmlns="http://www.w3.org/1999/xhtml" style="columns:9999;height:1px">${'a<br/>'.repeat(9999)}</div></foreignObject>`,
+  ),
   'filters.svg': svg(
     `<filter id="f">${'<feGaussianBlur stdDeviation="9"/>'.repeat(100)}</filter>${'<g filter="url(#f)"><path/></g>'.repeat(1000)}`,
   ),
@@ -73,9 +103,12 @@ const BROKEN_DRAWINGS: Readonly<Record<string, string>> = {
   'page.svg': '<!DOCTYPE html><html><body><svg xmlns="http://www.w3.org/2000/svg"/></body></html>',
   'cut.svg': svg('').slice(0, -9),
   'nameless.svg': `<svg width="20" height="20">${RED}</svg>`,
+  'late-declaration.svg': `\n<?xml version="1.0"?>${svg('')}`,
+  'loose-comment.svg': svg('<!-- a -- b -->'),
   'loose.svg': svg('<text>a & b</text>'),
   'unknown-entity.svg': svg('<text>&nbsp;</text>'),
   'unknown-prefix.svg': svg('<a x:href="#a"/>'),
+  'late-prefix.svg': svg('<g xmlns:x="urn:x"/><x:a/>'),
 };
 
 export interface BroughtFile {
@@ -112,6 +145,8 @@ export async function createBroughtFiles(): Promise<readonly BroughtFile[]> {
     drawn('photo', 'image/jpeg', jpeg),
     drawn('photo.txt', 'image/png', png),
     drawn('flaw.jpg', 'image/jpeg', withOther(jpeg, jpeg.length - 900)),
+    drawn('unended.jpg', 'image/jpeg', jpeg.subarray(0, -2)),
+    drawn('unended-2.jpg', 'image/jpeg', (await photo().jpeg({ progressive: true }).toBuffer()).subarray(0, -2)),
     refused('flaw.png', withOther(png, png.length >> 1)),
     refused('huge.png', createHugePng()),
     refused('empty.png', ''),

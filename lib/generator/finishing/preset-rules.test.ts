@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { getAllPresets } from '../presets';
-import { shouldForceOpaqueRgbPng } from './opaque-files';
+import { shouldForceOpaqueRgbPng } from './preset-rules';
 
 it('flattens the icons of phones and tablets from Apple and no others', () => {
   const flattened = getAllPresets().flatMap(({ name, sizes }) => {

@@ -1,0 +1,17 @@
+import { buildExpoIconSizes } from '../../preset-support/resources';
+import type { Platform } from '../platform';
+
+export const expo: Platform = {
+  name: 'Expo',
+  icon: 'simple-icons:expo',
+  output: 'whole',
+  isOpaque: true,
+  opaqueFiles: /^assets\/images\/icon\.png$/,
+  ownFiles: 'expo',
+  contents: '4 assets',
+  preset: {
+    name: 'expo',
+    description: 'Expo app icon source assets for app config and Android adaptive icons',
+    sizes: buildExpoIconSizes('assets/images'),
+  },
+};

@@ -1,0 +1,17 @@
+import { APPLE_ICONS, buildIosAppIconSizes, NATIVE_IOS_APP_ICON_BASE_PATH } from '../../preset-support/resources';
+import type { Platform } from '../platform';
+
+export const ios: Platform = {
+  name: 'iOS',
+  icon: 'simple-icons:apple',
+  output: 'whole',
+  isOpaque: true,
+  appIconSets: { ios: NATIVE_IOS_APP_ICON_BASE_PATH },
+  opaqueFiles: APPLE_ICONS,
+  project: { folders: ['Assets.xcassets'], signs: 'xcode' },
+  preset: {
+    name: 'ios',
+    description: 'Native iOS Xcode AppIcon.appiconset replacement with generated Contents.json',
+    sizes: buildIosAppIconSizes(NATIVE_IOS_APP_ICON_BASE_PATH),
+  },
+};

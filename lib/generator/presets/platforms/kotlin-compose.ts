@@ -1,0 +1,20 @@
+import { buildAndroidLegacySizes, buildIosAppIconSizes, GRADLE_BUILD } from '../../preset-support/resources';
+import type { Platform } from '../platform';
+
+const RESOURCES = 'androidApp/src/androidMain/res';
+const ICON_SET = 'iosApp/iosApp/Assets.xcassets/AppIcon.appiconset';
+
+export const kotlinCompose: Platform = {
+  name: 'Kotlin Compose',
+  icon: 'simple-icons:kotlin',
+  output: 'whole',
+  isOpaque: true,
+  adaptiveIcon: { folder: RESOURCES, format: 'webp' },
+  appIconSets: { ios: ICON_SET },
+  project: { folders: ['androidApp', 'iosApp'], signs: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/'] }] },
+  preset: {
+    name: 'kotlin-compose',
+    description: 'Kotlin Compose Multiplatform icons (androidApp + iosApp asset catalog)',
+    sizes: [...buildAndroidLegacySizes(RESOURCES, 'ic_launcher.webp', 'webp'), ...buildIosAppIconSizes(ICON_SET)],
+  },
+};

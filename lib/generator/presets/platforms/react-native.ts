@@ -1,0 +1,26 @@
+import { getReactNativeIosAppIconBasePath } from '../../preset-support/export-metadata';
+import {
+  APPLE_ICONS,
+  buildReactNativeAndroidSizes,
+  buildReactNativeIosAppIconSizes,
+} from '../../preset-support/resources';
+import type { Platform } from '../platform';
+
+const RESOURCES = 'android/app/src/main/res';
+const ICON_SET = getReactNativeIosAppIconBasePath();
+
+export const reactNative: Platform = {
+  name: 'React Native',
+  icon: 'devicon:react',
+  output: 'whole',
+  isOpaque: true,
+  adaptiveIcon: { folder: RESOURCES },
+  appIconSets: { iphone: ICON_SET },
+  opaqueFiles: APPLE_ICONS,
+  project: { folders: ['android', 'ios'], signs: [{ packages: ['react-native'] }] },
+  preset: {
+    name: 'react-native',
+    description: 'React Native project icons (android/app + ios/<AppName>/Images.xcassets)',
+    sizes: [...buildReactNativeAndroidSizes(RESOURCES), ...buildReactNativeIosAppIconSizes(ICON_SET)],
+  },
+};
