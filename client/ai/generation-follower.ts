@@ -208,7 +208,9 @@ export class GenerationFollower {
   handleMcpQueuedGeneration(event: AIQueuedEvent): void {
     const { tool, jobId, predictionIds, generatedAt, generationMeta, creditsRemaining } = event;
     if (!getSessionUserId()) return;
-    if (creditsRemaining !== undefined) useCreditsStore.getState().setBalance(creditsRemaining);
+    const { setBalance, fetchBalance } = useCreditsStore.getState();
+    if (creditsRemaining === undefined) void fetchBalance();
+    else setBalance(creditsRemaining);
     if (tool !== GENERATION_TOOL || !jobId) return;
     const predictions = predictionIds
       .filter((predictionId) => predictionId && !findFollowed(predictionId))

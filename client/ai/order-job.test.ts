@@ -212,8 +212,12 @@ test('nobody pays more than the button said, and then it says the new price', as
 test('only the next click gets the job whose answer was lost', async () => {
   lose('/api/ai/upscale-queue', { status: 0 });
   await expect(order('/api/ai/upscale-queue')).rejects.toThrow('fetch failed');
+  await order('/api/ai/upscale-queue', undefined, 'A star');
   const { job } = await order('/api/ai/upscale-queue');
+  const { price } = getModel('/api/ai/upscale-queue');
+  // The first job's answer tells the balance of then.
+  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBe(START_CREDITS - 2 * price);
   expect((await order('/api/ai/upscale-queue')).job?.jobId).not.toBe(job?.jobId);
   expect((await order('/api/ai/upscale-queue', undefined, 'A moon')).job?.choice).toEqual({ prompt: 'A moon' });
-  expect(await getSpent()).toBe(3 * getModel('/api/ai/upscale-queue').price);
+  expect(await getSpent()).toBe(4 * price);
 });

@@ -136,7 +136,7 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
   switch (outcome.kind) {
     case 'taken':
       if (!account.isCurrent()) break;
-      if (typeof data.creditsRemaining === 'number') credits.setBalance(data.creditsRemaining);
+      if (typeof data.creditsRemaining === 'number' && !outcome.isEarlier) credits.setBalance(data.creditsRemaining);
       else void credits.fetchBalance();
       break;
     case 'refused': {

@@ -66,7 +66,13 @@ export type SendOrder = (order: PaidOrder, body: Fields) => Promise<ServiceAnswe
 
 export type OrderOutcome =
   /** The service has the order. */
-  | { readonly kind: 'taken'; readonly requestId: string; readonly data: Fields }
+  | {
+      readonly kind: 'taken';
+      readonly requestId: string;
+      readonly data: Fields;
+      /** It was ordered before, and its answer lost. This one may tell the balance of that time. */
+      readonly isEarlier?: boolean;
+    }
   /** The service doesn't have it, and nothing was paid. */
   | { readonly kind: 'refused'; readonly status: number; readonly data: Fields }
   /** Nobody knows. The same choice will ask for the same job. */
@@ -98,7 +104,7 @@ export class PaidOrders {
   async place(order: PaidOrder, signal?: AbortSignal): Promise<OrderOutcome> {
     const { path, choice, source } = order;
     const wish = await hashText(toDataKey([path, source, choice]));
-    const requestId = await this.#open(order, wish);
+    const { requestId, isEarlier } = await this.#open(order, wish);
     const release = () => this.#sentIds.delete(requestId);
     signal?.addEventListener('abort', release, { once: true });
     try {
@@ -107,7 +113,7 @@ export class PaidOrders {
       const send = () => this.#send(order, request);
       const outcome = path === REPEATED_PATH ? await askTwice(send, requestId, signal) : await ask(send, requestId);
       if (!signal?.aborted) await this.#note(order, requestId, outcome);
-      return outcome;
+      return outcome.kind === 'taken' ? { ...outcome, isEarlier } : outcome;
     } finally {
       release();
       signal?.removeEventListener('abort', release);
@@ -134,18 +140,20 @@ export class PaidOrders {
   }
 
   /** Gives the id of the same wish whose answer was lost, else a new one. */
-  async #open({ account, path, source, details }: PaidOrder, wish: string): Promise<string> {
+  async #open({ account, path, source, details }: PaidOrder, wish: string) {
     let requestId = createUniqueId();
+    let isEarlier = false;
     await this.#change(account, (orders) => {
       const former = orders.find((order) => {
         return order.wish === wish && !order.answer && !this.#sentIds.has(order.requestId);
       });
       requestId = former?.requestId ?? requestId;
+      isEarlier = former !== undefined;
       this.#sentIds.add(requestId);
       if (former) return orders;
       return [...orders, { requestId, path, wish, source, details, orderedAt: Date.now(), answer: null }];
     });
-    return requestId;
+    return { requestId, isEarlier };
   }
 
   async #note({ account, source, details }: PaidOrder, requestId: string, outcome: OrderOutcome): Promise<void> {

@@ -198,6 +198,10 @@ describe('the editor', () => {
     await call('style_update', { processingOptions: { iconScale: 61 }, selectedPresets: ['web'] });
     const path = join(folder, 'deep/er/fox.glimbra');
     expect(await call('project_save', { path })).toMatchObject({ structuredContent: { saved: { path } } });
+    expect(await call('project_save', { path: join(path, 'no-folder.glimbra') })).toMatchObject({
+      isError: true,
+      structuredContent: { error: 'invalid_file' },
+    });
     await call('style_reset');
     expect(await call('project_open', { path })).toMatchObject({
       structuredContent: { opened: path, editor: { processingOptions: { iconScale: 61 }, selectedPresets: ['web'] } },

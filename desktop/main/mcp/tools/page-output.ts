@@ -7,7 +7,7 @@ import {
   type ToolArguments,
   textToolResult,
 } from '../results';
-import { type HostTool, readPath, type ToolContext } from './context';
+import { type HostTool, readPath, refuseFile, type ToolContext } from './context';
 import { fetchSourceImage, toDataUrl } from './source-image';
 
 interface OutputDefaults {
@@ -31,12 +31,14 @@ const rendererToolWithOptionalOutput =
     const result = await callRendererTool(tool, { ...given, ...defaults.args });
     const file = result.isError || !outputPath ? null : extractRendererBinaryResult(result, defaults.mimeType);
     if (!file) return result;
-    const output = await files.writeBinary({
-      data: file.data,
-      outputPath,
-      suggestedName: filledText(args.suggestedName) ?? defaults.name,
-      filters: [defaults.filter],
-    });
+    const output = await files
+      .writeBinary({
+        data: file.data,
+        outputPath,
+        suggestedName: filledText(args.suggestedName) ?? defaults.name,
+        filters: [defaults.filter],
+      })
+      .catch(refuseFile);
     const renderer = summarizeRendererStructuredContent(result.structuredContent);
     return textToolResult({ output, mimeType: file.mimeType, renderer });
   };

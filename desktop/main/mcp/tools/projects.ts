@@ -69,7 +69,7 @@ const saveProjectTool: HostTool = async (args, context) => {
   const request = { data, suggestedName: `${name}.glimbra`, filters: PROJECT_FILTERS };
   const saved =
     typeof args.path === 'string'
-      ? await files.writeBinary({ ...request, outputPath })
+      ? await files.writeBinary({ ...request, outputPath }).catch(refuseFile)
       : await files.writeManagedBinary(request);
   const project = saved.path ? store.saveProject({ name, filePath: saved.path, snapshot }, namespace) : null;
   return textToolResult({ saved, project, editor: snapshot });

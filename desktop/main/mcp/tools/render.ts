@@ -5,7 +5,15 @@ import { filledText, isRecord } from '@/lib/utils/records';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
-import { assertFewLayers, type HostTool, holdAccount, readPath, type ToolContext, ToolFailure } from './context';
+import {
+  assertFewLayers,
+  type HostTool,
+  holdAccount,
+  readPath,
+  refuseFile,
+  type ToolContext,
+  ToolFailure,
+} from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
 import { fetchSourceImage, toDataUrl } from './source-image';
 import { orRefuse, readSelection } from './style';
@@ -69,12 +77,14 @@ const renderPngTool =
     });
     account.check();
     if (typeof args.outputPath !== 'string') return imageToolResult(image, { output: null, source: SOURCE, tool });
-    const output = await context.files.writeBinary({
-      data: image.data,
-      outputPath,
-      suggestedName: sanitizeSuggestedName(filledText(args.suggestedName) ?? 'icon.png', 'icon.png'),
-      filters: [{ name: 'PNG Image', extensions: ['png'] }],
-    });
+    const output = await context.files
+      .writeBinary({
+        data: image.data,
+        outputPath,
+        suggestedName: sanitizeSuggestedName(filledText(args.suggestedName) ?? 'icon.png', 'icon.png'),
+        filters: [{ name: 'PNG Image', extensions: ['png'] }],
+      })
+      .catch(refuseFile);
     return textToolResult({ output, source: SOURCE });
   };
 
@@ -109,16 +119,12 @@ const renderIconPackTool: HostTool = async (args, context) => {
   );
   if (isZip) {
     const filters = [{ name: 'ZIP Archive', extensions: ['zip'] }];
-    const output = await context.files.writeBinary({ data, outputPath, suggestedName, filters });
+    const output = await context.files.writeBinary({ data, outputPath, suggestedName, filters }).catch(refuseFile);
     const nothing = { skippedFiles: [], skippedPlatformFolders: [], projectDetection: [] };
     return textToolResult({ output, presets: chosen, ...nothing, source: SOURCE });
   }
-  const output = await context.files.extractZip({
-    data,
-    outputDirectory,
-    suggestedName,
-    ...(filtering && { filtering }),
-  });
+  const request = { data, outputDirectory, suggestedName, ...(filtering && { filtering }) };
+  const output = await context.files.extractZip(request).catch(refuseFile);
   const { skippedFiles, skippedPlatformFolders, projectDetection } = output;
   return textToolResult({
     output,

@@ -63,7 +63,7 @@ export async function remoteAiQueueTool(
   const { data } = outcome;
   if (outcome.kind === 'refused') return textToolResult(withDesktopPaywallGuidance(data, outcome.status), true);
   if (outcome.kind === 'lost') return toolError('no_answer', NO_ANSWER, { serviceAnswer: data });
-  const event = createAIQueuedEvent(tool, data, body);
+  const event = createAIQueuedEvent(tool, outcome.isEarlier ? { ...data, creditsRemaining: undefined } : data, body);
   // The editor follows jobs only of who is signed in.
   if (event && store.getActiveNamespace() === namespace) notifyAIQueued(event);
   return textToolResult(data);
