@@ -84,7 +84,8 @@ function addUrls(urls: readonly string[], limit: Limit): void {
 
 /** A deleted image can't be read any more. It may have been chosen by its card's address or by that of its copy here. */
 export function removeDeletedReference({ id, localId = id }: DeletedMaterial): void {
-  const { results, setSelectedReferences } = useGeneratorStore.getState();
+  const { results, selectedReferences, setSelectedReferences } = useGeneratorStore.getState();
+  if (selectedReferences.length === 0) return;
   const cards = results.filter((card) => hasId(card, id) || hasId(card, localId));
   const addresses = new Set([toMaterialAddress(localId), ...cards.map(({ url }) => url)]);
   setSelectedReferences((references) => references.filter((url) => !addresses.has(url)));

@@ -103,6 +103,7 @@ export class ResultsHistory {
     for (const deletedId of [id, ...deleted.flatMap((card) => getCloudId(card) ?? [])]) this.#copies.forget(deletedId);
     // Those behind it have moved up.
     this.#marks.localCount = Math.max(0, this.#marks.localCount - 1);
+    if (deleted.length === 0) return;
     setResults((cards) => cards.filter((card) => !hasId(card, id)));
     setSelectedCandidate((selected) => (deleted.some((card) => card.id === selected) ? null : selected));
   }

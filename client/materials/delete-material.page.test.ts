@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { addPendingUpload, getPendingUploads, hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
@@ -8,7 +8,12 @@ import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { deleteMaterial, deleteMaterials } from './delete-material';
 import { importFileInPage } from './import-in-page';
-import { type DeletedMaterial, MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from './material-events';
+import {
+  type DeletedMaterial,
+  MATERIAL_DELETED_EVENT,
+  onMaterialsDeleted,
+  RECENT_MATERIALS_UPDATE_EVENT,
+} from './material-events';
 
 const startSync = vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
 
@@ -21,9 +26,10 @@ const listIds = ({ id, localId, remoteId }: DeletedMaterial) =>
 function open() {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'materials.delete': (id) => ({ deleted: id === 'mat_1' }),
-    'materials.list': [sampleMaterial({ remoteId: 'cloud_1' })],
-    'sync.getMaterialByRemoteId': (id) => (id === 'cloud_1' ? sampleMaterial() : null),
+    'materials.deleteAll': (ids) =>
+      ids
+        .filter((id) => ['mat_1', 'cloud_1'].includes(id))
+        .map((id) => ({ id, localId: 'mat_1', remoteId: 'cloud_1' })),
     'api.request': ({ url }) => sampleAnswer({}, url.endsWith('?id=cloud_2') ? 200 : 404),
   });
   const heard: unknown[] = [];
@@ -57,6 +63,23 @@ test('has panels look again once for many, and names those that are gone', async
   expect(deleted.map(({ id }) => id)).toEqual(['mat_1', 'cloud_2']);
   expect(heard.toSorted()).toEqual(['id:cloud_2', 'id:mat_1 remoteId:cloud_1', 'refresh']);
   expect(heard.at(-1)).toBe('refresh');
+});
+
+test('lists hear of thousands together, and the host in some steps', async () => {
+  const { host } = open();
+  const told: ReadonlySet<string>[] = [];
+  const end = new AbortController();
+  onTestFinished(() => end.abort());
+  onMaterialsDeleted((ids) => told.push(ids), end.signal);
+  const progress: number[] = [];
+  const ids = Array.from({ length: 1000 }, () => 'cloud_1');
+  await deleteMaterials(
+    ids.map((id) => ({ id, type: 'ai' })),
+    (done) => progress.push(done),
+  );
+  expect(told).toEqual([new Set(['cloud_1', 'mat_1'])]);
+  expect(progress.at(-1)).toBe(1000);
+  expect(host.calls('materials.deleteAll').length).toBeLessThan(20);
 });
 
 test.each([

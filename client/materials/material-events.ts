@@ -45,19 +45,23 @@ declare global {
   }
 }
 
-/** For lists: hundreds are deleted at once, and the listener hears of them together. */
+/**
+ * For lists: thousands are deleted in a row, and drawing those that are next would take longer than deleting them. The
+ * listener hears of all together, when the update comes that ends each deletion.
+ */
 export function onMaterialsDeleted(listener: (deletedIds: ReadonlySet<string>) => void, signal: AbortSignal): void {
   let deletedIds = new Set<string>();
+  const collect = ({ detail }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
+    for (const id of [detail.id, detail.localId, detail.remoteId]) if (id) deletedIds.add(id);
+  };
   const tell = () => {
+    if (deletedIds.size === 0) return;
     const told = deletedIds;
     deletedIds = new Set();
-    if (!signal.aborted) listener(told);
-  };
-  const collect = ({ detail }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
-    if (deletedIds.size === 0) queueMicrotask(tell);
-    deletedIds.add(detail.id);
+    listener(told);
   };
   window.addEventListener(MATERIAL_DELETED_EVENT, collect, { signal });
+  window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, tell, { signal });
 }
 
 export function triggerRecentMaterialsUpdate(): void {

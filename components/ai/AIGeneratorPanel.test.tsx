@@ -67,7 +67,8 @@ async function open({ width = 1000, isSignedIn = true, queueAnswer, imageCount =
     'materials.list': ({ offset = 0, limit = 0 } = {}) =>
       Array.from({ length: imageCount }, (_, index) => drawn(index)).slice(offset, offset + limit),
     'materials.touch': null,
-    'materials.delete': (id) => ({ deleted: id === 'mat_1' }),
+    'materials.deleteAll': (ids) =>
+      ids.filter((id) => id === 'mat_1').map((id) => ({ id, localId: id, remoteId: null })),
     'files.saveBinary': { canceled: true, path: null, bytesWritten: 0 },
     'materials.importBytes': ({ fileName }) => sampleMaterial({ id: `mat_${fileName}`, assetUrl: `local:${fileName}` }),
     'aiJobs.getState': closed,

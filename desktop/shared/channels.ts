@@ -30,6 +30,7 @@ import type {
 } from './files';
 import { failedLeaveRequest, type LeaveAnswer, type LeaveRequestMessage } from './leaving';
 import type {
+  DeletedDesktopMaterial,
   DesktopMaterial,
   DesktopMaterialBytesRequest,
   DesktopMaterialSelection,
@@ -137,6 +138,12 @@ export const BRIDGE_TABLE = {
       'displayName',
     ]),
     delete: call('desktop:materials:delete', of<(id: string) => { readonly deleted: boolean }>(), ['id']),
+    /** In one step, by their ids here or in the cloud. Names those that were here. */
+    deleteAll: call(
+      'desktop:materials:delete-all',
+      of<(ids: readonly string[]) => readonly DeletedDesktopMaterial[]>(),
+      ['ids'],
+    ),
     /** An agent has added, renamed or deleted one; only the last is named. */
     onChanged: event('desktop:materials:changed', of<MaterialChange>()),
   },

@@ -52,6 +52,13 @@ export interface MaterialChange {
   readonly deleted?: DesktopMaterial;
 }
 
+export interface DeletedDesktopMaterial {
+  /** By which it was asked for. */
+  readonly id: string;
+  readonly localId: string;
+  readonly remoteId: string | null;
+}
+
 /** Which materials a page needs. Without it, all: with a large library that holds up the page and the host. */
 export interface DesktopMaterialSelection {
   /** Only this one; the answer is empty when the user has none of that id. */

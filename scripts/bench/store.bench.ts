@@ -102,7 +102,7 @@ const record = (store: DesktopStore, name: string, preview: string | null = null
 
 async function reportDeletions(store: DesktopStore): Promise<void> {
   const times: number[] = [];
-  for (let index = 1; index <= 20; index++) times.push(await time(() => store.deleteMaterial(`mat_${index}`)));
+  for (let index = 1; index <= 20; index++) times.push(await time(async () => store.deleteMaterial(`mat_${index}`)));
   console.log(`  deletion of a material with its history: ${median(times).toFixed(2)} ms at the median`);
 }
 

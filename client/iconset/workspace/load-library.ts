@@ -245,10 +245,10 @@ function readJobs(value: unknown): { readonly jobId: string; readonly errorMessa
 }
 
 /** Takes a sheet out that was deleted somewhere in this window. */
-export function dropDeletedSheet(session: WorkspaceSession, deletedId: string): void {
+export function dropDeletedSheets(session: WorkspaceSession, deletedIds: ReadonlySet<string>): void {
   const { store, removedIds } = session;
-  const isDeleted = ({ id, localId }: IconSetSheet) => id === deletedId || localId === deletedId;
-  removedIds.add(deletedId);
+  const isDeleted = ({ id, localId }: IconSetSheet) => deletedIds.has(id) || deletedIds.has(localId ?? '');
+  for (const id of deletedIds) removedIds.add(id);
   const { selected, sheets } = store.getState();
   store.setState({ sheets: sheets.filter((sheet) => !isDeleted(sheet)) });
   if (selected && isDeleted(selected)) showSheet(session, null);

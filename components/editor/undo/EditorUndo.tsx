@@ -96,7 +96,7 @@ function useStoredMaterials(replaceImage: ImageReplacer): void {
 function useDeletedMaterials(history: EditorHistory): void {
   useEffect(() => {
     const forget = ({ detail: { id, localId = id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
-      for (const known of [id, localId]) history.unlinkMaterial(known);
+      for (const known of new Set([id, localId])) history.unlinkMaterial(known);
       const editor = useEditorStore.getState();
       if (!showsMaterial(editor, id) && !showsMaterial(editor, localId)) return;
       editor.clearCurrentMaterial();

@@ -90,9 +90,9 @@ export class EditorHistory {
   /** Takes a deleted material out of every state that shows it. Tells whether there was one. */
   unlinkMaterial(materialId: string): boolean {
     const showsIt = (entry: EditorHistorySnapshot) => showsMaterial(entry, materialId);
-    const isKnown = this.entries.some(showsIt);
+    if (!this.entries.some(showsIt)) return false;
     this.entries = this.entries.map((entry) => (showsIt(entry) ? { ...entry, ...NO_IMAGES } : entry));
-    return isKnown;
+    return true;
   }
 
   /** In every state that shows the image, as if the copy had been there from the start. */

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { AI_RESULTS_UPDATED_EVENT } from '@/client/ai/result-events';
 import { OPEN_ICONSET_EVENT } from '@/client/iconset/iconset-events';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
-import { dropDeletedSheet, loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
+import { dropDeletedSheets, loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
 import { getShownSetKey, openRequestedSet, showSelectedSet } from '@/client/iconset/workspace/open-set';
 import { followQueuedSheet, loadIconSetBalance, loadIconSetModels } from '@/client/iconset/workspace/queue-replies';
 import {
@@ -11,7 +11,7 @@ import {
   openWorkspaceSession,
   type WorkspaceSession,
 } from '@/client/iconset/workspace/session';
-import { MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
+import { onMaterialsDeleted, RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
 
 const POLL_MS = 6000;
 /** After these, other sheets may lie on this device. */
@@ -63,12 +63,12 @@ function useLibraryUpdates(session: WorkspaceSession, isActive: boolean): void {
   }, [session, isActive]);
 
   useEffect(() => {
-    const drop = ({ detail }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
-      dropDeletedSheet(session, detail.id);
+    const end = new AbortController();
+    onMaterialsDeleted((deletedIds) => {
+      dropDeletedSheets(session, deletedIds);
       void loadIconSetLibrary(session);
-    };
-    window.addEventListener(MATERIAL_DELETED_EVENT, drop);
-    return () => window.removeEventListener(MATERIAL_DELETED_EVENT, drop);
+    }, end.signal);
+    return () => end.abort();
   }, [session]);
 }
 

@@ -36,10 +36,10 @@ async function open(given: Partial<MaterialsLibraryProps> = {}) {
     'materials.list': ({ sortOrder, offset = 0, limit } = {}) =>
       (sortOrder === 'asc' ? stored.toReversed() : stored).slice(offset, offset + (limit ?? COUNT)),
     'materials.touch': null,
-    'materials.delete': (id) => {
-      const deleted = stored.some((material) => material.id === id);
-      stored = stored.filter((material) => material.id !== id);
-      return { deleted };
+    'materials.deleteAll': (ids) => {
+      const deleted = stored.filter(({ id }) => ids.includes(id));
+      stored = stored.filter((material) => !deleted.includes(material));
+      return deleted.map(({ id, remoteId }) => ({ id, localId: id, remoteId }));
     },
     'sync.setState': (state) => state,
   });
@@ -131,7 +131,7 @@ test('deletes what was selected, and keeps the place in the list', async () => {
   await button('Delete').click();
   await button('Delete All').click();
   await expect.element(page.getByRole('tab', { name: 'All 2,494' })).toBeVisible();
-  expect(host.calls('materials.delete')).toHaveLength(6);
+  expect(host.calls('materials.deleteAll').map(([ids]) => ids.length)).toEqual([6]);
   expect(useMaterialsStore.getState().multiSelectMode).toBe(false);
   const after = picture(186).element().getBoundingClientRect().top;
   expect(after).toBeCloseTo(before ?? 0, 0);

@@ -89,7 +89,7 @@ test('what is used comes to the front at once, by keyboard too and from other pa
 });
 
 test('an image stays until it is deleted', async () => {
-  const { host } = await open({ 'materials.delete': { deleted: false } });
+  const { host } = await open({ 'materials.deleteAll': [] });
   const remove = async () => {
     await picture('Moon').click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Delete' }).click();
@@ -99,7 +99,7 @@ test('an image stays until it is deleted', async () => {
   await remove();
   await expect.element(page.getByText('Failed to delete')).toBeVisible();
   expect(listNames()).toEqual(NAMES);
-  host.answer('materials.delete', { deleted: true });
+  host.answer('materials.deleteAll', (ids) => ids.map((id) => ({ id, localId: id, remoteId: null })));
   host.answer(
     'materials.list',
     [materials[0], materials[2]].filter((material) => material !== undefined),

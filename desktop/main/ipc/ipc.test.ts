@@ -208,6 +208,10 @@ describe('images', () => {
     expect(await call('desktop:materials:delete', { id })).toEqual({ deleted: true });
     expect(await call('desktop:materials:delete', { id })).toEqual({ deleted: false });
     expect(await call('desktop:materials:touch', { id })).toBeNull();
+    const { id: other } = await store.importMaterialBytes(data, { fileName: 'b.png' });
+    expect(await call('desktop:materials:delete-all', { ids: [id, other] })).toEqual([
+      { id: other, localId: other, remoteId: null },
+    ]);
     expect(await call('desktop:materials:update-generation-meta', { id, generationMeta: null })).toBeNull();
   });
 });

@@ -47,5 +47,6 @@ export function registerMaterialHandlers(bridge: HostBridge, { store, files }: D
     store.updateMaterialGenerationMeta(id, generationMeta),
   );
   bridge.handle('desktop:materials:rename', ({ id, displayName }) => store.renameMaterial(id, displayName));
-  bridge.handle('desktop:materials:delete', async ({ id }) => ({ deleted: await store.deleteMaterial(id) }));
+  bridge.handle('desktop:materials:delete', ({ id }) => ({ deleted: store.deleteMaterial(id) }));
+  bridge.handle('desktop:materials:delete-all', ({ ids }) => store.deleteMaterials(ids));
 }

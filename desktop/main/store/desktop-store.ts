@@ -12,6 +12,7 @@ import type {
   DesktopRemoteHistoryRequest,
 } from '@/desktop/shared/editor-records';
 import type {
+  DeletedDesktopMaterial,
   DesktopMaterial,
   DesktopMaterialBytesRequest,
   DesktopMaterialSelection,
@@ -34,7 +35,6 @@ import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { adoptMovedAssets, removeUnnamedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
-import { DeletionQueue } from './deletion-queue';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
@@ -73,7 +73,6 @@ export class DesktopStore {
   readonly #options: DesktopStoreOptions;
   readonly #parts: ReturnType<typeof assembleStore>;
   readonly #goneImages = new GoneImages((addresses) => this.#options.onImagesGone?.(addresses));
-  readonly #deletions = new DeletionQueue((ids, namespace) => this.#deleteMaterials(ids, namespace));
 
   constructor(options: DesktopStoreOptions) {
     this.#options = options;
@@ -360,8 +359,21 @@ export class DesktopStore {
     this.#parts.uploads.end(hash, start, isRefused, namespace);
   }
 
-  deleteMaterial(id: string, namespace = this.getActiveNamespace()): Promise<boolean> {
-    return this.#deletions.delete(id, namespace);
+  deleteMaterial(id: string, namespace = this.getActiveNamespace()): boolean {
+    return this.#deleteMaterials([id], namespace).has(id);
+  }
+
+  /** By their ids here or in the cloud. Every step waits for the disk, however many are in it. */
+  deleteMaterials(ids: readonly string[], namespace = this.getActiveNamespace()): readonly DeletedDesktopMaterial[] {
+    const found = ids.flatMap((id) => {
+      const material = this.getMaterialById(id, namespace) ?? this.getMaterialByRemoteId(id, namespace);
+      return material ? [{ id, localId: material.id, remoteId: material.remoteId }] : [];
+    });
+    const deleted = this.#deleteMaterials(
+      found.map(({ localId }) => localId),
+      namespace,
+    );
+    return found.filter(({ localId }) => deleted.has(localId));
   }
 
   #deleteMaterials(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {

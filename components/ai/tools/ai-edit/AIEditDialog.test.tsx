@@ -260,7 +260,7 @@ test.each([
 test('a result can be deleted for good', async () => {
   const jobPage = openService();
   jobPage.routes.set('DELETE /api/ai/generate', sampleAnswer({}));
-  jobPage.host.answer('materials.delete', { deleted: false });
+  jobPage.host.answer('materials.deleteAll', []);
   jobPage.host.answer('sync.getMaterialByRemoteId', null);
   await openDialog();
   await order('Make it blue');

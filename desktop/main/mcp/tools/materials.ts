@@ -45,7 +45,7 @@ const deleteMaterial: HostTool = async (args, context) => {
   const { store, notifyMaterialsChanged } = context;
   const [id = ''] = requireText(args, ['id'], 'id is required');
   const material = store.getMaterialById(id);
-  const deleted = await store.deleteMaterial(id);
+  const deleted = store.deleteMaterial(id);
   if (deleted && material) {
     notifyMaterialsChanged({ deleted: material });
     const editor = store.getCurrentEditorSnapshot();
