@@ -58,7 +58,8 @@ function toVariant({ id, name, costMultiplier, description }: PricedModel, label
 
 /** "2.25x", or "1.25-12.5x" for models of different prices. */
 export function formatCostRange(models: readonly { readonly costMultiplier: number }[]): string {
-  const costs = models.map(({ costMultiplier }) => costMultiplier);
+  // A service that reckons with fractions may send 0.15000000000000002.
+  const costs = models.map(({ costMultiplier }) => Number(costMultiplier.toFixed(4)));
   const lowest = Math.min(...costs);
   const highest = Math.max(...costs);
   return lowest === highest ? `${lowest}x` : `${lowest}-${highest}x`;

@@ -115,7 +115,7 @@ function Variants({ group: { name, variants }, selectedModel, onPick, getObstacl
           className="flex h-control select-none items-center justify-between gap-1 rounded-control bg-control px-2 @max-[290px]:px-1.5 text-fg-muted text-ui @max-[285px]:h-auto @max-[285px]:flex-col @max-[285px]:gap-0 @max-[285px]:py-1 transition-colors hover:bg-control-hover hover:text-fg disabled:opacity-50 aria-pressed:bg-control-press aria-pressed:text-fg"
         >
           <span className="font-medium">{label}</span>
-          <span className="text-meta">{costMultiplier}x</span>
+          <span className="text-meta">{formatCostRange([{ costMultiplier }])}</span>
         </button>
       ))}
     </fieldset>

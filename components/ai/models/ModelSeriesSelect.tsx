@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Ellipsis, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
+import { formatCostRange } from '@/lib/ai/model-series-groups';
 import { cn } from '@/lib/utils/cn';
 import { ModelSeriesPicker, type ModelSeriesPickerProps } from './ModelSeriesPicker';
 
@@ -49,7 +50,7 @@ export function ModelSeriesSelect({
       >
         <Ellipsis className="font-medium text-fg">{group?.name}</Ellipsis>
         {group && group.variants.length > 1 && <span className="shrink-0 text-fg-muted">{model?.label}</span>}
-        {model && <span className="ml-auto shrink-0 text-fg-muted tabular-nums">{model.costMultiplier}x</span>}
+        {model && <span className="ml-auto shrink-0 text-fg-muted tabular-nums">{formatCostRange([model])}</span>}
         <ChevronDown className="size-3.5 shrink-0 text-fg-muted" />
       </PopoverTrigger>
       <PopoverContent
