@@ -28,7 +28,6 @@ export const queue = (path: string, takeOrder: TakeOrder): Route =>
 const RUNNING_LIMIT = 20;
 
 /** In this order, before anything may start. */
-
 export function admit(state: ServiceState, account: Account, sent: Fields, price: number, count: number): void {
   const limit = sent.optionalNumber('maxCredits');
   if (limit !== undefined && price > limit) {
