@@ -84,12 +84,12 @@ export function MaterialImage({
     onError?.();
   };
   // What failed only for want of a network must not stay broken when there is one again.
+  // It is heard from the start: a failure may not be drawn yet.
   useEffect(() => {
-    if (!attempt.hasFailed) return;
-    const tryAgain = () => setAttempt(startWith(src));
+    const tryAgain = () => setAttempt((last) => (last.hasFailed ? startWith(last.src) : last));
     window.addEventListener('online', tryAgain);
     return () => window.removeEventListener('online', tryAgain);
-  }, [attempt.hasFailed, src]);
+  }, []);
   const preloadFull = () => {
     if (!preloadFullOnHover || !useThumbnail || !visibleUrl || preloadedFor.current === src) return;
     preloadedFor.current = src;
