@@ -1,9 +1,12 @@
 // Stands in for the panels: it follows jobs in the application's own page and writes down what it hears.
 import { createRoot } from 'react-dom/client';
 import { captureAccount } from '@/client/account/account-scope';
+import { desktopStatusToSession } from '@/client/account/desktop-session';
 import { AIWebSocketProvider, type AIWebSocketValue, useAIWebSocket } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { parseAiQueueResponse, placeAiOrder } from '@/client/ai/queue-job';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { useSessionStore } from '@/stores/session';
 
 let jobs: AIWebSocketValue;
 const updates: AiJobUpdate[] = [];
@@ -21,6 +24,8 @@ createRoot(document.createElement('div')).render(
 
 /** Gives the prediction's id. */
 export async function followNewJob(): Promise<string | undefined> {
+  const status = await getDesktopBridge()?.app.getStatus();
+  if (status) useSessionStore.getState().setSession(desktopStatusToSession(status));
   const { data } = await placeAiOrder({
     path: '/api/ai/queue',
     account: captureAccount(),

@@ -27,7 +27,7 @@ export async function endApps(): Promise<void> {
   const apps = [...running];
   running.clear();
   await Promise.all(apps.map((app) => app.end()));
-  for (const { folder } of apps) rmSync(folder, { recursive: true, force: true });
+  for (const { folder } of apps) rmSync(folder, { recursive: true, force: true, maxRetries: 5 }); // an engine may still write
 }
 
 /** Tries again until the answer is neither false nor null, nor a failure. */

@@ -16,29 +16,28 @@ afterAll(async () => {
 
 test('credits bought in the browser arrive in header, history and dialog, however the user comes back', async () => {
   const { app, page, openedAddress } = await startSignedIn(service);
-  const buy = async () => {
+  const openMenu = async (balance: string, item: RegExp) => {
+    await page.getByTestId('editor-header').getByText(balance).click();
+    await page.getByRole('menuitem', { name: item }).click();
+  };
+  /** Each purchase ends in the editor. */
+  const buy = async (balance: string) => {
+    await openMenu(balance, /^Top up credits/);
+    await page.getByRole('button', { name: /200\.00/ }).click();
     await page.getByRole('button', { name: 'Continue to Checkout' }).click();
     const address = new URL(await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8')));
     rmSync(openedAddress);
     return address.searchParams.get('checkout_id') ?? '';
   };
-  await page.getByTestId('editor-header').getByText('500.00').click();
-  await page
-    .getByRole('menuitem', { name: /credits/i })
-    .first()
-    .click();
-  await page.getByRole('button', { name: /200\.00/ }).click();
-
   // Paid while the application waits.
-  const first = await buy();
+  const first = await buy('500.00');
   await page.getByText('Verifying payment...').waitFor();
   service.pay({ checkoutId: first, outcome: 'paid', packageId: 'CREDITS_200' });
   await page.getByText('240 credits have been successfully added to your account.').waitFor();
   await page.getByRole('button', { name: 'Start Creating' }).click();
-  await page.getByTestId('editor-header').getByText('740.00').waitFor({ state: 'attached' });
 
   // The same package again isn't taken for the first; this time the user closes the check and comes back by the link.
-  const second = await buy();
+  const second = await buy('740.00');
   expect(second).not.toBe(first);
   await page.getByText('Verifying payment...').waitFor();
   await page.keyboard.press('Escape');
@@ -47,7 +46,7 @@ test('credits bought in the browser arrive in header, history and dialog, howeve
   await startApp({ folder: app.folder, args: [link] }).exited;
   await page.getByText('240 credits have been successfully added to your account.').waitFor();
   await page.getByRole('button', { name: 'Start Creating' }).click();
-  await page.getByRole('dialog', { name: 'Buy One-Time Credits' }).getByRole('button', { name: 'Close' }).click();
+  await openMenu('980.00', /^Credits/);
   const credits = page.getByRole('dialog', { name: 'Credits' });
   await credits.getByText('980.00').first().waitFor();
   await expect.poll(() => credits.getByText('Top Up').count()).toBeGreaterThan(1);
