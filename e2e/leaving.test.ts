@@ -63,12 +63,15 @@ test('every way out asks about unsaved work, and Enter saves it', async () => {
 });
 
 test('a page that hangs can be waited for, started anew or closed, whatever was tried before', async () => {
-  const hang = (ms = 1e9) =>
-    page.evaluate(`globalThis.isHanging = true;
+  const hang = async (ms = 1e9) => {
+    await page.evaluate(`globalThis.isHanging = true;
       setTimeout(() => {
         for (const end = Date.now() + ${ms}; Date.now() < end; );
         globalThis.isHanging = false;
       }, 50)`);
+    // A key that came before would still be answered.
+    await new Promise((resolve) => setTimeout(resolve, 500));
+  };
   const isBack = () =>
     eventually('the page is back', async () => {
       page = await app.page();

@@ -9,7 +9,11 @@ import { AIWebSocketProvider } from './AIWebSocketProvider';
 import { useGenerationFollower } from './use-generation-follower';
 
 let host: FakeHost;
-const polls = () => host.calls('api.request').map(([{ url }]) => url);
+const polls = () =>
+  host
+    .calls('api.request')
+    .map(([{ url }]) => url)
+    .filter((url) => url.startsWith('/api/ai/predictions'));
 
 beforeEach(() => {
   useGeneratorStore.getState().resetAll();

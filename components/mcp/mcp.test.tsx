@@ -136,10 +136,11 @@ test('an order of an agent inside the page is seen at once, and a repeated one i
   const generate = async () => JSON.parse((await tools.get('glimbra_ai_generate')?.execute({ prompt: 'A fox' })) ?? '');
   expect(await generate()).toMatchObject({ error: 'no_answer' });
   const answer = { jobId: 'job', predictionIds: ['p'], creditsRemaining: 700 };
-  service.mockImplementation(async () => Response.json(answer));
+  service.mockImplementation(async (url) => Response.json(url === '/api/credits/balance' ? { credits: 650 } : answer));
   expect(await generate()).toEqual(answer);
   await hasNewResults;
-  expect(useCreditsStore.getState().balance).toBe(700);
+  // An answer that comes again tells the balance of its first time.
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(650);
   const orders = service.mock.calls.filter(([url]) => url === '/api/ai/queue');
   expect(orders).toHaveLength(3);
   expect(new Set(orders.map(([, options]) => options?.body)).size).toBe(1);
