@@ -14,6 +14,8 @@ export class CloudCursor {
   offset = 0;
   /** Null until the first answer. */
   total: number | null = null;
+  /** Images are missing between `offset` and a page that was read, however many there are in all. */
+  hasGap = false;
   readonly #sortOrder: CreationOrder;
   /** All images up to this time are known. */
   #knownUntil: number | null = null;
@@ -37,13 +39,15 @@ export class CloudCursor {
   }
 
   take({ items, length, total }: CloudPage, offset: number): void {
-    // Images have gone meanwhile, and those behind them have moved up: a page from further down began too late.
-    const goneCount = Math.max(0, (this.total ?? total) - total);
-    const end = goneCount > 0 && offset > 0 ? 0 : offset + length;
+    // When images have gone meanwhile, those behind them have moved up: a page that was asked for before began too late,
+    // and is read again from where the list is known.
+    const known = this.offset - Math.max(0, (this.total ?? total) - total);
+    const isTooLate = offset > Math.max(0, known);
+    this.hasGap = isTooLate;
     // A reload reads the start again.
-    this.offset = Math.max(this.offset - goneCount, end);
+    this.offset = Math.max(0, known, isTooLate ? 0 : offset + length);
     // An empty page ends the list, whatever the total says.
-    this.total = length === 0 && goneCount === 0 ? this.offset : total;
+    this.total = length === 0 && !isTooLate ? this.offset : total;
     const last = sortByCreation(
       items.map(({ item }) => item),
       this.#sortOrder,

@@ -163,8 +163,9 @@ export class LibraryLoader {
   async #loadMore(): Promise<void> {
     const cursor = this.#search ?? this.#cursors[store().activeTab];
     const isSearch = cursor === this.#search;
+    if (!this.#hasCloud || !this.#hasAllLocal) return;
     // The first pages come with the first load.
-    if (!this.#hasCloud || !this.#hasAllLocal || (!isSearch && (cursor.total === null || !hasMore(cursor.tab)))) return;
+    if (!isSearch && (cursor.total === null || !(cursor.hasGap || hasMore(cursor.tab)))) return;
     if (!cursor.isNextWanted(cursor.total === null ? null : this.#lastTimeInView)) return;
     const signal = AbortSignal.any([this.#end.signal, ...(isSearch ? [this.#searchRun.signal] : [])]);
     cursor.isLoading = true;

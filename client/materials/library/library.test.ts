@@ -91,14 +91,16 @@ test('skips no image when another one is deleted elsewhere between two pages', a
   const { loader } = open(await startHostedPage(service));
   await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
   const { totalCount } = store().pagination.all;
-  const [newest] = store().aiImages;
-  const response = await universalFetch(`/api/ai/generate?id=${newest?.desktopRemoteId ?? newest?.id}`, {
-    method: 'DELETE',
-  });
+  const toCloudId = ({ id, desktopRemoteId }: { readonly id: string; readonly desktopRemoteId?: string | null }) =>
+    desktopRemoteId ?? id;
+  const [doomedId = ''] = store().aiImages.map(toCloudId);
+  const response = await universalFetch(`/api/ai/generate?id=${doomedId}`, { method: 'DELETE' });
   expect(response.ok).toBe(true);
   await vi.waitFor(() => {
     loader.reach(store().allMaterials.at(-1));
-    expect(store().allMaterials).toHaveLength(totalCount); // the deleted one is still here
+    // Whether the deleted one is still here depends on whether its copy was made in time.
+    const others = store().allMaterials.filter((item) => toCloudId(item) !== doomedId);
+    expect(others).toHaveLength(totalCount - 1);
   }, 10_000);
 });
 
