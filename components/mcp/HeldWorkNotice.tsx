@@ -1,14 +1,5 @@
 import { useEffect, useState } from 'react';
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from '@/components/ui';
+import { ConfirmDialog } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { type LanguageCode, useLanguage } from '@/i18n';
 import { describeError } from '@/lib/utils/describe-error';
@@ -71,27 +62,27 @@ export function HeldWorkNotice() {
   }, []);
 
   const openWork = async () => {
+    setIsOpen(false);
     try {
       const snapshot = await getDesktopBridge()?.editor.takeHeldSnapshot();
       if (snapshot) applyEditorSnapshot(snapshot);
     } catch (error) {
-      toast({ variant: 'destructive', title: title, description: describeError(error) });
+      toast({ variant: 'destructive', title, description: describeError(error) });
     }
   };
 
   const { title, description, open, later } = TEXTS[language];
   return (
-    <AlertDialog open={isOpen} onOpenChange={setIsOpen}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{title}</AlertDialogTitle>
-          <AlertDialogDescription>{description}</AlertDialogDescription>
-        </AlertDialogHeader>
-        <AlertDialogFooter>
-          <AlertDialogCancel>{later}</AlertDialogCancel>
-          <AlertDialogAction onClick={openWork}>{open}</AlertDialogAction>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <ConfirmDialog
+      open={isOpen}
+      title={title}
+      description={description}
+      cancel={later}
+      confirm={open}
+      variant="primary"
+      isBusy={false}
+      onConfirm={openWork}
+      onClose={() => setIsOpen(false)}
+    />
   );
 }

@@ -43,7 +43,7 @@ export class CloudCursor {
     // and is read again from where the list is known.
     const known = this.offset - Math.max(0, (this.total ?? total) - total);
     const isTooLate = offset > Math.max(0, known);
-    this.hasGap = isTooLate;
+    this.hasGap = isTooLate || (this.hasGap && offset + length <= known);
     // A reload reads the start again.
     this.offset = Math.max(0, known, isTooLate ? 0 : offset + length);
     // An empty page ends the list, whatever the total says.
