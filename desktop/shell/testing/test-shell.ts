@@ -82,7 +82,8 @@ export async function startTestShell(env: NodeJS.ProcessEnv = {}): Promise<TestS
     const html = pages.get(pathname);
     if (html === undefined) return new Response('Not found', { status: 404 });
     const report = '<script>const report = (value) => transport.send("report", value);</script>';
-    return new Response(`<!doctype html>${report}${html}`, { headers: { 'content-type': 'text/html' } });
+    const icon = '<link rel="icon" href="data:,">'; // else the engine asks for one, and complains, at any time
+    return new Response(`<!doctype html>${icon}${report}${html}`, { headers: { 'content-type': 'text/html' } });
   });
 
   return {
