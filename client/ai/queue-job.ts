@@ -7,6 +7,7 @@ import { describeError, describeServiceFailure, type ServiceFailureTexts } from 
 import { isRecord } from '@/lib/utils/records';
 import { isBalanceTooLow, readRefusal } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
+import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
 import { refreshModelCatalog } from './model-catalog';
@@ -118,6 +119,7 @@ export const paidOrders = new PaidOrders(
   },
   ({ path, account }, body) => sendOrder(path, body, account),
 );
+onSessionUserLeave(() => paidOrders.forgetSent());
 
 /** Written by this file. Anything else would be somebody's hand in the storage. */
 function readOrders(text: string | null): readonly OpenOrder[] {
