@@ -11,6 +11,7 @@ import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
 import { refreshModelCatalog } from './model-catalog';
+import { useUnclearCharge } from './unclear-charge';
 
 export type AiQueuePath = PaidJobPath;
 type Fields = Readonly<Record<string, unknown>>;
@@ -135,6 +136,7 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
   const outcome = await paidOrders.place({ ...rest, body, account: account.expectedNamespace });
   const { data } = outcome;
   const credits = useCreditsStore.getState();
+  if (account.isCurrent()) useUnclearCharge.setState(outcome.kind === 'lost' ? (order.price ?? 0) : 0);
   switch (outcome.kind) {
     case 'taken':
       if (!account.isCurrent()) break;
