@@ -359,8 +359,15 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
   plantTarget('Desk', 'mac');
   plantTarget('Phone', 'iphone');
   plantTarget('Band', 'watch');
-  plant({ 'Phone/AppIcon.icon/icon.json': '{}' });
-  expect(await exportForAgent('ios', 'macos')).toMatchObject({ obstacles: ['Phone/AppIcon.icon'] });
+  plant({
+    'Kite.xcodeproj/project.pbxproj': ['AppIcon', 'Beta']
+      .map((name) => `ASSETCATALOG_COMPILER_APPICON_NAME = ${name};`)
+      .join(''),
+    'Phone/AppIcon.icon/icon.json': '{}',
+    'Phone/Assets.xcassets/Beta.appiconset/Contents.json': '{}',
+  });
+  const { obstacles } = await exportForAgent('ios', 'macos');
+  expect(obstacles).toEqual(['Phone/Assets.xcassets/Beta.appiconset', 'Phone/AppIcon.icon']);
   expect(
     tree()
       .filter((path) => path.endsWith('/a.png'))
@@ -368,10 +375,12 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
   ).toEqual(['Band/Assets.xcassets/AppIcon.appiconset/a.png', 'Clock/Assets.xcassets/AppIcon.appiconset/a.png']);
 });
 
-test('tells when the manifest of an Android app leaves its icon open', async () => {
+test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
+  plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
+  expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {

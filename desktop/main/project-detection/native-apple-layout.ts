@@ -15,8 +15,9 @@ import {
   isIgnoredFolder,
   joinRelative,
 } from './native-apple-search';
-import { findBundleIconFile, findXcodeBuildSetting, isXcodeEntry } from './xcode-project';
+import { findBundleIconFile, findXcodeBuildSetting, findXcodeBuildSettings, isXcodeEntry } from './xcode-project';
 
+const ICON_SET_NAME = 'ASSETCATALOG_COMPILER_APPICON_NAME';
 const DEFAULT_ICON_SET = 'AppIcon';
 const DEFAULT_ICNS = 'AppIcon.icns';
 const PREFERRED_CATALOGS = ['Assets.xcassets', 'Images.xcassets'];
@@ -60,7 +61,7 @@ export async function findNativeAppleTargetLayout(
 ): Promise<NativeAppleLayout> {
   const names = (await folder.list()).map((entry) => entry.name);
   const projects = names.filter((name) => name.endsWith('.xcodeproj'));
-  const settings = await readXcodeSettings(folder, projects);
+  const settings = await readXcodeSettings(folder);
   // A target's folder mostly has the project's name; then anything below the project, then its single folders.
   const candidates = new Set([
     ...projects.map((name) => name.slice(0, -'.xcodeproj'.length)).filter((name) => !isForeignFolder(name)),
@@ -101,13 +102,25 @@ async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: 
   return images.length > 0 && !images.some((image) => getAppleSystem(image) === system);
 }
 
-async function readXcodeSettings(folder: ProjectFolder, projects: readonly string[]): Promise<XcodeSettings> {
-  const texts = await Promise.all(projects.map((name) => folder.readText(`${name}/project.pbxproj`)));
-  const readable = texts.filter((text) => text !== null);
+async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
+  const projects = await readXcodeProjects(folder);
   return {
-    iconSetName: findXcodeBuildSetting(readable, 'ASSETCATALOG_COMPILER_APPICON_NAME') ?? DEFAULT_ICON_SET,
-    infoPlist: findXcodeBuildSetting(readable, 'INFOPLIST_FILE'),
+    iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
+    infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
   };
+}
+
+async function readXcodeProjects(folder: ProjectFolder): Promise<readonly string[]> {
+  const projects = (await folder.list()).filter(({ name }) => name.endsWith('.xcodeproj'));
+  const texts = await Promise.all(projects.map(({ name }) => folder.readText(`${name}/project.pbxproj`)));
+  return texts.filter((text) => text !== null);
+}
+
+/** Configurations of one app can have an icon each. Empty when the project doesn't say. */
+export async function findIconSetNames(folder: ProjectFolder): Promise<readonly string[]> {
+  const projects = await readXcodeProjects(folder);
+  const names = projects.flatMap((project) => findXcodeBuildSettings(project, ICON_SET_NAME));
+  return [...new Set(names.filter((name) => name !== null))];
 }
 
 function rankCatalog(path: string): number {
