@@ -13,6 +13,6 @@ export const getGenerationPrice = (model: AiGenerationModel, imageCount: number,
   imageCount * costMultiplierToCreditUnits(model.costMultiplier + getReferenceCost(model, megapixels));
 
 export const getSegmentationPrice = (
-  { baseCost, perLayerCost, minLayers, maxLayers }: AiSegmentationModel,
+  { baseCost, perLayerCost }: AiSegmentationModel,
   layerCount: number,
-): number => baseCost + Math.min(Math.max(layerCount, minLayers), maxLayers) * perLayerCost;
+): number => baseCost + layerCount * perLayerCost;
