@@ -88,7 +88,8 @@ test('each workspace is built on its first visit and keeps its state; the way ba
 
   history.back();
   await vi.waitFor(() => expect(isShown('app-icon')).toBe(false));
-  flushSync(() => button('App icon').element().dispatchEvent(new MouseEvent('click', { bubbles: true })));
+  const click = new MouseEvent('click', { bubbles: true });
+  flushSync(() => button('App icon').element().dispatchEvent(click));
   expect(isShown('app-icon')).toBe(true);
   expect(opened?.getAnimations()).toEqual([]); // it doesn't open once more
   expect(document.querySelector('[data-preset=flutter]')).toBe(panel);
