@@ -75,8 +75,10 @@ export class GenerationFollower {
       if (error instanceof AiAnswerLost) this.#lookFor(error.requestId, message, account);
       if (error instanceof AiQueueRefusal && error.isBalanceTooLow) return 'balance-too-low';
     } finally {
-      store().setIsGenerating(false);
-      store().startCooldown();
+      if (account.isCurrent()) {
+        store().setIsGenerating(false);
+        store().startCooldown();
+      }
     }
     return null;
   }

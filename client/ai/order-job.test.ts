@@ -127,7 +127,9 @@ const misfortunes: Readonly<Record<string, Misfortune>> = {
       answerLimit.ms = 200;
       service.delay({ path, ms: 600 });
     },
-    after: () => new Promise((resolve) => setTimeout(resolve, 600)),
+    after: async () => {
+      answerLimit.ms = 30_000;
+    },
   },
   'a gateway answers with a web page': { before: (path) => lose(path, { status: 502, body: '<html>', times: 2 }) },
   'a gateway answers with JSON': { before: (path) => lose(path, { status: 502, body: { error: 'Busy' }, times: 2 }) },

@@ -120,6 +120,11 @@ export class PaidOrders {
     }
   }
 
+  /** Their user has left. Who comes back sees nothing of what is on its way, and means the same wish by the same choice. */
+  forgetSent(): void {
+    this.#sentIds.clear();
+  }
+
   /** Orders whose answer never came. */
   async findUnanswered(account: string): Promise<readonly OpenOrder[]> {
     await this.#lastChange;

@@ -271,14 +271,14 @@ describe('the editor', () => {
     );
   });
 
-  test('writes nothing for a user who has left', async () => {
+  test.each(['export_icon_pack', 'export_png'])('%s writes nothing for a user who has left', async (tool) => {
     await call('material_select', { id: await importIcon() });
     vi.spyOn(host.exportWorker, 'render').mockImplementation(async () => {
       host.store?.setSignedInUser({ id: 'somebody', email: 'else@glimbra.example', name: 'Else' });
       return { data: new Uint8Array(), mimeType: 'application/zip' };
     });
     const outputPath = join(folder, 'icons.zip');
-    expect(await call('export_icon_pack', { outputPath, selectedPresets: ['pwa'] })).toMatchObject({
+    expect(await call(tool, { outputPath, selectedPresets: ['pwa'] })).toMatchObject({
       structuredContent: { error: 'account_changed' },
     });
     expect(existsSync(outputPath)).toBe(false);
