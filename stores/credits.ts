@@ -101,7 +101,6 @@ async function loadBalance(): Promise<number | null> {
   const response = await universalFetch('/api/credits/balance', {
     cache: 'no-store',
     headers: { 'Cache-Control': 'no-store' },
-    waitsForUser: true,
   });
   if (response.status === 401) return null;
   const answer: unknown = response.ok ? await response.json() : null;
