@@ -1,4 +1,5 @@
 import { type Zippable, zipSync } from 'fflate';
+import { ZIP_ENTRIES } from '@/lib/utils/zip-entries';
 
 export type ExportFile = readonly [path: string, content: Blob];
 
@@ -9,5 +10,5 @@ export async function writeZip(files: readonly ExportFile[]): Promise<Blob> {
     const level = content.type.startsWith('image/') && content.type !== 'image/svg+xml' ? 1 : 6;
     entries[path] = [new Uint8Array(await content.arrayBuffer()), { level }];
   }
-  return new Blob([zipSync(entries)], { type: 'application/zip' });
+  return new Blob([zipSync(entries, ZIP_ENTRIES)], { type: 'application/zip' });
 }
