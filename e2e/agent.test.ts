@@ -52,3 +52,31 @@ test.skipIf(!isBuiltWithAgent)('a picture by conversation, on an icon, and in th
   await page.keyboard.press('Control+z');
   await expect.poll(() => scale.inputValue()).toBe('70');
 });
+
+test.skipIf(!isBuiltWithAgent)('an order for a new icon that is repeated is paid once', async () => {
+  const path = '/api/ai/queue';
+  service.reset();
+  const { page } = await startSignedIn(service);
+  await openAgent(page);
+  await say(page, 'Draw a set');
+  const regenerate = async () => {
+    await page.getByRole('button', { name: 'Actions: home' }).click();
+    await page.getByRole('menuitem', { name: /^Regenerate/ }).click();
+    await page
+      .getByRole('alertdialog')
+      .getByRole('button', { name: /^Regenerate/ })
+      .click();
+  };
+  const listIds = () =>
+    service.requests({ path }).map(({ body }) => (body as { readonly requestId?: string }).requestId);
+  await page.getByText('495.50').waitFor(); // both sheets are ordered
+  const before = listIds().length;
+  service.answerNext({ path, status: 0, afterEffect: true, times: 2 });
+  await regenerate();
+  await page.getByText('No connection to Glimbra').waitFor();
+  await page.keyboard.press('Escape');
+  await regenerate();
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  const ids = listIds().slice(before);
+  expect([ids.length, new Set(ids).size]).toEqual([3, 1]);
+});

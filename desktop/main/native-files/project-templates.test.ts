@@ -383,6 +383,24 @@ test('tells when an Android app leaves its icon open, and when another build has
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
 });
 
+test('tells which platforms have no project in a folder that is not empty', async () => {
+  const choose = async (inside = '') => {
+    shell.dialogs.chooseFolder = async () => join(folder, inside);
+    return (await files.chooseExportDirectory({ suggestedName: '', selectedPresets: ['ios', 'tauri', 'web'] }))
+      .presetsWithoutProject;
+  };
+  expect(await choose()).toBeUndefined();
+  plant(xcode);
+  expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
+});
+
+test('tells which config of an Expo app names other icons', async () => {
+  plant({ 'app.json': '{"expo":{"icon":"./assets/icon.png"}}' });
+  expect(await exportForAgent('expo')).toMatchObject({ obstacles: ['app.json'] });
+  plant({ 'app.json': read('app-icon.config.example.json') });
+  expect(await exportForAgent('expo')).not.toHaveProperty('obstacles');
+});
+
 test('asks about every icon of an Android project, first about those that go', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   const [message, ...named] = await exportToFolder('android');
