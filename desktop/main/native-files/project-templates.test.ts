@@ -375,6 +375,20 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
   ).toEqual(['Band/Assets.xcassets/AppIcon.appiconset/a.png', 'Clock/Assets.xcassets/AppIcon.appiconset/a.png']);
 });
 
+test('two apps can have their icon sets in one catalogue', async () => {
+  plant({
+    'Kite.xcodeproj/project.pbxproj':
+      'ASSETCATALOG_COMPILER_APPICON_NAME = Phone;ASSETCATALOG_COMPILER_APPICON_NAME = Desk;',
+    ...inFolder('Shared/Assets.xcassets', {
+      ...inFolder('Phone.appiconset', iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' })),
+      ...inFolder('Desk.appiconset', iconSet({ filename: 'a.png', idiom: 'mac' })),
+    }),
+  });
+  expect(await exportForAgent('ios')).toMatchObject({ obstacles: ['Shared/Assets.xcassets/Desk.appiconset'] });
+  expect(await exportForAgent('ios', 'macos')).not.toHaveProperty('obstacles');
+  expect(findFaults()).toEqual([]);
+});
+
 test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
