@@ -189,16 +189,21 @@ export function parseAiQueueResponse(data: Fields): AiQueueResponse {
 
 // ------------------------------------------------------------------ failures in words
 
-export interface QueueErrorTexts extends Omit<ServiceFailureTexts, 'serverError'> {
+export interface QueueErrorTexts extends ServiceFailureTexts {
   readonly concurrentJobLimitMessage: string;
-  readonly serverError?: string;
 }
 
 /** What the user reads. These texts come from the dictionary, all others from the service. */
 export function describeQueueError(error: unknown, texts: QueueErrorTexts): string {
   const limit = error instanceof AiQueueRefusal ? error.maxConcurrentJobs : null;
   if (limit !== null) return texts.concurrentJobLimitMessage.replace('{max}', String(limit));
-  const { network, serverError = UNCLEAR_ANSWER } = texts;
-  const isUnclear = describeError(error) === UNCLEAR_ANSWER;
-  return isUnclear ? serverError : describeServiceFailure(error, { network, serverError });
+  return describeError(error) === UNCLEAR_ANSWER ? texts.serverError : describeServiceFailure(error, texts);
+}
+
+export type ToolErrorTexts = Omit<QueueErrorTexts, 'serverError'>;
+
+/** The same for a tool, which says by itself what failed when the service has given no reason. */
+export function describeToolError(error: unknown, texts: ToolErrorTexts, serverError: string): string {
+  const isUnexplained = error instanceof AiQueueRefusal && error.isUnexplained;
+  return isUnexplained ? serverError : describeQueueError(error, { ...texts, serverError });
 }

@@ -411,10 +411,11 @@ test('an agent can read the answers of a large library and a long history', { ti
     for (let left = 1; left > 0; ) {
       const answer = await call(tool, { ...args, offset: found.length });
       expect(size(answer)).toBeLessThan(300_000);
-      const { [name]: items, left: rest = 0 } = answer.structuredContent as Record<string, unknown>;
+      const { [name]: items, left: rest = 0, message } = answer.structuredContent as Record<string, unknown>;
       expect(JSON.parse((answer.content[0] as { text: string }).text)).toEqual(answer.structuredContent);
       found.push(...(items as typeof found));
       left = rest as number;
+      if (left > 0) expect(message).toContain(`"offset": ${found.length} `);
     }
     return found;
   };
