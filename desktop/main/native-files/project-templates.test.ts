@@ -408,11 +408,15 @@ test('tells which platforms have no project in a folder that is not empty', asyn
   expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
 });
 
-test('tells which config of an Expo app names other icons', async () => {
+test('tells which config of an app names other icons', async () => {
   plant({ 'app.json': '{"expo":{"icon":"./assets/icon.png"}}' });
   expect(await exportForAgent('expo')).toMatchObject({ obstacles: ['app.json'] });
   plant({ 'app.json': read('app-icon.config.example.json') });
   expect(await exportForAgent('expo')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","icons/128x128@2x.png"]}}' });
+  expect(await exportForAgent('tauri')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","art/kite.png"]}}' });
+  expect(await exportForAgent('tauri')).toMatchObject({ obstacles: ['src-tauri/tauri.conf.json'] });
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {
