@@ -16,6 +16,7 @@ import { GenerationFollower } from './generation-follower';
 import type { GenerationInputs } from './generation-request';
 import { AIJobConnection } from './job-connection';
 import { createJobLink } from './job-links';
+import { paidOrders } from './queue-job';
 import { readReferenceImages } from './reference-images';
 import { ResultsHistory } from './results-history';
 
@@ -153,6 +154,29 @@ test('a job whose answers were lost comes with the list, and the error goes', as
   // The next click is a new wish.
   await generate({ numImages: 1 });
   expect(cards().slice(0, 3)).toEqual(['waits', 'waits', 'image']);
+});
+
+test('an order that is on its way when the page goes is found by the next one', async () => {
+  const path = '/api/ai/queue';
+  service.holdJobs({ hold: true });
+  const bridge = getDesktopBridge();
+  if (!bridge) throw new Error('There is no host.');
+  const request: typeof bridge.api.request = async (sent) => {
+    const answer = await bridge.api.request(sent);
+    return sent.url === path ? new Promise(() => {}) : answer; // nobody is there any more
+  };
+  vi.stubGlobal('glimbra', { ...bridge, api: { ...bridge.api, request } });
+  void generate();
+  await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), PATIENTLY);
+  paidOrders.forgetSent();
+  useGeneratorStore.setState(useGeneratorStore.getInitialState());
+
+  const history = new ResultsHistory(follower);
+  reloadResults.mockImplementation(() => history.reload({}));
+  await follower.findRecentOrders();
+  await expect.poll(cards, PATIENTLY).toEqual(expect.arrayContaining(['waits', 'waits']));
+  const paid = 50_000 - inputs.price;
+  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBe(paid);
 });
 
 test('without the socket the service is asked', async () => {

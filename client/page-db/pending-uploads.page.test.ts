@@ -140,6 +140,15 @@ test.each([
   expect(onUpdate).not.toHaveBeenCalled();
 });
 
+test('forgets what the service never takes', async () => {
+  await queue(['a']);
+  passTime(MINUTE);
+  takeUpload = async () => Response.json({ error: 'No image' }, { status: 415 });
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => getPendingUploads('ada')).toEqual([]);
+  expect(onUpdate).not.toHaveBeenCalled();
+});
+
 test.each<[string, () => void]>([
   ['another user is signed in', () => setSession(sampleSession('bob'))],
   ['the user has forbidden it', stopPendingUploadProcessor],

@@ -271,6 +271,15 @@ describe('the editor', () => {
     );
   });
 
+  test.each([true, false])('shows what a tool has stored, if the agent wants it (%s)', async (selectInEditor) => {
+    const [before, stored] = [await importIcon(), await importIcon('#f97316')];
+    await call('material_select', { id: before });
+    const answer = { content: [], structuredContent: { material: { id: stored } } };
+    vi.spyOn(host.rendererTools, 'callTool').mockResolvedValue(answer);
+    await call('vectorize_local', { importAsMaterial: true, selectInEditor });
+    expect(host.store?.getCurrentEditorSnapshot()?.currentSourceImageId).toBe(selectInEditor ? stored : before);
+  });
+
   test.each(['export_icon_pack', 'export_png'])('%s writes nothing for a user who has left', async (tool) => {
     await call('material_select', { id: await importIcon() });
     vi.spyOn(host.exportWorker, 'render').mockImplementation(async () => {
@@ -411,10 +420,11 @@ test('an agent can read the answers of a large library and a long history', { ti
     for (let left = 1; left > 0; ) {
       const answer = await call(tool, { ...args, offset: found.length });
       expect(size(answer)).toBeLessThan(300_000);
-      const { [name]: items, left: rest = 0 } = answer.structuredContent as Record<string, unknown>;
+      const { [name]: items, left: rest = 0, message } = answer.structuredContent as Record<string, unknown>;
       expect(JSON.parse((answer.content[0] as { text: string }).text)).toEqual(answer.structuredContent);
       found.push(...(items as typeof found));
       left = rest as number;
+      if (left > 0) expect(message).toContain(`"offset": ${found.length} `);
     }
     return found;
   };
