@@ -74,7 +74,7 @@ export function ResultsPane({
     <div
       ref={area}
       onScroll={cardsInView.onScroll}
-      className="-mt-1 min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-3 [overflow-anchor:none]"
+      className="clear-of-notice -mt-1 min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-3 [overflow-anchor:none]"
     >
       {cards.length === 0 && !isFirstLoad && <NothingYet area={area} />}
       <ContextMenu>

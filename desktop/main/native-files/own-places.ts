@@ -3,12 +3,15 @@
 import type { DesktopExportFile } from '@/desktop/shared/files';
 import { ProjectFolder } from '../project-detection/folder';
 import { followAndroidManifests } from './android-manifest';
+import { readAppConfigs } from './app-configs';
 import { followXcodeProjects } from './xcode-places';
 
 export async function moveToOwnPlaces(folder: string, exported: readonly DesktopExportFile[]) {
   const project = new ProjectFolder(folder);
   const paths = exported.map(({ relativePath }) => relativePath.replaceAll('\\', '/'));
-  const places = await Promise.all([followAndroidManifests(project, paths), followXcodeProjects(project, paths)]);
+  const places = await Promise.all(
+    [followAndroidManifests, followXcodeProjects, readAppConfigs].map((follow) => follow(project, paths)),
+  );
   const moves = new Map(places.flatMap((place) => [...place.moves]));
   // An Android app can have one icon for what are two in the export.
   const files = new Map(

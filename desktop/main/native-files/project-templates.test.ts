@@ -375,12 +375,48 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
   ).toEqual(['Band/Assets.xcassets/AppIcon.appiconset/a.png', 'Clock/Assets.xcassets/AppIcon.appiconset/a.png']);
 });
 
+test('two apps can have their icon sets in one catalogue', async () => {
+  plant({
+    'Kite.xcodeproj/project.pbxproj':
+      'ASSETCATALOG_COMPILER_APPICON_NAME = Phone;ASSETCATALOG_COMPILER_APPICON_NAME = Desk;',
+    ...inFolder('Shared/Assets.xcassets', {
+      ...inFolder('Phone.appiconset', iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' })),
+      ...inFolder('Desk.appiconset', iconSet({ filename: 'a.png', idiom: 'mac' })),
+    }),
+  });
+  expect(await exportForAgent('ios')).toMatchObject({ obstacles: ['Shared/Assets.xcassets/Desk.appiconset'] });
+  expect(await exportForAgent('ios', 'macos')).not.toHaveProperty('obstacles');
+  expect(findFaults()).toEqual([]);
+});
+
 test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
   plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
+});
+
+test('tells which platforms have no project in a folder that is not empty', async () => {
+  const choose = async (inside = '') => {
+    shell.dialogs.chooseFolder = async () => join(folder, inside);
+    return (await files.chooseExportDirectory({ suggestedName: '', selectedPresets: ['ios', 'tauri', 'web'] }))
+      .presetsWithoutProject;
+  };
+  expect(await choose()).toBeUndefined();
+  plant(xcode);
+  expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
+});
+
+test('tells which config of an app names other icons', async () => {
+  plant({ 'app.json': '{"expo":{"icon":"./assets/icon.png"}}' });
+  expect(await exportForAgent('expo')).toMatchObject({ obstacles: ['app.json'] });
+  plant({ 'app.json': read('app-icon.config.example.json') });
+  expect(await exportForAgent('expo')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","icons/128x128@2x.png"]}}' });
+  expect(await exportForAgent('tauri')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","art/kite.png"]}}' });
+  expect(await exportForAgent('tauri')).toMatchObject({ obstacles: ['src-tauri/tauri.conf.json'] });
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {

@@ -40,3 +40,9 @@ export async function isProject(folder: ProjectFolder, { signs }: PlatformProjec
 export async function hasProjectPart(folder: ProjectFolder, project: PlatformProject): Promise<boolean> {
   return project.partFolder !== undefined && isProject(folder, project, project.partFolder);
 }
+
+/** Whether the folder is that of an app in an Xcode project: it has its catalogue where an export looks for one. */
+export async function isXcodeTarget(folder: ProjectFolder, project: PlatformProject): Promise<boolean> {
+  if (project.signs !== 'xcode' || !(await folder.hasDirectory('Assets.xcassets'))) return false;
+  return anyOf(['..', '../..', '../../..'].map((around) => isProject(folder, project, around)));
+}

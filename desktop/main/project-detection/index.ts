@@ -3,8 +3,8 @@ import { resolve } from 'node:path';
 import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
 import { getPlatform, type PlatformProject } from '@/lib/generator/presets';
 import { findAndroidApp } from './android-app';
-import { hasProjectPart, isProject } from './detectors';
-import { ProjectFolder } from './folder';
+import { hasProjectPart, isProject, isXcodeTarget } from './detectors';
+import { anyOf, ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';
 
 /** Null when the folder holds no project of the selected presets. Never fails. */
@@ -30,9 +30,14 @@ export async function findPresetsWithoutProject(
   selectedPresets: readonly string[],
 ): Promise<readonly string[]> {
   const folder = new ProjectFolder(resolve(outputDirectory));
-  const missing = Array.from(findProjectPresets(selectedPresets), async ([preset, project]) =>
-    (await isProject(folder, project)) || (await hasProjectPart(folder, project)) ? [] : [preset],
-  );
+  const missing = Array.from(findProjectPresets(selectedPresets), async ([preset, project]) => {
+    const isFound = await anyOf([
+      isProject(folder, project),
+      hasProjectPart(folder, project),
+      isXcodeTarget(folder, project),
+    ]);
+    return isFound ? [] : [preset];
+  });
   return (await Promise.all(missing)).flat();
 }
 

@@ -151,9 +151,13 @@ test('selections are drawn with the pointer, wherever it goes, and slips count f
   draw([20, 20], [100, 20], [20, 100]);
   await expect.poll(() => shownAt(30, 30)).toEqual(clear);
   expect(shownAt(95, 95)).toEqual(red);
-  for (const _ of [1, 2]) await button('Undo (Ctrl+Z)').click();
+  // The first undo takes back what is still being erased, the next one what was before.
+  draw([120, 20], [180, 20], [120, 80]);
+  for (const _ of [1, 2]) window.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true }));
+  await expect.poll(() => shownAt(30, 30)).toEqual(red);
+  await button('Undo (Ctrl+Z)').click();
   await expect.element(button('Undo (Ctrl+Z)')).toBeDisabled();
-  expect(shownAt(30, 30)).toEqual(red);
+  expect([shownAt(130, 30), shownAt(399, 199)]).toEqual([red, blue]);
 });
 
 test('closing asks only while there is something to lose', async () => {
