@@ -44,8 +44,12 @@ test('from a bare project folder to its icons, without a window, and then beside
 
   // A tool of the page: one is made for it that nobody sees.
   const svgPath = join(project, 'logo.svg');
-  expect(await call('vectorize_local', { outputPath: svgPath })).toMatchObject({ isError: false });
+  const traced = await call('vectorize_local', { outputPath: svgPath, importAsMaterial: true });
   expect(readFileSync(svgPath, 'utf8')).toContain('<svg');
+  const { renderer } = traced.structuredContent as { renderer: { material: { id: string } } };
+  expect((await call('style_get_state')).structuredContent).toMatchObject({
+    editor: { currentSourceImageId: renderer.material.id },
+  });
 
   // The user opens the window and finds the agent's work; what either changes, the other sees.
   await startApp({ folder: app.folder }).exited;

@@ -94,7 +94,9 @@ test('after two crashes the editor opens empty, and gives the work back', async 
   await dropFiles(page, welcome.slice(0, 1).map(inPictures));
   const hasWork = () => page.getByText('No Preview Available').isHidden();
   await eventually('the editor holds the image', hasWork);
-  await new Promise((resolve) => setTimeout(resolve, 500)); // until the host knows it
+  await eventually('the host knows it', () =>
+    page.evaluate(async () => Boolean((await window.glimbra?.editor.getCurrentSnapshot())?.currentSourceImageUrl)),
+  );
   await crash();
   await eventually('the work is back', hasWork);
   await crash();

@@ -95,14 +95,13 @@ it('gives up a hidden window after a while, but not with unsaved work in it', as
   const page = await app.page();
   await page.evaluate(() => {
     window.onbeforeunload = () => 'unsaved';
-    const saved = () => {
-      window.onbeforeunload = null;
-    };
-    setTimeout(saved, 15_000);
   });
   await clickInTray('Hide Window');
   await new Promise((resolve) => setTimeout(resolve, 12_000));
   expect(await app.hasWindow()).toBe(true);
+  await page.evaluate(() => {
+    window.onbeforeunload = null;
+  });
   await eventually('the window is gone', async () => !(await app.hasWindow()));
   await clickInTray('Open Glimbra');
   await app.page();

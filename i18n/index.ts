@@ -1,4 +1,5 @@
 export type { UiDictionary } from './dictionaries/ui-dictionary';
+export { type ExportTexts, useExportTexts } from './export-texts';
 export { fillPlaceholders } from './fill-placeholders';
 export { type LanguageCode, SUPPORTED_LANGUAGES } from './languages';
 export { useMaterialTexts } from './material-texts';

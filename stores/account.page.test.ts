@@ -73,6 +73,21 @@ test('one request serves all who ask for the same user', async () => {
   expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
 });
 
+test('an answer that is older than an order or a purchase is not believed', async () => {
+  const service = installService();
+  signIn('ada');
+  const request = credits().fetchBalance();
+  await vi.waitFor(() => expect(service.requests()).toHaveLength(1));
+  credits().setBalance(800); // the order's own answer
+  await service.answer({ credits: 1250 });
+  await vi.waitFor(() => expect(service.requests()).toHaveLength(2));
+  credits().invalidate(); // something was bought
+  await service.answer({ credits: 800 });
+  await service.answer({ credits: 20_800 });
+  await request;
+  expect(credits().balance).toBe(20_800);
+});
+
 test('a failure keeps the balance that is known; without one it is told', async () => {
   const service = installService();
   signIn('ada');

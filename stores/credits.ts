@@ -46,7 +46,7 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
         const wasKnown = get().balance !== null;
         if (!wasKnown) set({ isLoading: true, error: null });
         try {
-          const balance = await loadBalance();
+          const balance = await loadNewestBalance(() => get().lastUpdated);
           stopRetrying();
           return known(balance);
         } catch (error) {
@@ -88,11 +88,19 @@ function known(balance: number | null): CreditsState {
   return { balance, isLoading: false, lastUpdated: Date.now(), error: null };
 }
 
+/** An order or a purchase that came after the question may be missing in the answer: then it is asked again. */
+async function loadNewestBalance(getLastUpdate: () => number | null): Promise<number | null> {
+  const userId = getSessionUserId();
+  const lastUpdate = getLastUpdate();
+  const balance = await loadBalance();
+  const isCurrent = getLastUpdate() === lastUpdate || getSessionUserId() !== userId;
+  return isCurrent ? balance : loadNewestBalance(getLastUpdate);
+}
+
 async function loadBalance(): Promise<number | null> {
   const response = await universalFetch('/api/credits/balance', {
     cache: 'no-store',
     headers: { 'Cache-Control': 'no-store' },
-    waitsForUser: true,
   });
   if (response.status === 401) return null;
   const answer: unknown = response.ok ? await response.json() : null;

@@ -255,4 +255,6 @@ onSessionUserLeave(() => {
   const { resetAll, closeDeleteDialog } = useGeneratorStore.getState();
   resetAll();
   closeDeleteDialog();
+  // The next one doesn't wait for an order that is still on its way.
+  useGeneratorStore.setState({ isGenerating: false });
 });

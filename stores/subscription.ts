@@ -104,7 +104,6 @@ onSessionUserLeave(() => useSubscriptionStore.getState().reset());
 
 async function requestSubscription(): Promise<Response> {
   const response = await universalFetch('/api/subscription', {
-    waitsForUser: true,
     cache: 'no-store',
     headers: { 'Cache-Control': 'no-store' },
   });

@@ -103,7 +103,7 @@ test.each([
       ? Response.json(cookie && { user: { id: cookie }, session: { id: 's' } })
       : Response.json({}, { status: cookie ? 200 : 401 }),
   );
-  await notice();
+  void notice();
   await expect.poll(seeWork).toEqual(['ada', true, 'hers']);
 
   // Nothing goes out meanwhile, under whichever account.
@@ -137,13 +137,14 @@ test.each([
       : Response.json({}, { status: cookie ? 200 : 401 }),
   );
   const order = () => universalFetch('/api/ai/queue', { method: 'POST', waitsForUser: true });
-  const orders = [order()];
+  const read = () => universalFetch('/api/history');
+  const orders = [order(), read()];
   await expect.poll(hasSessionEnded).toBe(true);
-  orders.push(order());
+  orders.push(order(), read());
   await changeElsewhere(async () => {
     cookie = next;
   });
-  expect((await Promise.all(orders)).map((answer) => answer.status)).toEqual([status, status]);
+  expect((await Promise.all(orders)).map((answer) => answer.status)).toEqual(Array(4).fill(status));
 });
 
 test('a browser that keeps no site data has a guest, and can be asked to sign in', async () => {

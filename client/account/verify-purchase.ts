@@ -15,7 +15,6 @@ export interface CreditVerifyResponse {
 export async function verifyPurchase(checkoutId: string): Promise<CreditVerifyResponse> {
   const response = await universalFetch(`/api/credits/verify?checkout_id=${encodeURIComponent(checkoutId)}`, {
     headers: { 'Content-Type': 'application/json' },
-    waitsForUser: true,
   });
   if (!response.ok) throw new Error('Failed to verify payment');
   const answer: unknown = await response.json();

@@ -27,9 +27,9 @@ const svg = (size: number) =>
   });
 const references = () => useGeneratorStore.getState().selectedReferences;
 
-test('files become materials and references, as many as the model takes', async () => {
+test('files become materials and references, as many images as the model takes', async () => {
   useGeneratorStore.getState().setSelectedReferences(['one', 'two']);
-  await addDroppedReferences([svg(1), svg(2), svg(3)], 4);
+  await addDroppedReferences([new File(['Notes'], 'notes.txt'), svg(1), svg(2), svg(3)], 4);
   const stored = host.store?.listMaterials() ?? [];
   expect(stored).toHaveLength(2);
   expect(references().toSorted()).toEqual([...stored.map(({ assetUrl }) => assetUrl), 'one', 'two'].toSorted());

@@ -11,6 +11,7 @@ const [model] = getBuiltInAiModelCatalog().generation;
 if (!model) throw new Error('There is no model.');
 const texts = {
   tooManyReferences: 'Too many',
+  serverError: 'Please wait',
   enterDescription: 'Describe',
   selectStyle: 'Choose',
   concurrentJobLimitMessage: '',

@@ -18,7 +18,7 @@ export interface GenerateOptions {
     readonly enterDescription: string;
     readonly selectStyle: string;
     /** When more are chosen than the model takes. */
-    readonly tooManyReferences?: string;
+    readonly tooManyReferences: string;
   };
 }
 
@@ -38,7 +38,7 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
   const { supportsReferenceImages, maxReferenceImages = Number.POSITIVE_INFINITY } = model;
   // With a model that takes none, nobody sees what was chosen for another, nor could remove it.
   const takesReferences = supportsReferenceImages && maxReferenceImages > 0;
-  if (takesReferences && chosen.length > maxReferenceImages) return setError(texts.tooManyReferences ?? null);
+  if (takesReferences && chosen.length > maxReferenceImages) return setError(texts.tooManyReferences);
 
   const account = captureAccount();
   // Credits may have been bought on another device, and one failed read says nothing.

@@ -21,6 +21,7 @@ import {
   AiAnswerLost,
   AiQueueRefusal,
   describeQueueError,
+  paidOrders,
   parseAiQueueResponse,
   placeAiOrder,
   type QueueErrorTexts,
@@ -30,6 +31,8 @@ import { measureReferenceMegapixels } from './reference-size';
 import { retryUntilDone } from './retry-until-done';
 
 const GENERATION_TOOL = 'glimbra_ai_generate';
+/** Nobody waits for an answer any longer than that. */
+const LONGEST_WAY_MS = 2 * 60_000;
 
 export interface ReloadOptions {
   readonly selectImageId?: string | null;
@@ -75,8 +78,10 @@ export class GenerationFollower {
       if (error instanceof AiAnswerLost) this.#lookFor(error.requestId, message, account);
       if (error instanceof AiQueueRefusal && error.isBalanceTooLow) return 'balance-too-low';
     } finally {
-      store().setIsGenerating(false);
-      store().startCooldown();
+      if (account.isCurrent()) {
+        store().setIsGenerating(false);
+        store().startCooldown();
+      }
     }
     return null;
   }
@@ -112,14 +117,21 @@ export class GenerationFollower {
     );
   }
 
+  /** For a page that has just begun: the one before may have gone while an order was on its way. */
+  async findRecentOrders(): Promise<void> {
+    const account = captureAccount();
+    const orders = await paidOrders.findUnanswered(account.expectedNamespace);
+    const recent = orders.findLast(({ orderedAt }) => Date.now() - orderedAt < LONGEST_WAY_MS);
+    if (recent && account.isCurrent()) this.#lookFor(recent.requestId, '', account);
+  }
+
   /** It may be paid, and come as soon as the list can be read. Then the error goes: trying again would be a new job. */
   #lookFor(requestId: string, message: string, account: AccountScope): void {
     const find = async () => {
-      if (!(await this.#reload({}))) return false;
-      if (await isOrderLost(requestId, account)) return false;
-      if (!account.isCurrent()) return true;
-      if (store().error === message) store().setError(null);
+      if (!(await this.#reload({})) || !account.isCurrent()) return false;
       void useCreditsStore.getState().fetchBalance();
+      if (await isOrderLost(requestId, account)) return false;
+      if (account.isCurrent() && store().error === message) store().setError(null);
       return true;
     };
     void retryUntilDone(find, account.isCurrent);

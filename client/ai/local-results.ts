@@ -1,6 +1,7 @@
 /** The AI images on this device: a part of the panel's list, and the place where all results are kept. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { nameCloudImage } from '@/lib/materials/kinds';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
@@ -121,7 +122,7 @@ export async function keepLocalCopy(
       remoteId: id,
       remoteKind: 'ai',
       remoteUrl: url,
-      fileName: `ai-generated-${id}.png`,
+      fileName: nameCloudImage('ai', id),
       nameWhenNew: generationMeta?.userDescription,
       generationMeta: generationMeta ?? null,
       createdAt,

@@ -127,11 +127,23 @@ const misfortunes: Readonly<Record<string, Misfortune>> = {
       answerLimit.ms = 200;
       service.delay({ path, ms: 600 });
     },
-    after: () => new Promise((resolve) => setTimeout(resolve, 600)),
+    after: async () => {
+      answerLimit.ms = 30_000;
+    },
   },
   'a gateway answers with a web page': { before: (path) => lose(path, { status: 502, body: '<html>', times: 2 }) },
   'a gateway answers with JSON': { before: (path) => lose(path, { status: 502, body: { error: 'Busy' }, times: 2 }) },
   'the order itself never arrives': { before: (path) => service.answerNext({ path, status: 0, times: 2 }) },
+  'the answer is lost and the disk is full': {
+    before: (path) => {
+      lose(path, { status: 0, times: 2 });
+      const { store } = host;
+      if (!store) throw new Error('There is no store.');
+      vi.spyOn(store, 'writeNote').mockImplementation(() => {
+        throw new Error('The disk is full');
+      });
+    },
+  },
   'there are too few credits': {
     before: () => service.setCredits({ credits: 1 }),
     after: async () => service.setCredits({ credits: START_CREDITS }),

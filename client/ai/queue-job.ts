@@ -7,9 +7,11 @@ import { describeError, describeServiceFailure, type ServiceFailureTexts } from 
 import { isRecord } from '@/lib/utils/records';
 import { isBalanceTooLow, readRefusal } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
+import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
 import { refreshModelCatalog } from './model-catalog';
+import { useUnclearCharge } from './unclear-charge';
 
 export type AiQueuePath = PaidJobPath;
 type Fields = Readonly<Record<string, unknown>>;
@@ -118,6 +120,7 @@ export const paidOrders = new PaidOrders(
   },
   ({ path, account }, body) => sendOrder(path, body, account),
 );
+onSessionUserLeave(() => paidOrders.forgetSent());
 
 /** Written by this file. Anything else would be somebody's hand in the storage. */
 function readOrders(text: string | null): readonly OpenOrder[] {
@@ -133,6 +136,7 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
   const outcome = await paidOrders.place({ ...rest, body, account: account.expectedNamespace });
   const { data } = outcome;
   const credits = useCreditsStore.getState();
+  if (account.isCurrent()) useUnclearCharge.setState(outcome.kind === 'lost' ? (order.price ?? 0) : 0);
   switch (outcome.kind) {
     case 'taken':
       if (!account.isCurrent()) break;
@@ -185,16 +189,21 @@ export function parseAiQueueResponse(data: Fields): AiQueueResponse {
 
 // ------------------------------------------------------------------ failures in words
 
-export interface QueueErrorTexts extends Omit<ServiceFailureTexts, 'serverError'> {
+export interface QueueErrorTexts extends ServiceFailureTexts {
   readonly concurrentJobLimitMessage: string;
-  readonly serverError?: string;
 }
 
 /** What the user reads. These texts come from the dictionary, all others from the service. */
 export function describeQueueError(error: unknown, texts: QueueErrorTexts): string {
   const limit = error instanceof AiQueueRefusal ? error.maxConcurrentJobs : null;
   if (limit !== null) return texts.concurrentJobLimitMessage.replace('{max}', String(limit));
-  const { network, serverError = UNCLEAR_ANSWER } = texts;
-  const isUnclear = describeError(error) === UNCLEAR_ANSWER;
-  return isUnclear ? serverError : describeServiceFailure(error, { network, serverError });
+  return describeError(error) === UNCLEAR_ANSWER ? texts.serverError : describeServiceFailure(error, texts);
+}
+
+export type ToolErrorTexts = Omit<QueueErrorTexts, 'serverError'>;
+
+/** The same for a tool, which says by itself what failed when the service has given no reason. */
+export function describeToolError(error: unknown, texts: ToolErrorTexts, serverError: string): string {
+  const isUnexplained = error instanceof AiQueueRefusal && error.isUnexplained;
+  return isUnexplained ? serverError : describeQueueError(error, { ...texts, serverError });
 }

@@ -164,7 +164,7 @@ test('a list that is faster than the answer to the request makes no second cards
   vi.stubGlobal('glimbra', { ...bridge, api: { ...bridge.api, request } });
   const wish = { description: 'A fox', style: 'flat', usage: null, subUsage: null, numImages: 2, references: [] };
   const follower = new GenerationFollower({ jobs, reloadResults: async () => true });
-  const texts = { concurrentJobLimitMessage: '', network: '' };
+  const texts = { concurrentJobLimitMessage: '', network: '', serverError: '' };
   await follower.queueGeneration(
     { ...wish, model, realtimeSearching: false, price: getGenerationPrice(model, 2, 0) },
     texts,

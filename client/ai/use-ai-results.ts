@@ -46,10 +46,11 @@ export function useAiResults({ userId, initialAIResults, initialAIResultsUserId 
     };
     if (initialPage) history.applyInitialPage(initialPage);
     retryUntilDone(load, () => isWanted && getSessionUserId() === userId);
+    void follower.findRecentOrders();
     return () => {
       isWanted = false;
     };
-  }, [history, userId, initialPage]);
+  }, [follower, history, userId, initialPage]);
 
   const tier = useKnownTier();
   useEffect(() => runWebDownloadSyncPolicy(userId, tier), [userId, tier]);

@@ -1,8 +1,10 @@
 /** An export as the cloud account remembers it, and its link to the entry on this device. */
+import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
-import type { DesktopEditorSnapshot, DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import type { DesktopEditorSnapshot, DesktopHistoryEntry, ExportSelection } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { filledTextOrNull, isRecord } from '@/lib/utils/records';
 import type { CloudImageIds } from '../materials/cloud-images';
 import { OPTION_VERSIONS } from '../sync/option-versions';
 import type { CloudHistoryRecord } from '../sync/read-cloud-records';
@@ -13,7 +15,7 @@ export interface CloudHistoryUpload {
   readonly displayName: string;
   /** A data URL. */
   readonly previewImage: string | null;
-  readonly snapshot: DesktopEditorSnapshot;
+  readonly snapshot: Pick<DesktopEditorSnapshot, keyof ExportSelection | 'processingOptions'>;
   readonly iconCount: number;
 }
 
@@ -36,6 +38,24 @@ export function describeCloudHistoryEntry(
     iconCount,
     ...OPTION_VERSIONS,
   };
+}
+
+/** Sends the entry to the cloud; its id there. */
+export async function saveCloudHistoryEntry(
+  upload: CloudHistoryUpload,
+  imageIds: CloudImageIds,
+  expectedNamespace: StorageNamespace,
+): Promise<string | null> {
+  const response = await universalFetch('/api/history', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(describeCloudHistoryEntry(upload, imageIds)),
+    expectedNamespace,
+  });
+  if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
+  const answer: unknown = await response.json();
+  const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
+  return filledTextOrNull(generation.id);
 }
 
 /** Puts an entry of the cloud into this device's history. Its image is here already. */

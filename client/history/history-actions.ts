@@ -5,6 +5,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { nameCloudImage } from '@/lib/materials/kinds';
 import { toStorageUserId } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
@@ -45,12 +46,13 @@ async function bringImage(
   const isAi = aiImage !== null;
   const known = await bridge.sync.getMaterialByRemoteId(id);
   if (known) return { material: known, isAi };
+  const remoteKind = isAi ? 'ai' : 'uploaded';
   const material = await importRemoteUrlToDesktopMaterial({
     expectedNamespace,
     remoteId: id,
-    remoteKind: isAi ? 'ai' : 'uploaded',
+    remoteKind,
     remoteUrl: imageUrl,
-    fileName: isAi ? `ai-generated-${id}.png` : filename || `material-${id}.png`,
+    fileName: (!isAi && filename) || nameCloudImage(remoteKind, id),
     displayName,
     nameWhenNew: isAi ? prompt : filename,
     createdAt,

@@ -99,10 +99,6 @@ async function readMaterial({ assetUrl }: DesktopMaterial): Promise<Blob> {
 function describeUpload(material: DesktopMaterial) {
   const { details, generationMeta } = material;
   const displayName = material.displayName ?? undefined;
-  const readDetail = (name: string) => {
-    const value = details[name];
-    return textOrUndefined(value);
-  };
   return {
     expectedNamespace: material.namespace,
     localMaterialId: material.id,
@@ -112,8 +108,8 @@ function describeUpload(material: DesktopMaterial) {
     kind: desktopMaterialKind(material),
     details,
     generationMeta: generationMeta ?? undefined,
-    prompt: readDetail('prompt') || generationMeta?.userDescription || displayName,
-    model: readDetail('model'),
-    provider: readDetail('provider'),
+    prompt: textOrUndefined(details.prompt) || generationMeta?.userDescription || displayName,
+    model: textOrUndefined(details.model),
+    provider: textOrUndefined(details.provider),
   } as const;
 }

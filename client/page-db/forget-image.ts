@@ -1,5 +1,6 @@
 /** Deleting images whole: with their copies, and with what was still to be done with them. */
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { replaceHistoryImages } from './history-db';
 import type { PendingUploadRecord } from './material-records';
 import {
   deleteAIImageBlob,
@@ -32,9 +33,17 @@ export async function forgetPageImage(id: string): Promise<void> {
   await deleteUploadedImage(id);
 }
 
-/** Deletes what the page kept until the account had it: once the user deletes the image there, it would come back. */
-export async function forgetUploadedFile({ fileHash, storageUserId }: PendingUploadRecord): Promise<void> {
+/**
+ * Deletes what the page kept until the account had it: once the user deletes the image there, it would come back. From
+ * now on, exports name it by its id in the account.
+ */
+export async function forgetUploadedFile(
+  { fileHash, storageUserId }: PendingUploadRecord,
+  cloudId: string | null,
+): Promise<void> {
   const copies = await materialsStore.getAllFromIndex('uploadedImages', 'fileHash', fileHash);
   const own = copies.filter((copy) => copy.storageUserId === storageUserId);
-  await Promise.all(own.map(({ id }) => deleteUploadedImage(id)));
+  const ids = new Set(own.map(({ id }) => id));
+  if (cloudId) await replaceHistoryImages(ids, cloudId, storageUserId);
+  await Promise.all([...ids].map(deleteUploadedImage));
 }

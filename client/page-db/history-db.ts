@@ -90,14 +90,21 @@ export async function hasHistoryEntryByExportId(
   userId?: UserId,
 ): Promise<boolean> {
   if (!hasObjectDatabase() || !exportId) return false;
-  const owner = toStorageUserId(userId);
   try {
-    const entries = await historyStore.getAllFromIndex(STORE, 'exportId', exportId);
-    return entries.some((entry) => isVisibleToOwner(entry, owner));
+    return (await findHistoryEntryByExportId(exportId, userId)) !== undefined;
   } catch (error) {
     console.error('[History] Failed to check exportId:', error);
     return false;
   }
+}
+
+export async function findHistoryEntryByExportId(
+  exportId: string,
+  userId?: UserId,
+): Promise<HistoryGenerationRecord | undefined> {
+  const owner = toStorageUserId(userId);
+  const entries = await historyStore.getAllFromIndex(STORE, 'exportId', exportId);
+  return entries.map(normalizeHistoryRecord).find((entry) => isVisibleToOwner(entry, owner));
 }
 
 /** For the same export made again. `previewImage` stays when it isn't given. */
@@ -121,6 +128,17 @@ export async function updateHistoryEntryName(id: number, imageName: string, user
   if (!hasObjectDatabase()) return false;
   const owner = toStorageUserId(userId);
   return updateRecord(historyStore, STORE, id, (entry) => (mayRename(entry, owner) ? { ...entry, imageName } : null));
+}
+
+/** The account has got images that only this page had: its owner's exports name them by their new id. */
+export async function replaceHistoryImages(ids: ReadonlySet<string>, cloudId: string, owner: string): Promise<void> {
+  await historyStore.transaction(STORE, 'readwrite', async (tx) => {
+    let cursor = await tx.objectStore(STORE).index('storageUserId').openCursor(owner);
+    for (; cursor; cursor = await cursor.continue()) {
+      const { sourceImageId } = cursor.value;
+      if (sourceImageId && ids.has(sourceImageId)) await cursor.update({ ...cursor.value, sourceImageId: cloudId });
+    }
+  });
 }
 
 export async function deleteHistoryEntry(id: number): Promise<void> {

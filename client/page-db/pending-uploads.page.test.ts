@@ -1,9 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '../materials/material-events';
+import { readNote } from '../page/notes';
 import { waitForPageSettled } from '../page/settled';
+import { addHistoryEntry } from './history-db';
 import { addPendingUpload, addUploadedImage, getPendingUploads, getUploadedImages } from './materials-db';
+import { addPendingExport, sendPendingExports } from './pending-exports';
 import { checkAndProcessPendingUploads, stopPendingUploadProcessor } from './pending-uploads';
 import { clearPageDatabases } from './testing/clear-page-databases';
 
@@ -13,6 +17,7 @@ const onUpdate = vi.fn();
 let log: unknown[][];
 /** The files that were sent. */
 let sent: string[];
+let exported: unknown[];
 let findByHash: () => Promise<Response>;
 let takeUpload: (name: string) => Promise<Response>;
 
@@ -20,6 +25,7 @@ beforeAll(() => waitForPageSettled());
 beforeEach(async () => {
   log = [];
   sent = [];
+  exported = [];
   findByHash = async () => Response.json({ found: false });
   takeUpload = async () => Response.json({ cloudSynced: true });
   const realFetch = window.fetch.bind(window);
@@ -27,6 +33,10 @@ beforeEach(async () => {
     const path = String(input);
     if (path === '/api/user/preferences') return Response.json({ preferences: {} });
     if (path.startsWith('/api/upload/by-hash?hash=')) return findByHash();
+    if (path === '/api/history') {
+      exported.push(JSON.parse(String(options?.body)));
+      return Response.json({ generation: { id: 'gen_1' } });
+    }
     if (path !== '/api/upload' || !(options?.body instanceof FormData)) return realFetch(input, options);
     const file = options.body.get('file');
     const name = file instanceof File ? `${file.name} ${file.type} ${await file.text()}` : '';
@@ -81,6 +91,25 @@ test.each([
   expect((await getUploadedImages(9, 'ada')).map(({ id }) => id)).toEqual(left);
 });
 
+test('an export that the account did not take follows its image there', async () => {
+  await queue(['a']);
+  await keep('local-a', 'ada');
+  const images = { imagePreview: 'data:,a', sourceImageId: 'local-a', aiGeneratedImageId: null };
+  const processingOptions = createDefaultProcessingOptions();
+  const choice = { selectedPresets: ['ios'], processingOptions, generatedIconsCount: 3 };
+  await addHistoryEntry({ exportId: 'export_1', timestamp: 1, imageName: 'Moon', ...images, ...choice }, 'ada');
+  await addPendingExport('export_1', 'user:ada');
+  await sendPendingExports('ada');
+  expect(exported).toEqual([]);
+
+  passTime(MINUTE);
+  takeUpload = async () => Response.json({ cloudSynced: true, image: { id: 'up_1', imageUrl: '/api/a.png' } });
+  await checkAndProcessPendingUploads('ada');
+  const entry = { exportId: 'export_1', displayName: 'Moon', sourceImageId: 'up_1', presets: ['ios'], iconCount: 3 };
+  await expect.poll(() => exported).toMatchObject([entry]);
+  await expect.poll(() => readNote('user:ada', 'pending-exports')).toBeNull();
+});
+
 test('sends all that is due, two at a time, and only what the account lacks', async () => {
   await queue(['a', 'b', 'c']);
   await queue(['x'], 'bob');
@@ -108,6 +137,15 @@ test.each([
   takeUpload = answer;
   await checkAndProcessPendingUploads('ada');
   await expect.poll(() => getPendingUploads('ada')).toMatchObject([{ error: reason, retryCount: 1 }]);
+  expect(onUpdate).not.toHaveBeenCalled();
+});
+
+test('forgets what the service never takes', async () => {
+  await queue(['a']);
+  passTime(MINUTE);
+  takeUpload = async () => Response.json({ error: 'No image' }, { status: 415 });
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => getPendingUploads('ada')).toEqual([]);
   expect(onUpdate).not.toHaveBeenCalled();
 });
 

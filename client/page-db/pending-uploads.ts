@@ -3,7 +3,7 @@ import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrNull } from '@/lib/utils/records';
 import { readRefusal } from '@/lib/utils/refusal';
 import { getSessionUserId } from '@/stores/session';
 import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -18,6 +18,7 @@ import {
   removePendingUpload,
   updatePendingUploadRetry,
 } from './materials-db';
+import { sendPendingExports } from './pending-exports';
 
 type KeptAnswer = Readonly<Record<string, unknown>>;
 
@@ -84,6 +85,8 @@ async function processPendingUploads(userId: string, signal: AbortSignal): Promi
   }
   if (uploadedCount > 0) triggerRecentMaterialsUpdate();
   if (ready.length > UPLOADS_PER_PASS && isWanted()) schedulePendingUploadPass(userId, signal);
+  // They waited for their images.
+  if (uploadedCount > 0) await sendPendingExports(userId);
 }
 
 const isReadyForRetry = ({ lastAttempt, retryCount }: PendingUploadRecord): boolean =>
@@ -99,7 +102,7 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
       await removePendingUpload(id);
       const kept: unknown = await answer.json().catch(() => null);
       if (isKept(kept)) {
-        await forgetUploadedFile(upload);
+        await forgetUploadedFile(upload, isRecord(kept.image) ? textOrNull(kept.image.id) : null);
         tellStored(upload, kept);
       }
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);

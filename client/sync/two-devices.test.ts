@@ -80,6 +80,24 @@ test('hundreds of deletions reach the cloud in one run', async () => {
   expect(await desk.bridge.sync.listJobs('failed')).toEqual([]);
 });
 
+test('a picture that a deletion moves to an earlier page of the list arrives in the same run', async () => {
+  const [desk, laptop] = [await Device.start(service, EMPTY), await Device.start(service, EMPTY)];
+  for (let index = 0; index < 52; index++) await desk.importImage(`boat ${index}`);
+  await desk.sync();
+  const { client } = await askCloud(service, EMPTY);
+  const listIds = async () => {
+    const { body } = await client.get('/api/materials/all?limit=100');
+    return (body.materials as { id: string }[]).map(({ id }) => id);
+  };
+  const [newest] = await listIds();
+  const run = laptop.sync();
+  await vi.waitFor(async () => expect(await laptop.names()).not.toEqual([]), 5000);
+  await client.ask('DELETE', `/api/upload?id=${newest}`);
+  await run;
+  const arrived = (await laptop.bridge.materials.list()).map(({ remoteId }) => remoteId);
+  expect(arrived).toEqual(expect.arrayContaining(await listIds()));
+});
+
 test('an export whose picture is gone everywhere, and a picture without its bytes, are no failures', async () => {
   const [desk, laptop] = [await Device.start(service), await Device.start(service)];
   const boat = await desk.importImage('boat');

@@ -15,6 +15,7 @@ import {
   isAgentModeEnabled,
   onUserSignOut,
   removeUrlSearchParam,
+  ShellStoreLoader,
   SubscriptionLoader,
   UserMenu,
 } from '.';
@@ -87,6 +88,18 @@ test('the plan is asked for once for each user, and again when the window comes 
   await vi.waitFor(() => expect(host.calls('api.request')).toHaveLength(2));
   session().clearSession();
   await vi.waitFor(() => expect(plan()).toMatchObject({ subscription: null, lastFetchedUserId: null }));
+});
+
+test('credits that were bought in the browser show when the window comes to the front', async () => {
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': sampleAnswer({ credits: 24_000 }),
+  });
+  session().setSession(sampleSession('ada'));
+  useCreditsStore.getState().setBalance(0);
+  await render(<ShellStoreLoader />);
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(24_000);
 });
 
 test('the account menu shows who is signed in and what is left', async () => {

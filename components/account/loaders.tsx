@@ -1,6 +1,7 @@
 /** What the shells mount to keep the page's stores filled. None of them shows anything. */
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { URL_PARAM_KEYS } from '@/client/account/url-params';
+import { useCreditsStore } from '@/stores/credits';
 import { useIsSessionLoading, useSessionUserId } from '@/stores/session';
 import { useSubscriptionStore } from '@/stores/subscription';
 import './credits/popup-payment'; // its messages may come before any dialog is opened
@@ -22,26 +23,29 @@ export function SubscriptionLoader() {
     else if (!isKnown) fetchSubscription(userId);
   }, [userId, isSessionLoading, lastFetchedUserId]);
 
-  // It may have been bought in the browser meanwhile.
-  useEffect(() => {
-    if (!userId) return;
-    const refresh = () => {
-      if (document.visibilityState === 'visible') useSubscriptionStore.getState().fetchSubscription(userId);
-    };
-    document.addEventListener('visibilitychange', refresh);
-    window.addEventListener('focus', refresh);
-    return () => {
-      document.removeEventListener('visibilitychange', refresh);
-      window.removeEventListener('focus', refresh);
-    };
-  }, [userId]);
-
+  useReturn(userId, (id) => void useSubscriptionStore.getState().fetchSubscription(id));
   return null;
 }
 
-/** A place for further stores that both shells need filled. */
+/** Follows the signed-in user's credits. */
 export function ShellStoreLoader() {
+  useReturn(useSessionUserId(), (id) => void useCreditsStore.getState().fetchBalance(id));
   return null;
+}
+
+/** Something may have been bought in the browser meanwhile. */
+function useReturn(userId: string | null, refresh: (userId: string) => void): void {
+  const handleReturn = useEffectEvent(() => {
+    if (userId && document.visibilityState === 'visible') refresh(userId);
+  });
+  useEffect(() => {
+    document.addEventListener('visibilitychange', handleReturn);
+    window.addEventListener('focus', handleReturn);
+    return () => {
+      document.removeEventListener('visibilitychange', handleReturn);
+      window.removeEventListener('focus', handleReturn);
+    };
+  }, []);
 }
 
 /** Tells how a purchase went when the page's address names one. The dialog stays, closed, after its first opening. */

@@ -193,6 +193,20 @@ test('shows more images as somebody scrolls, and each once', async () => {
   await expect.element(page.getByText(/^Showing last 30 days/)).toBeVisible();
 });
 
+test('arrow keys lead through the images, and Tab past them', async () => {
+  await open({ imageCount: 20 });
+  await result('A fox').click();
+  const press = (keys: string) => userEvent.keyboard(keys);
+  await press('{ArrowRight}{ArrowRight}{ArrowDown}{ArrowUp}{ArrowLeft}');
+  await expect.element(result('Fox 1')).toHaveFocus();
+  await press('{ArrowLeft}{ArrowLeft}{Enter}');
+  await expect.element(result('A fox')).toHaveFocus();
+  await userEvent.tab();
+  expect(document.activeElement?.closest('[data-result]')).toBeNull();
+  await userEvent.tab({ shift: true });
+  await expect.element(result('A fox')).toHaveFocus();
+});
+
 test('a result is chosen, its style taken up again, the image made a reference, saved and deleted', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();

@@ -10,7 +10,7 @@ import type { PlatformPreset } from '@/lib/generator/presets';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { cn } from '@/lib/utils/cn';
 import { type AuthConfig, useAuthConfigStore } from '@/stores/auth-config';
-import type { PageSession } from '@/stores/session';
+import { onSessionUserLeave, type PageSession } from '@/stores/session';
 import type { SubscriptionRecord } from '@/stores/subscription';
 import { useIsEditingImage } from '@/stores/ui';
 import { DropOverlay } from './import/DropOverlay';
@@ -72,6 +72,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const credits = useCreditsDialog();
   const { signOut, requestSignOut } = useSignOut();
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
+  useEffect(() => onSessionUserLeave(() => setIsHistoryOpen(false)), []);
   const [sidebarSlot, setSidebarSlot] = useState<HTMLElement | null>(null);
   const isEditingImage = useIsEditingImage();
   const isDragging = useImageDrop(isAppIcon);

@@ -148,7 +148,8 @@ test('pictures far from view wait, and equal ones are loaded once', async () => 
   await vi.waitFor(() => expect(document.querySelectorAll('img[src^="blob:"]')).toHaveLength(2));
   expect(asked).toEqual(['/glimbra-local/material/a']);
   page.getByTestId('list').element().scrollTo(0, 1e6);
-  await vi.waitFor(() => expect(asked).toContain('/glimbra-local/material/z'));
+  await vi.waitFor(() => expect(document.querySelectorAll('img[src^="blob:"]')).toHaveLength(3));
+  expect(asked).toEqual(['/glimbra-local/material/a', '/glimbra-local/material/z']);
 });
 
 test('a display address lives as long as it is shown', async () => {

@@ -50,3 +50,19 @@ test('a tooltip describes nothing that its button says already, and stays away w
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(tooltip.query()).toBeNull();
 });
+
+test('one Escape closes a dialog, whether or not a tooltip shows in it', async () => {
+  await render(
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>Crop</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <IconButton label="Turn" icon={<svg />} tooltipDelay={0} />
+      </DialogContent>
+    </Dialog>,
+  );
+  await page.getByRole('button', { name: 'Turn' }).hover();
+  await expect.element(tooltip).toBeInTheDocument();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});

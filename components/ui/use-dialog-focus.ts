@@ -28,10 +28,12 @@ function listOrigins(element: Element | null): readonly Element[] {
 
 const isOpen = (layer: Element | null | undefined) => layer?.getAttribute('data-state') !== 'closed';
 
-/** A layer that fades out would still take the Escape that is meant for the one below it. */
+/** A tooltip, or a layer that fades out, would take the Escape that is meant for the menu or dialog below it. */
 function endFading({ key }: KeyboardEvent): void {
   if (key !== 'Escape') return;
-  for (const layer of document.querySelectorAll(`${LAYERS}, [role="listbox"]`)) {
+  // The toolkit hides tooltips by this event, when another one opens.
+  flushSync(() => document.dispatchEvent(new CustomEvent('tooltip.open')));
+  for (const layer of document.querySelectorAll(`${LAYERS}, [role="listbox"], [role="tooltip"]`)) {
     if (isOpen(layer)) continue;
     const { animationName } = getComputedStyle(layer);
     flushSync(() => layer.dispatchEvent(new AnimationEvent('animationend', { animationName })));

@@ -1,4 +1,5 @@
 /** Sends JSON with the time and a checksum of its text, by which the service notices damaged bodies. */
+import { hashText } from '@/lib/utils/hash-text';
 import { type UniversalFetchOptions, universalFetch } from './universal-fetch.page';
 
 export interface ChecksumFetchOptions extends Omit<UniversalFetchOptions, 'body' | 'headers'> {
@@ -16,16 +17,11 @@ export async function fetchJsonWithChecksum(
   const own = Object.entries({
     'Content-Type': 'application/json',
     'X-Request-Timestamp': String(Date.now()),
-    'X-Request-Checksum': await sha256(text),
+    'X-Request-Checksum': await hashText(text),
   }).filter(([name]) => !given.has(name.toLowerCase()));
   return universalFetch(input, {
     ...options,
     body: text || undefined,
     headers: { ...Object.fromEntries(own), ...headers },
   });
-}
-
-async function sha256(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }

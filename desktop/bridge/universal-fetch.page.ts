@@ -11,7 +11,7 @@ export interface UniversalFetchOptions extends RequestInit {
   readonly expectedNamespace?: StorageNamespace;
   /**
    * A page without a host may learn only by this request that its session has run out. Then it is made again once the
-   * same user is back, as the host does it by itself.
+   * same user is back, as the host does it by itself. All that only reads the account's data waits like this.
    */
   readonly waitsForUser?: boolean;
 }
@@ -65,16 +65,17 @@ async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOpti
   const session = pageSession;
   if (!session) return fetch(input, options);
   const { expectedNamespace, waitsForUser, ...init } = options;
+  const method = options.method ?? (input instanceof Request ? input.method : 'GET');
   if (expectedNamespace && session.getNamespace() !== expectedNamespace) {
     throw new Error('Desktop account changed during sync');
   }
   const { pathname } = new URL(input instanceof Request ? input.url : input, location.href);
+  const isForUser = !pathname.startsWith('/api/auth/');
   // Another tab may have let somebody else in: nothing goes out under that account.
-  const isHeldBack = session.hasEnded() && !pathname.startsWith('/api/auth/');
-  const response = isHeldBack ? refuse() : await fetch(input, init);
+  const response = session.hasEnded() && isForUser ? refuse() : await fetch(input, init);
   if (response.status !== 401) return response;
   const learning = session.onUnauthorized();
-  if (!waitsForUser) return response;
+  if (!waitsForUser && !(method === 'GET' && isForUser)) return response;
   await learning;
   return (await session.untilReturn()) ? fetchInPage(input, options) : response;
 }

@@ -72,6 +72,9 @@ describe("the host's end of the bridge", () => {
     await expect(say('desktop:app:open-external', 5)).rejects.toThrow(failure);
     expect(onFailure).toHaveBeenCalledWith(failure);
     expect(open).not.toHaveBeenCalled();
+
+    open.mockRejectedValue(Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' }));
+    await expect(say('desktop:app:open-external', 'https://glimbra.example')).rejects.toThrow('The disk is full.');
   });
 
   test('sends pages the payload that the event has', () => {

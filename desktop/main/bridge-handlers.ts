@@ -1,6 +1,7 @@
 /** The host's typed end of the bridge. Channel names and types come from the table that pages use too. */
 import type { BridgeCalls, BridgeEvents, BridgeMessages } from '@/desktop/shared/bridge';
 import type { Messaging, Sender, ShellPage, Unsubscribe } from '@/desktop/shell/types';
+import { isDiskFull } from './store/disk-reserve';
 
 export type CallChannel = keyof BridgeCalls;
 
@@ -15,8 +16,11 @@ export type CallHandler<Channel extends CallChannel> = (
 /** Makes the channel's message out of what a page sent. What it throws rejects the page's call. */
 export type ParseMessage<Channel extends CallChannel> = (message: unknown) => Message<Channel>;
 
+/** People read it. The system and the database have words of their own, which don't say what to do. */
+const DISK_FULL = 'The disk is full. Make some room, then try again.';
+
 export interface HostBridge {
-  /** What the handler throws rejects the page's promise with exactly that message. */
+  /** What the handler throws rejects the page's promise with exactly that message, unless the disk is full. */
   handle<Channel extends CallChannel>(
     channel: Channel,
     handler: CallHandler<Channel>,
@@ -40,7 +44,7 @@ export function createHostBridge(messaging: Messaging, onFailure: (error: unknow
           return await handler(parse(message), sender);
         } catch (error) {
           onFailure(error);
-          throw error;
+          throw isDiskFull(error) ? new Error(DISK_FULL) : error;
         }
       }),
     listen: (channel, listener) => messaging.listen(channel, (sender, message) => listener(message, sender)),

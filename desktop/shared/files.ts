@@ -38,6 +38,8 @@ export interface DesktopExportDirectoryChoice {
   readonly path: string | null;
   /** Null when the folder holds no project of the selected presets. */
   readonly filterContext: DesktopExportFilterContext | null;
+  /** Those that belong into a project, when the folder holds something else. */
+  readonly presetsWithoutProject?: readonly string[];
 }
 
 export interface DesktopExportFile {
@@ -60,6 +62,8 @@ export interface DesktopDirectoryExportResult {
   readonly bytesWritten: number;
   /** Absent when a ZIP archive was extracted. */
   readonly overwrittenFiles?: number;
+  /** Files of the project that have it show another icon than the new one. Absent when there are none. */
+  readonly obstacles?: readonly string[];
   readonly skippedFiles: readonly DesktopExportSkippedFile[];
   readonly skippedPlatformFolders: readonly DesktopExportSkippedPlatformFolder[];
   readonly projectDetection: readonly DesktopExportProjectDetection[];

@@ -12,7 +12,5 @@ export const getReferenceCost = (
 export const getGenerationPrice = (model: AiGenerationModel, imageCount: number, megapixels: number): number =>
   imageCount * costMultiplierToCreditUnits(model.costMultiplier + getReferenceCost(model, megapixels));
 
-export const getSegmentationPrice = (
-  { baseCost, perLayerCost, minLayers, maxLayers }: AiSegmentationModel,
-  layerCount: number,
-): number => baseCost + Math.min(Math.max(layerCount, minLayers), maxLayers) * perLayerCost;
+export const getSegmentationPrice = ({ baseCost, perLayerCost }: AiSegmentationModel, layerCount: number): number =>
+  baseCost + layerCount * perLayerCost;

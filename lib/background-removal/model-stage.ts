@@ -1,6 +1,7 @@
 // Runs one network from its file to its answer, and leaves nothing of it in memory.
 import { InferenceSession, Tensor } from 'onnxruntime-web/jspi';
 import { describeError } from '@/lib/utils/describe-error';
+import { sha256Hex } from '@/lib/utils/hash-text';
 import type {
   BackgroundRemovalAssets,
   BackgroundRemovalDiagnostic,
@@ -114,10 +115,8 @@ async function loadModelBytes(run: RemovalRun, stage: BackgroundRemovalStage): P
   return bytes;
 }
 
-async function isGenuine(bytes: Uint8Array<ArrayBuffer>, { sha256 }: BackgroundRemovalModelFile): Promise<boolean> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('') === sha256;
-}
+const isGenuine = async (bytes: Uint8Array<ArrayBuffer>, { sha256 }: BackgroundRemovalModelFile): Promise<boolean> =>
+  (await sha256Hex(bytes)) === sha256;
 
 async function fetchModelBytes(
   { assets: { model }, report }: RemovalRun,

@@ -106,6 +106,26 @@ test.each([
   }
 });
 
+const specks = Array.from(
+  { length: 256 },
+  (_, index) => `<circle cx="${8 + 16 * (index % 16)}" cy="${8 + 16 * Math.floor(index / 16)}" r="2" fill="#276"/>`,
+).join('');
+
+test.each([
+  ['a disc is round', '<circle cx="128" cy="128" r="120" fill="#c22"/>'],
+  [
+    'gradients end where the icon does',
+    `<clipPath id="c"><rect x="13" y="13" width="230" height="230" rx="52"/></clipPath><g clip-path="url(#c)">${slope('#7f5af0', '#2cb67d')}</g>`,
+  ],
+  ['what is around specks stays clear', `${specks}<circle cx="128" cy="128" r="40" fill="#276"/>`],
+])('%s, however finely its curves are divided', async (_, svg) => {
+  const image = await draw(svg);
+  for (const lengthThreshold of [0.5, 1, 4, 10]) {
+    const drawn = await readPixels(Buffer.from(trace(image, { hierarchical: 'cutout', lengthThreshold })));
+    expect(compare(image, drawn), `${lengthThreshold}`).toBeLessThan(8);
+  }
+});
+
 test('the drawing fills whatever size it is shown at', async () => {
   for (const svg of [trace(await draw(square)), trace(await draw(ground)), trace(await draw(''))]) {
     expect(svg.match(/viewBox="[^"]*"/g)).toEqual(['viewBox="0 0 256 256"']);
@@ -146,7 +166,7 @@ test('options reach the tracer in its own units, all of them', async () => {
     colorPrecision: 2,
     layerDifference: 16,
     filterSpeckle: 16,
-    cornerThreshold: Math.PI / 3,
+    cornerThreshold: Math.PI / 4,
     lengthThreshold: 4,
     spliceThreshold: Math.PI / 4,
     pathPrecision: 2,
@@ -154,6 +174,6 @@ test('options reach the tracer in its own units, all of them', async () => {
   };
   expect(given).toEqual([
     { ...defaults, mode: 'polygon' },
-    { ...defaults, colorPrecision: 0, filterSpeckle: 100, cornerThreshold: Math.PI },
+    { ...defaults, colorPrecision: 0, filterSpeckle: 100, cornerThreshold: 0.75 * Math.PI },
   ]);
 });

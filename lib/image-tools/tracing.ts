@@ -41,7 +41,7 @@ export type Tracer = (pixels: Uint8Array, width: number, height: number, options
 
 export function traceImage(tracer: Tracer, image: PixelImage, options: VectorizeOptions): VectorizeResult {
   const { width, height } = image;
-  const settings = toTracerOptions(options);
+  const settings = toTracerOptions(options, image);
   const trace = (pixels: Uint8Array, { width, height }: Size) => tracer(pixels, width, height, settings);
   const { binary, layerDifference, colorPrecision: droppedBits } = settings;
   const sharp = sharpenEdges(image);
@@ -62,15 +62,15 @@ function traceOpaquePart(trace: Trace, image: PixelImage, { binary, hierarchical
   if (opaque === width * height || binary) return trace(fillClearPixels(image, [255, 255, 255]), image);
   if (hierarchical === 'cutout') {
     const ground = findUnusedColor(image);
-    return removePaths(trace(fillClearPixels(image, ground), image), ground);
+    return removeGround(trace(fillClearPixels(image, ground.color), image), ground);
   }
   // It leaves clear pixels out everywhere once it has met enough of them at the edges.
   const framed = { width: width + 2, height: height + 2 };
   return removeFrame(trace(addClearFrame(image), framed), image);
 }
 
-function toTracerOptions(options: VectorizeOptions): Required<VectorizeOptions> {
-  const { filterSpeckle = 4, cornerThreshold = 60, spliceThreshold = 45 } = options;
+function toTracerOptions(options: VectorizeOptions, { width, height }: Size): Required<VectorizeOptions> {
+  const { filterSpeckle = 4, cornerThreshold = 60, lengthThreshold = 4, spliceThreshold = 45 } = options;
   return {
     binary: options.binary ?? false,
     mode: options.mode ?? 'spline',
@@ -78,8 +78,10 @@ function toTracerOptions(options: VectorizeOptions): Required<VectorizeOptions> 
     colorPrecision: 8 - (options.colorPrecision ?? 6), // the bits that don't count
     layerDifference: options.layerDifference ?? 16,
     filterSpeckle: filterSpeckle ** 2, // the area
-    cornerThreshold: toRadians(cornerThreshold),
-    lengthThreshold: options.lengthThreshold ?? 4,
+    // The bands of most gradients meet the edges at 45 degrees, where they would bulge.
+    cornerThreshold: toRadians(0.75 * cornerThreshold),
+    // It loses its way on long curves in many short pieces: circles would get dents.
+    lengthThreshold: lengthThreshold + Math.floor(Math.max(width, height) / 64),
     spliceThreshold: toRadians(spliceThreshold),
     pathPrecision: options.pathPrecision ?? 2,
     maxIterations: options.maxIterations ?? 10,
@@ -132,8 +134,14 @@ function removeFrame(svg: string, { width, height }: Size): string {
 
 const CANDIDATES = [0, 64, 128, 192, 255];
 
+interface Ground {
+  readonly color: Color;
+  /** The squared distance to the nearest colour that is used. */
+  readonly distance: number;
+}
+
 /** One that is as far from all that are used as possible. */
-function findUnusedColor(image: PixelImage): Color {
+function findUnusedColor(image: PixelImage): Ground {
   const used = listRoughColors(image);
   const rate = ([red, green, blue]: Color) =>
     used.reduce((least, [r, g, b]) => Math.min(least, (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2), Infinity);
@@ -146,7 +154,7 @@ function findUnusedColor(image: PixelImage): Color {
     const colorRate = rate(color);
     if (colorRate > bestRate) [best, bestRate] = [color, colorRate];
   }
-  return best;
+  return { color: best, distance: bestRate };
 }
 
 /** In steps of 16: enough to keep away from them. */
@@ -163,15 +171,14 @@ function listRoughColors(image: PixelImage): readonly Color[] {
     .map((index) => [middle(index >> 8), middle((index >> 4) & 15), middle(index & 15)]);
 }
 
-/** The tracer mixes colours a little. */
-const MAX_DEVIATION = 8;
-
-function removePaths(svg: string, color: Color): string {
+/** Specks that the tracer leaves out tinge the ground around them. So it is what is nearer to it than to all others. */
+function removeGround(svg: string, { color, distance }: Ground): string {
   return svg.replace(/<path [^>]*fill="#([\dA-F]{6})"[^>]*>\n?/gi, (path, fill) => {
-    const isGround = color.every(
-      (value, index) => Math.abs(Number.parseInt(fill.slice(2 * index, 2 * index + 2), 16) - value) <= MAX_DEVIATION,
+    const deviation = color.reduce(
+      (sum, value, index) => sum + (Number.parseInt(fill.slice(2 * index, 2 * index + 2), 16) - value) ** 2,
+      0,
     );
-    return isGround ? '' : path;
+    return deviation < distance / 4 ? '' : path;
   });
 }
 

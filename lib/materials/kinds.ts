@@ -41,7 +41,9 @@ export function desktopMaterialKind({ kind, remoteKind }: Pick<DesktopMaterial, 
   return CLOUD_KINDS[cloudKind].isGenerated ? cloudKind : (remoteKind ?? cloudKind);
 }
 
-export const nameImageFile = (kind: CloudMaterialKind, id: string): string => `${CLOUD_KINDS[kind].fileName}-${id}.png`;
+/** The file of an image that has no name of its own. */
+export const nameCloudImage = (kind: CloudMaterialKind, id: string): string =>
+  `${CLOUD_KINDS[kind].fileName}-${id}.png`;
 
 /** The editor's fields for the id of its image. */
 export const toEditorImageIds = (id: string, kind: CloudMaterialKind) => ({

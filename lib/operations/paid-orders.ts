@@ -92,6 +92,8 @@ export class PaidOrders {
   readonly #send: SendOrder;
   /** On their way from here. The same choice meanwhile is a second wish. */
   readonly #sentIds = new Set<string>();
+  /** What the memory didn't take, by account: the disk may be full. */
+  readonly #unstored = new Map<string, readonly OpenOrder[]>();
   /** Changes of the memory take turns. */
   #lastChange: Promise<unknown> = Promise.resolve();
 
@@ -118,6 +120,11 @@ export class PaidOrders {
       release();
       signal?.removeEventListener('abort', release);
     }
+  }
+
+  /** Their user has left. Who comes back sees nothing of what is on its way, and means the same wish by the same choice. */
+  forgetSent(): void {
+    this.#sentIds.clear();
   }
 
   /** Orders whose answer never came. */
@@ -167,10 +174,10 @@ export class PaidOrders {
     );
   }
 
-  /** A memory that fails stops no order: then only its id isn't known again. */
+  /** A memory that fails stops no order: then its id is known only until this page or host ends. */
   async #read(account: string): Promise<readonly OpenOrder[]> {
     try {
-      const orders = await this.#memory.read(account);
+      const orders = this.#unstored.get(account) ?? (await this.#memory.read(account));
       return orders.filter(({ orderedAt }) => Date.now() - orderedAt < OLDEST_MS);
     } catch (error) {
       console.warn('Open orders could not be read:', error);
@@ -181,9 +188,11 @@ export class PaidOrders {
   async #change(account: string, change: (orders: readonly OpenOrder[]) => readonly OpenOrder[]): Promise<void> {
     const store = async () => {
       const orders = await this.#read(account);
-      const changed = change(orders);
+      const changed = change(orders).slice(-MOST_ORDERS);
       if (changed.length !== orders.length || changed.some((order, index) => order !== orders[index])) {
-        await this.#memory.write(account, changed.slice(-MOST_ORDERS));
+        this.#unstored.set(account, changed);
+        await this.#memory.write(account, changed);
+        this.#unstored.delete(account);
       }
     };
     this.#lastChange = this.#lastChange

@@ -1,6 +1,7 @@
 import { PanelRightClose, Pencil } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { getIconSetCollectionId } from '@/client/iconset/sheets';
+import { PriceRisen } from '@/client/iconset/problem';
+import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
 import type { ToolArguments } from '@/client/iconset/tools/context';
 import { editIconSetCell } from '@/client/iconset/tools/edit-cell';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
@@ -71,6 +72,8 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
   const sets = useAgentIconSets(userId, conversationId, active);
   const { selected, sheets, spec } = sets;
   const [pending, setPending] = useState<PendingRegeneration | null>(null);
+  /** Of orders without an answer, by the wish: who asks again gets the same picture, and pays once. */
+  const [openIds] = useState(() => new Map<string, string>());
   const [area, setArea] = useState<HTMLElement | null>(null);
   const getSignal = useLifeSignal();
 
@@ -94,7 +97,8 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
     try {
       const args = { materialId: icon.sourceId, index: icon.sourceIndex };
       const { totalCredits } = await runTool('iconset_regenerate_item', args);
-      setPending({ icon, cost: Number(totalCredits), requestId: crypto.randomUUID() });
+      const requestId = openIds.get(describeWish(icon, sheets)) ?? crypto.randomUUID();
+      setPending({ icon, cost: Number(totalCredits), requestId });
     } catch (error) {
       sets.fail(error);
     }
@@ -107,7 +111,15 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
       requestId,
       maxCredits: cost,
     };
-    await runTool('iconset_regenerate_item', args);
+    const wish = describeWish(icon, sheets);
+    openIds.set(wish, requestId);
+    try {
+      await runTool('iconset_regenerate_item', args);
+    } catch (error) {
+      if (error instanceof PriceRisen) setPending({ icon, cost: error.price, requestId });
+      throw error;
+    }
+    openIds.delete(wish);
     setPending(null);
   };
   const resume = (maxCredits: number) =>
@@ -174,6 +186,14 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
       <RegenerateConfirmation pending={pending} onConfirm={regenerate} onClose={() => setPending(null)} />
     </>
   );
+}
+
+/** Another one after each new picture of the icon. */
+function describeWish({ sourceId, sourceIndex }: IconSetCell, sheets: readonly IconSetSheet[] | null): string {
+  const pictures = sheets?.filter(({ generationMeta: { iconSet } }) => {
+    return iconSet.replacement?.sourceId === sourceId && iconSet.replacement?.index === sourceIndex;
+  });
+  return [sourceId, sourceIndex, ...(pictures ?? []).map(({ id }) => id)].join(':');
 }
 
 /** Ends what was begun here when the panel goes. */

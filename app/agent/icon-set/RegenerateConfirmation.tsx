@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useFailureText } from '@/components/iconset/use-icon-set-texts';
 import { ConfirmDialog, Notice } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { IconSetCell } from '@/lib/icon-set/crops';
-import { describeError } from '@/lib/utils/describe-error';
 
 export interface PendingRegeneration {
   readonly icon: IconSetCell;
@@ -24,6 +24,7 @@ export interface RegenerateConfirmationProps {
 export function RegenerateConfirmation({ pending, onConfirm, onClose }: RegenerateConfirmationProps) {
   const { language, t } = useLanguage();
   const texts = ICONSET_TEXTS[language];
+  const describe = useFailureText();
   const [isRunning, setIsRunning] = useState(false);
   const [failure, setFailure] = useState<{ readonly of: PendingRegeneration; readonly text: string } | null>(null);
   const confirm = async () => {
@@ -33,7 +34,7 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
     try {
       await onConfirm(pending);
     } catch (error) {
-      setFailure({ of: pending, text: describeError(error) || texts.failed });
+      setFailure({ of: pending, text: describe(error) || texts.failed });
     }
     setIsRunning(false);
   };
@@ -50,9 +51,12 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
       variant="primary"
       isBusy={isRunning}
       onConfirm={confirm}
-      onClose={onClose}
+      onClose={() => {
+        setFailure(null);
+        onClose();
+      }}
     >
-      {failure?.of === pending && <Notice>{failure?.text}</Notice>}
+      {failure && failure.of.requestId === pending?.requestId && <Notice>{failure.text}</Notice>}
     </ConfirmDialog>
   );
 }

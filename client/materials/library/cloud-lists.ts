@@ -1,6 +1,7 @@
 /** The cloud account's lists of images, page by page. */
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import type { CreationOrder } from '@/lib/materials/library-merge';
 import { isRecord, textOrNull, toNumber, toText } from '@/lib/utils/records';
@@ -96,7 +97,7 @@ function toItem(record: CloudMaterialRecord, source: Readonly<Record<string, unk
     lastUsedAt: record.lastUsedAt,
     createdAt: record.createdAt ?? 0,
   };
-  if (record.type === 'ai') {
+  if (CLOUD_KINDS[record.type].isGenerated) {
     return {
       ...common,
       prompt: prompt ?? '',

@@ -11,12 +11,20 @@ export interface ResultCardProps {
   readonly isSelected: boolean;
   /** It is in view from the start. */
   readonly isEager: boolean;
+  /** The one to which Tab leads. */
+  readonly isTabStop: boolean;
   readonly onSelect: (card: AiGeneratorResult) => void;
   readonly onDismiss: (card: AiGeneratorResult) => void;
 }
 
 /** Long lists are drawn anew with each new card: those that stay as they are don't take part. */
-export const ResultCard = memo(function ResultCard({ card, isSelected, isEager, ...actions }: ResultCardProps) {
+export const ResultCard = memo(function ResultCard({
+  card,
+  isSelected,
+  isEager,
+  isTabStop,
+  ...actions
+}: ResultCardProps) {
   const { id, url, isPlaceholder, isCensored, isFailed, generationMeta } = card;
   if (isPlaceholder) return <ResultPlaceholderCard />;
   if (isCensored) return <BlockedResultCard onDismiss={() => actions.onDismiss(card)} />;
@@ -28,6 +36,7 @@ export const ResultCard = memo(function ResultCard({ card, isSelected, isEager, 
       title={undefined}
       size="fill"
       selected={isSelected}
+      tabIndex={isTabStop ? 0 : -1}
       className="group"
       onClick={() => actions.onSelect(card)}
     >

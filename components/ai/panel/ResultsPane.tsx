@@ -18,6 +18,7 @@ import { HistoryEnd } from './HistoryEnd';
 import { ResultCard } from './ResultCard';
 import { ResultMenuItems } from './ResultMenu';
 import { selectResult } from './result-actions';
+import { useCardWalk } from './use-card-walk';
 import { getPitch, useCardsInView } from './use-cards-in-view';
 import { useShownWidth } from './use-shown-width';
 
@@ -42,7 +43,9 @@ export function ResultsPane({
   const area = useRef<HTMLDivElement>(null);
   const layout = getMaterialGridLayout(useShownWidth(area) - PADDING);
   const eagerCount = Math.min(Math.max(2 * layout.columns, 8), 16);
-  const { start, end, onScroll, style } = useCardsInView(area, cards.length, layout);
+  const cardsInView = useCardsInView(area, cards.length, layout);
+  const { start, end } = cardsInView;
+  const { tabStop, walkProps } = useCardWalk(cards, cardsInView, layout.columns);
   useKeptPlace(area, {
     listKey: '',
     items: cards,
@@ -70,13 +73,13 @@ export function ResultsPane({
   return (
     <div
       ref={area}
-      onScroll={onScroll}
-      className="-mt-1 min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-3 [overflow-anchor:none]"
+      onScroll={cardsInView.onScroll}
+      className="clear-of-notice -mt-1 min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-3 [overflow-anchor:none]"
     >
       {cards.length === 0 && !isFirstLoad && <NothingYet area={area} />}
       <ContextMenu>
         <ContextMenuTrigger asChild onContextMenu={chooseMenu}>
-          <div className="grid justify-start" style={style}>
+          <div className="grid justify-start" style={cardsInView.style} {...walkProps}>
             {cards.length === 0 && isFirstLoad && <WaitingTiles count={eagerCount} />}
             {cards.slice(start, end).map((card, index) => (
               <ResultCard
@@ -84,6 +87,7 @@ export function ResultsPane({
                 card={card}
                 isSelected={card.id === selectedId}
                 isEager={start + index < eagerCount}
+                isTabStop={card.id === tabStop}
                 onSelect={select}
                 onDismiss={dismiss}
               />

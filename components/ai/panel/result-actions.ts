@@ -10,6 +10,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fillPlaceholders, type UiDictionary } from '@/i18n';
 import { normalizeIconStyleId } from '@/lib/ai/icon-styles';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
+import { nameCloudImage } from '@/lib/materials/kinds';
 import { isLocalAddress, toMaterialAddress } from '@/lib/materials/material-address';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { toast } from '@/stores/toast';
@@ -95,7 +96,7 @@ export async function downloadResult({ id, url }: AiGeneratorResult, { common, a
     const file = await prepareImageDownload(bytes);
     const extension = file.extension ?? 'png';
     await saveFile(file.blob, {
-      suggestedName: nameImageFile(`ai-generated-${id}.png`, file),
+      suggestedName: nameImageFile(nameCloudImage('ai', id), file),
       filters: [{ name: FILE_KINDS[extension], extensions: [extension] }],
     });
   } catch (error) {

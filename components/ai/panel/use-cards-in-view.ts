@@ -9,6 +9,7 @@ export interface CardsInView {
   /** The first card that is drawn, and the one after the last. */
   readonly start: number;
   readonly end: number;
+  readonly firstVisible: number;
   readonly onScroll: () => void;
   /** Of the grid, which is as high as if all cards were drawn. */
   readonly style: CSSProperties;
@@ -37,6 +38,7 @@ export function useCardsInView(
   return {
     start: firstRow * columns,
     end: lastRow * columns,
+    firstVisible: topRow * columns,
     onScroll,
     style: {
       gridTemplateColumns: `repeat(${columns}, ${columnWidth}px)`,

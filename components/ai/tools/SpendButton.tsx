@@ -10,7 +10,7 @@ import {
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import { useCreditsStore } from '@/stores/credits';
+import { useIsBroke } from './can-pay';
 
 export interface SpendButtonProps {
   /** In hundredths of a credit. */
@@ -45,7 +45,7 @@ export function SpendButton({
   children,
 }: SpendButtonProps) {
   const { topUpButton } = useLanguage().t.credits.dialog;
-  const isBroke = useCreditsStore(({ balance }) => balance !== null && balance < cost) && !busy;
+  const isBroke = useIsBroke(cost) && !busy;
   const [isHovered, setIsHovered] = useState(false);
   return (
     <HoverCard openDelay={200} closeDelay={0} open={isHovered && !hidesCost} onOpenChange={setIsHovered}>

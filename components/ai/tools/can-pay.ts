@@ -1,4 +1,5 @@
 import { captureAccount } from '@/client/account/account-scope';
+import { isTooLow, useUnclearCharge } from '@/client/ai/unclear-charge';
 import { useCreditsStore } from '@/stores/credits';
 
 interface BalanceAnswers {
@@ -12,7 +13,14 @@ export async function canPay(cost: number, { onTooLow, onUnknown }: BalanceAnswe
   await useCreditsStore.getState().fetchBalance();
   if (!isCurrent()) return false;
   const { balance } = useCreditsStore.getState();
+  const isShort = isTooLow(balance, cost);
   if (balance === null) onUnknown();
-  else if (balance < cost) onTooLow();
-  return balance !== null && balance >= cost;
+  else if (isShort) onTooLow();
+  return balance !== null && !isShort;
+}
+
+/** Whether the signed-in user needs more credits first, as far as it is known. */
+export function useIsBroke(cost: number): boolean {
+  const unclearCharge = useUnclearCharge();
+  return useCreditsStore(({ balance }) => isTooLow(balance, cost, unclearCharge));
 }

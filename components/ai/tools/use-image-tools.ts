@@ -17,9 +17,11 @@ export interface OfferedImageTool {
 export interface OfferedImageTools {
   readonly edit: OfferedImageTool;
   readonly vectorize: OfferedImageTool;
-  /** Those that stand together under "AI Edit". */
+  /** Those that use the service: they stand together under "AI Edit". */
   readonly ai: readonly OfferedImageTool[];
 }
+
+const IDS = Object.keys(imageTools) as readonly ImageToolId[];
 
 /** In the user's language. */
 export function useImageTools(): OfferedImageTools {
@@ -33,7 +35,7 @@ export function useImageTools(): OfferedImageTools {
     return {
       edit: offer('edit'),
       vectorize: offer('vectorize'),
-      ai: [offer('repaint'), offer('segment'), offer('upscale')],
+      ai: IDS.filter((id) => imageTools[id].needs !== 'nothing').map(offer),
     };
   }, [t]);
 }

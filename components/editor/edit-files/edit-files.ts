@@ -33,17 +33,19 @@ import { toast } from '@/stores/toast';
 import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
 import { showImages, toMaterialEntry } from '../import/current-image';
 
-export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'];
+export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'] & {
+  readonly tooManyLayers: string;
+};
 
 /** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
-export async function openEditFile(texts: EditFileTexts, tooManyLayers = texts.fileInvalidError): Promise<void> {
+export async function openEditFile(texts: EditFileTexts): Promise<void> {
   const bridge = getDesktopBridge();
   useEditorStore.getState().setError(null);
   try {
     const opened = await chooseFile(bridge);
     if (!opened) return;
     const { meta, settings, image } = await openGlimbraFile(opened.file);
-    if (hasTooManyLayers(settings)) throw new Error(tooManyLayers.replace('{max}', String(MAX_LAYERS)));
+    if (hasTooManyLayers(settings)) throw new Error(texts.tooManyLayers.replace('{max}', String(MAX_LAYERS)));
     const material = await importImage(bridge, image, meta.imageName);
 
     const editor = useEditorStore.getState();

@@ -5,9 +5,9 @@ import { showFileWork } from './file-work';
 /** The file menu's actions, with their messages in the user's language. */
 export function useEditFiles() {
   const { tooManyLayers } = useMaterialTexts();
-  const texts = useLanguage().t.iconGenerator.preview.fileMenu;
+  const texts = { ...useLanguage().t.iconGenerator.preview.fileMenu, tooManyLayers };
   return {
-    openEditFile: () => showFileWork(openEditFile(texts, tooManyLayers)),
+    openEditFile: () => showFileWork(openEditFile(texts)),
     saveEditFile: () => showFileWork(saveEditFile(texts)),
     exportEditAsPng: () => showFileWork(exportEditAsPng(texts)),
   };

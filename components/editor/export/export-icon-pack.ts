@@ -3,12 +3,17 @@ import { captureAccount } from '@/client/account/account-scope';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
-import type { DesktopExportDirectoryChoice, DesktopExportFile } from '@/desktop/shared/files';
-import type { UiDictionary } from '@/i18n';
+import type {
+  DesktopDirectoryExportResult,
+  DesktopExportDirectoryChoice,
+  DesktopExportFile,
+} from '@/desktop/shared/files';
+import { type ExportTexts, fillPlaceholders, type UiDictionary } from '@/i18n';
 import { loadRenderSource } from '@/lib/generator/load-image';
 import type { IconPackFile, IconPackRequest, PlacedIconPack } from '@/lib/generator/pack';
 import type { ExportPathOptions } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
+import { getPlatformDisplayName } from '@/lib/generator/presets/platform-names';
 import { useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import { type EditorState, getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
@@ -20,11 +25,13 @@ export interface IconPackExport {
   /** The catalogue in which the selected platforms are looked up. */
   readonly presets: readonly PlatformPreset[];
   readonly pathOptions: ExportPathOptions;
-  readonly texts: UiDictionary['iconGenerator']['generate'];
+  readonly texts: UiDictionary['iconGenerator']['generate'] &
+    ExportTexts & { readonly platformNames: UiDictionary['iconGenerator']['platformSelector'] };
 }
 
 const NOTHING_TO_EXPORT = 'No files to export';
-const NOTHING_TAKEN = 'No file was written: the project in this folder has no place for these platforms.';
+/** Long enough to read why a project may not show its new icons. */
+const LONG_DURATION = 20_000;
 
 /** Never rejects: what goes wrong stands in the editor's error line. */
 export async function exportIconPack({ presets, pathOptions, texts }: IconPackExport): Promise<void> {
@@ -48,10 +55,12 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
       pathOptions,
     });
     if (!result) return;
+    const doubts = describeDoubts(result, texts);
     toast({
       title: texts.exportSuccess || texts.success,
-      description: result.archiveName ?? (result.files.size > 0 ? texts.exportSuccessDescription : NOTHING_TAKEN),
+      description: result.archiveName ?? (doubts.join(' ') || texts.exportSuccessDescription),
       variant: 'success',
+      ...(doubts.length > 0 && { duration: LONG_DURATION }),
     });
     markAsSaved(editor);
   } catch (error) {
@@ -65,6 +74,22 @@ interface DeliveredPack {
   readonly files: PlacedIconPack['files'];
   /** When the files didn't go to a folder. */
   readonly archiveName?: string;
+  /** Platforms whose icons no project in the folder shows. */
+  readonly strayPresets?: readonly string[];
+  /** What has a project show another icon. */
+  readonly obstacles?: readonly string[] | undefined;
+}
+
+function describeDoubts(
+  { files, archiveName, strayPresets = [], obstacles = [] }: DeliveredPack,
+  { nothingTaken, noProject, obstacles: obstaclesText, platformNames }: IconPackExport['texts'],
+): readonly string[] {
+  if (archiveName === undefined && files.size === 0) return [nothingTaken];
+  const platforms = strayPresets.map((preset) => getPlatformDisplayName(preset, platformNames)).join(', ');
+  return [
+    ...(platforms ? [fillPlaceholders(noProject, { platforms })] : []),
+    ...(obstacles.length > 0 ? [fillPlaceholders(obstaclesText, { files: obstacles.join(', ') })] : []),
+  ];
 }
 
 /** Null when the user canceled. The icons are drawn before the question for the folder, and encoded behind it. */
@@ -104,21 +129,26 @@ async function writeToFolder(
   finishing: Promise<readonly IconPackFile[]>,
   suggestedName: string,
   selectedPresets: readonly string[],
-): Promise<PlacedIconPack | null> {
+): Promise<DeliveredPack | null> {
   const folder = await bridge.files.chooseExportDirectory({ suggestedName, selectedPresets });
   if (folder.canceled) return null;
   const { placePackFiles } = await import('@/lib/generator/pack');
   const pack = await placePackFiles(await finishing, folder.filterContext);
-  return (await deliverExport(bridge, pack, folder, suggestedName)) ? pack : null;
+  const result = await deliverExport(bridge, pack, folder, suggestedName);
+  if (!result) return null;
+  const written = new Set(Array.from(pack.files.values(), ({ preset }) => preset));
+  const leftOut = result.skippedFiles.map(({ preset }) => preset).filter((preset) => !written.has(preset));
+  const strayPresets = [...new Set([...(folder.presetsWithoutProject ?? []), ...leftOut])];
+  return { files: pack.files, strayPresets, obstacles: result.obstacles };
 }
 
-/** False when the user wants to keep the files that are there. */
+/** Null when the user wants to keep the files that are there. */
 async function deliverExport(
   bridge: DesktopBridge,
   { files, filtering }: PlacedIconPack,
   { path }: DesktopExportDirectoryChoice,
   suggestedName: string,
-): Promise<boolean> {
+): Promise<DesktopDirectoryExportResult | null> {
   if (!path) throw new Error('Export directory is not available');
   const result = await bridge.files.exportFiles({
     files: await Promise.all(
@@ -130,8 +160,8 @@ async function deliverExport(
     outputDirectory: path,
     filtering: filtering ?? undefined,
   });
-  if (result.canceled) return false;
+  if (result.canceled) return null;
   // A project may take none of the files. The icons are done all the same, and come back by the history.
   if (result.filesWritten === 0 && result.skippedFiles.length === 0) throw new Error(NOTHING_TO_EXPORT);
-  return true;
+  return result;
 }

@@ -142,6 +142,18 @@ test('an export of which the project in the folder takes nothing is remembered, 
   expect(host.calls('history.create')).toHaveLength(1);
 });
 
+test('says which icons no project in the folder shows, and what outdoes the others', async () => {
+  installHost({
+    'files.chooseExportDirectory': { ...folder, presetsWithoutProject: ['ios', 'tauri'] },
+    'files.exportFiles': ({ files }) => ({ ...written(files.length), obstacles: ['Kite/AppIcon.icon'] }),
+  });
+  await startExport();
+  const { result } = await renderHook(useToast);
+  expect(result.current.toasts[0]?.description).toBe(
+    'No project in this folder shows the icons for iOS, Tauri. To replace a project’s icon, choose that project’s own folder. The project may still show another icon, because of Kite/AppIcon.icon.',
+  );
+});
+
 test.each([
   ['there is no image', () => editor().clearCurrentMaterial(), 'Please upload an image and select at least one preset'],
   [

@@ -1,21 +1,15 @@
 /** Remembers an export, so that the user can come back to it: on this device, then in the cloud account. */
 
 import type { AccountScope } from '@/client/account/account-scope';
-import {
-  type CloudHistoryUpload,
-  describeCloudHistoryEntry,
-  linkUploadedHistory,
-} from '@/client/history/cloud-history-entry';
+import { linkUploadedHistory, saveCloudHistoryEntry } from '@/client/history/cloud-history-entry';
 import { canSyncToCloud } from '@/client/materials/cloud-access';
-import { type CloudImageIds, resolveCloudImageIds } from '@/client/materials/cloud-images';
+import { resolveCloudImageIds } from '@/client/materials/cloud-images';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
-import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { createUniqueId } from '@/lib/utils/random-token';
-import { filledTextOrNull, isRecord } from '@/lib/utils/records';
 import type { ExportRecord } from './remember-in-page';
 
 /**
@@ -50,7 +44,7 @@ interface LocalEntry {
 }
 
 async function recordInCloud(
-  upload: CloudHistoryUpload,
+  upload: ExportRecord & { readonly exportId: string },
   expectedNamespace: StorageNamespace,
   local: LocalEntry | null,
 ): Promise<void> {
@@ -66,28 +60,10 @@ async function recordInCloud(
   } catch (error) {
     console.error('Failed to save to cloud history:', error);
     // It sends what the cloud lacks, and tries again.
-    if (local) {
-      desktopCloudSyncManager.startFullSync().catch((reason) => {
-        console.warn('[DesktopSync] Failed to sync an export:', reason);
-      });
-    }
+    const sync = local ? desktopCloudSyncManager.startFullSync() : sendLater(upload.exportId, expectedNamespace);
+    sync.catch((reason) => console.warn('[DesktopSync] Failed to sync an export:', reason));
   }
 }
 
-/** Sends the entry to the cloud; its id there. */
-async function saveCloudHistoryEntry(
-  upload: CloudHistoryUpload,
-  imageIds: CloudImageIds,
-  expectedNamespace: StorageNamespace,
-): Promise<string | null> {
-  const response = await universalFetch('/api/history', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(describeCloudHistoryEntry(upload, imageIds)),
-    expectedNamespace,
-  });
-  if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
-  const answer: unknown = await response.json();
-  const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
-  return filledTextOrNull(generation.id);
-}
+const sendLater = async (exportId: string, account: StorageNamespace) =>
+  (await import('@/client/page-db/pending-exports')).addPendingExport(exportId, account);

@@ -1,4 +1,4 @@
-import { useLanguage } from '@/i18n';
+import { useExportTexts, useLanguage } from '@/i18n';
 import { type ExportPathOptions, isReactNativePreset } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
@@ -7,7 +7,8 @@ import { exportIconPack } from './export-icon-pack';
 
 /** What the Export button does, and the app name for which it may have to ask first. */
 export function useIconPackExport(presets: readonly PlatformPreset[]) {
-  const texts = useLanguage().t.iconGenerator.generate;
+  const { t } = useLanguage();
+  const texts = { ...t.iconGenerator.generate, ...useExportTexts(), platformNames: t.iconGenerator.platformSelector };
   const runExport = (pathOptions: ExportPathOptions) => exportIconPack({ presets, pathOptions, texts });
   const appName = useReactNativeAppName(runExport);
 

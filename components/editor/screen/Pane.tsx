@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { EditorErrorBoundary } from './EditorErrorBoundary';
 import type { WorkspaceMode } from './EditorModeSwitcher';
 import type { Workspaces } from './use-workspace-mode';
@@ -11,9 +11,21 @@ export interface PaneProps {
 
 /** One of the workspaces. It is built on the first visit and only hidden after that. */
 export function Pane({ name, workspaces: { mode, isVisited }, children }: PaneProps) {
+  const pane = useRef<HTMLDivElement>(null);
+  const isHidden = name !== mode;
+  useLayoutEffect(() => {
+    if (!isHidden && pane.current) endOpenings(pane.current);
+  }, [isHidden]);
   return (
-    <div data-workspace-pane={name} hidden={name !== mode} className="flex min-w-0 flex-1">
+    <div ref={pane} data-workspace-pane={name} hidden={isHidden} className="flex min-w-0 flex-1">
       {isVisited[name] && <EditorErrorBoundary>{children}</EditorErrorBoundary>}
     </div>
   );
+}
+
+/** What is shown again would open once more, as if it hadn't been there. */
+function endOpenings(pane: HTMLElement): void {
+  for (const animation of pane.getAnimations({ subtree: true })) {
+    if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();
+  }
 }

@@ -86,7 +86,7 @@ function SizeChoice(props: SizeChoiceProps) {
 
   return (
     <DialogContent
-      className="flex h-[85vh] max-w-200 flex-col gap-4 overflow-hidden"
+      className="flex h-[85vh] max-w-220 flex-col gap-4 overflow-hidden"
       onOpenAutoFocus={(event) => {
         // The first button would deselect everything at an early Enter.
         event.preventDefault();

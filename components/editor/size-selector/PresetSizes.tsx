@@ -44,7 +44,7 @@ export function PresetSizes({ row, onToggleAll, onToggle, onAddCustom, onRemoveC
               </Badge>
             </div>
           )}
-          <div className="grid grid-cols-[repeat(auto-fill,minmax(148px,1fr))] gap-1.5">
+          <div className="grid grid-cols-[repeat(auto-fill,minmax(190px,1fr))] gap-1.5">
             {group.sizes.map((size) => (
               <SizeTile
                 key={size.key}

@@ -46,7 +46,7 @@ export function StyleEditor({
       <PanelHeader icon={<SlidersHorizontal />} title={t.title}>
         {onPositionChange && <MoveButton position={position} onMove={onPositionChange} />}
       </PanelHeader>
-      <div className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden">
+      <div className="clear-of-notice min-h-0 flex-1 overflow-y-auto overflow-x-hidden">
         <IconProperties scale={options.iconScale} adjustments={options.iconAdjustments} change={change} />
         <IconTransform
           shape={options.iconShape}

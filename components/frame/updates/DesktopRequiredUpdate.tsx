@@ -67,8 +67,9 @@ export function DesktopRequiredUpdate() {
       {isRequired && (
         <section
           aria-labelledby={titleId}
-          // Half hidden behind a dialog it would only irritate: it waits.
-          className="in-[:root:has([data-modal-ground])]:invisible fixed inset-x-4 bottom-4 z-(--z-drawer) mx-auto max-h-[calc(100dvh-32px)] max-w-lg overflow-y-auto rounded-float bg-float p-4 shadow-menu"
+          data-required-update
+          // It leaves the column with the export to its user. Half hidden behind a dialog it would only irritate: it waits.
+          className="lg:max-w-[min(512px,100vw-2*var(--spacing-sidebar)-16px)] in-[:root:has([data-modal-ground])]:invisible fixed inset-x-4 bottom-4 z-(--z-drawer) mx-auto max-h-[calc(100dvh-32px)] max-w-lg overflow-y-auto rounded-float bg-float p-4 shadow-menu"
         >
           <h2 id={titleId} className="font-semibold text-body text-fg">
             {texts.requiredTitle}

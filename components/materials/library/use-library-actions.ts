@@ -8,6 +8,7 @@ import {
 } from '@/client/materials/library/library-actions';
 import type { DeletedMaterial } from '@/client/materials/material-events';
 import { useLanguage, useMaterialTexts } from '@/i18n';
+import { nameCloudImage } from '@/lib/materials/kinds';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import { useMaterialsStore } from '@/stores/materials';
@@ -42,7 +43,7 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
       }
     },
     download: async (item: LibraryMaterialItem) => {
-      const name = 'filename' in item && item.filename ? item.filename : `ai-generated-${item.id}.png`;
+      const name = ('filename' in item && item.filename) || nameCloudImage(getMaterialKind(item), item.id);
       try {
         await downloadImageSource(item.imageUrl, name);
       } catch (error) {

@@ -72,11 +72,11 @@ async function importIcon(color = '#38bdf8'): Promise<string> {
   return (structuredContent as unknown as { material: { id: string } }).material.id;
 }
 
-async function signIn() {
+async function signIn(email = 'pro@glimbra.example') {
   const account = new TestClient(service.origin);
-  const { body } = await account.signIn('pro@glimbra.example');
+  const { body } = await account.signIn(email);
   const user = body.user as { readonly id: string };
-  host.store?.setSignedInUser({ id: user.id, email: 'pro@glimbra.example', name: 'Pro' });
+  host.store?.setSignedInUser({ id: user.id, email, name: 'Pro' });
   host.store?.mergeRemoteSetCookieHeaders([account.cookie], service.origin);
   host.store?.setDeviceCredential({ deviceId: account.deviceId, credential: account.credential, expiresAt: null });
 }
@@ -271,14 +271,23 @@ describe('the editor', () => {
     );
   });
 
-  test('writes nothing for a user who has left', async () => {
+  test.each([true, false])('shows what a tool has stored, if the agent wants it (%s)', async (selectInEditor) => {
+    const [before, stored] = [await importIcon(), await importIcon('#f97316')];
+    await call('material_select', { id: before });
+    const answer = { content: [], structuredContent: { material: { id: stored } } };
+    vi.spyOn(host.rendererTools, 'callTool').mockResolvedValue(answer);
+    await call('vectorize_local', { importAsMaterial: true, selectInEditor });
+    expect(host.store?.getCurrentEditorSnapshot()?.currentSourceImageId).toBe(selectInEditor ? stored : before);
+  });
+
+  test.each(['export_icon_pack', 'export_png'])('%s writes nothing for a user who has left', async (tool) => {
     await call('material_select', { id: await importIcon() });
     vi.spyOn(host.exportWorker, 'render').mockImplementation(async () => {
       host.store?.setSignedInUser({ id: 'somebody', email: 'else@glimbra.example', name: 'Else' });
       return { data: new Uint8Array(), mimeType: 'application/zip' };
     });
     const outputPath = join(folder, 'icons.zip');
-    expect(await call('export_icon_pack', { outputPath, selectedPresets: ['pwa'] })).toMatchObject({
+    expect(await call(tool, { outputPath, selectedPresets: ['pwa'] })).toMatchObject({
       structuredContent: { error: 'account_changed' },
     });
     expect(existsSync(outputPath)).toBe(false);
@@ -299,7 +308,7 @@ describe('the editor', () => {
 });
 
 describe('the service', () => {
-  beforeEach(signIn);
+  beforeEach(() => signIn());
 
   test('makes images that come back as bytes, and the result becomes the source', async () => {
     const queued = await call('ai_generate', { prompt: 'A fox', count: 2 });
@@ -355,6 +364,18 @@ describe('the service', () => {
     expect(found.structuredContent.creditsRemaining).toBe(10_000 - 4 * price);
   });
 
+  test('leads no agent to charge the next account for an order of the former one', async () => {
+    const { fetch } = globalThis;
+    const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
+      const answer = await fetch(address, options);
+      if (String(address).endsWith('/api/ai/upscale-queue')) await signIn('free@glimbra.example');
+      return answer;
+    });
+    const answer = await call('ai_upscale', { sourceImageId: 'ai_pro_1' });
+    fetching.mockRestore();
+    expect(answer).toMatchObject({ isError: true, structuredContent: { error: 'account_changed' } });
+  });
+
   test('tells what credits are missing', async () => {
     service.setCredits({ credits: 0 });
     expect(await call('ai_generate', { prompt: 'A fox' })).toMatchObject({
@@ -399,10 +420,11 @@ test('an agent can read the answers of a large library and a long history', { ti
     for (let left = 1; left > 0; ) {
       const answer = await call(tool, { ...args, offset: found.length });
       expect(size(answer)).toBeLessThan(300_000);
-      const { [name]: items, left: rest = 0 } = answer.structuredContent as Record<string, unknown>;
+      const { [name]: items, left: rest = 0, message } = answer.structuredContent as Record<string, unknown>;
       expect(JSON.parse((answer.content[0] as { text: string }).text)).toEqual(answer.structuredContent);
       found.push(...(items as typeof found));
       left = rest as number;
+      if (left > 0) expect(message).toContain(`"offset": ${found.length} `);
     }
     return found;
   };

@@ -7,10 +7,14 @@ import type { PlacedFile, ReplacedFiles } from './folder-files';
 
 const RESOURCE_FOLDER = /^(mipmap|drawable)/;
 
-/** Folders for any density, and those that some devices prefer to them. */
+/**
+ * Folders for any density, and those that some devices prefer to them. An export has icons for the plain densities, too;
+ * any further condition, such as the night or a version, would win over all of its files.
+ */
 const PREFERRED_FOLDERS: readonly (readonly [anyDensity: string, preferred: RegExp])[] = [
   ['drawable-nodpi', /^drawable(-|$)/],
-  ['mipmap-anydpi-v26', /^mipmap-(.+-)?anydpi(-|$)/],
+  ['mipmap-anydpi-v26', /^mipmap(?!-(l|m|h|xh|xxh|xxxh)dpi$)/],
+  ['drawable-anydpi-v26', /^drawable(?!-(l|m|h|xh|xxh|xxxh)dpi$)/],
 ];
 
 const resourceName = (path: string): string => basename(path).split('.', 1)[0] ?? '';

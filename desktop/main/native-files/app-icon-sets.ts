@@ -3,11 +3,9 @@
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { formatContentsJson } from '@/lib/generator/preset-support/resources';
-import { isRecord } from '@/lib/utils/records';
+import { getAppleSystem, type ListedImage, readListedImages } from '../project-detection/icon-set-list';
 import type { PlacedFile, ReplacedFiles } from './folder-files';
 import { fileExists } from './paths';
-
-type ListedImage = Readonly<Record<string, unknown>>;
 
 export interface JoinedIconSets {
   /** The whole export, with the lists completed. */
@@ -31,14 +29,14 @@ export async function joinIconSets(exported: readonly PlacedFile[]): Promise<Joi
 async function joinWithPresent(file: PlacedFile, newPaths: ReadonlySet<string>) {
   const folder = dirname(file.path);
   const isNew = (name: string) => newPaths.has(join(folder, name));
-  const images = readImages(new TextDecoder().decode(file.data));
-  const systems = new Set(images.map(getSystem));
+  const images = readListedImages(new TextDecoder().decode(file.data));
+  const systems = new Set(images.map(getAppleSystem));
   const kept: ListedImage[] = [];
   const dropped = new Set<string>();
-  for (const image of readImages(await readFile(file.path, 'utf8').catch(() => ''))) {
+  for (const image of readListedImages(await readFile(file.path, 'utf8').catch(() => ''))) {
     const name = getFileName(image);
     if (name === null || !(isNew(name) || (await fileExists(join(folder, name))))) continue;
-    if (!systems.has(getSystem(image))) kept.push(image);
+    if (!systems.has(getAppleSystem(image))) kept.push(image);
     else if (!isNew(name)) dropped.add(name);
   }
   for (const image of kept) dropped.delete(String(image.filename)); // one file can serve two systems
@@ -46,23 +44,6 @@ async function joinWithPresent(file: PlacedFile, newPaths: ReadonlySet<string>) 
     list: kept.length > 0 ? { ...file, data: Buffer.from(formatContentsJson([...images, ...kept])) } : file,
     dropped: Array.from(dropped, (name) => join(dirname(file.relativePath), name)),
   };
-}
-
-/** None when the list is damaged, as it is about to be replaced. */
-function readImages(contents: string): ListedImage[] {
-  try {
-    const { images }: { readonly images?: unknown } = JSON.parse(contents);
-    return Array.isArray(images) ? images.filter(isRecord) : [];
-  } catch {
-    return [];
-  }
-}
-
-/** "universal" stands for phones and tablets, unless the image names another system. */
-function getSystem({ idiom, platform }: ListedImage): 'mac' | 'watch' | 'phone' {
-  const names = [platform, idiom].join(' ');
-  if (/\bwatch/.test(names)) return 'watch';
-  return /\bmac/.test(names) ? 'mac' : 'phone';
 }
 
 /** Null for places that are still empty, and for names that lead out of the set. */

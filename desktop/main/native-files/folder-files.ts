@@ -14,6 +14,14 @@ export interface PlacedFile extends DesktopExportFile {
 /** What goes with the arrival of a file: paths relative to the folder of the export. */
 export type ReplacedFiles = ReadonlyMap<PlacedFile, readonly string[]>;
 
+/** How the project in the folder wants an export. Paths are relative to the folder. */
+export interface OwnPlaces {
+  /** Path in the export → where the project looks for the file. */
+  readonly moves: ReadonlyMap<string, string>;
+  /** What has the project show another icon, and isn't ours to change. */
+  readonly obstacles: readonly string[];
+}
+
 /** Written side by side, waiting for the disk costs them little. */
 const FILES_AT_ONCE = 16;
 

@@ -1,4 +1,5 @@
 // The host's only reader and writer of files that the user chose.
+import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { unzipSync } from 'fflate';
 import type {
@@ -16,7 +17,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import { IMAGE_EXTENSIONS } from '@/lib/utils/image/image-format';
 import { readWholeFile } from '../image-import/image-gate';
-import { createDesktopExportFilterContext } from '../project-detection';
+import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../project-detection';
 import type { DesktopStore } from '../store/desktop-store';
 import type { ExportLogKind } from '../store/export-log';
 import { findSameResources } from './android-resources';
@@ -24,6 +25,7 @@ import { joinIconSets } from './app-icon-sets';
 import { sanitizeSuggestedName } from './file-names';
 import { countBytes, type FolderExport, findExistingFiles, placeFiles, writeFiles } from './folder-files';
 import { describeFileType } from './mime-types';
+import { moveToOwnPlaces } from './own-places';
 import { RunningWrites } from './running-writes';
 import { writeFileWhole } from './write-file';
 
@@ -137,9 +139,14 @@ export class NativeFileService {
     const path = resolve(chosen);
     this.#chosenFolders.add(path);
     const { selectedPresets } = request;
-    const filterContext =
-      selectedPresets.length > 0 ? await createDesktopExportFilterContext(path, selectedPresets) : null;
-    return { canceled: false, path, filterContext };
+    const [filterContext, presetsWithoutProject, present] = await Promise.all([
+      createDesktopExportFilterContext(path, selectedPresets),
+      findPresetsWithoutProject(path, selectedPresets),
+      readdir(path).catch(() => []),
+    ]);
+    // Nobody takes an empty folder for a project.
+    const isStray = presetsWithoutProject.length > 0 && present.length > 0;
+    return { canceled: false, path, filterContext, ...(isStray && { presetsWithoutProject }) };
   }
 
   /** True for a folder that `chooseExportDirectory` has answered in this run. */
@@ -155,7 +162,7 @@ export class NativeFileService {
     const folder = request.outputDirectory || (await this.showExportDirectoryDialog(request.suggestedName));
     if (!folder) return { ...nothingWritten(request, null), canceled: true };
     const path = resolve(folder);
-    const { files: placed, replaced } = await this.#fitIntoFolder(path, files);
+    const { files: placed, replaced, obstacles } = await this.#fitIntoFolder(path, files);
     if (placed.length === 0) {
       if (files.length > 0 && !hasSkipped) throw new Error('No valid files to export');
       this.#recordExport(path, 0, 'desktop-directory');
@@ -170,7 +177,7 @@ export class NativeFileService {
     }
     const isReplaceable = existing.has.bind(existing);
     const written = await this.#writeFiles(path, { files: placed, replaced, isReplaceable });
-    return { ...nothingWritten(request, path), ...written, overwrittenFiles: old.length };
+    return { ...nothingWritten(request, path), ...written, overwrittenFiles: old.length, ...obstacles };
   }
 
   /** Replaces files without asking. */
@@ -180,7 +187,7 @@ export class NativeFileService {
     const fitted = await this.#fitIntoFolder(path, readZip(request.data));
     const written = await this.#writeFiles(path, { ...fitted, isReplaceable: () => true });
     const { overwrittenFiles: _, ...result } = nothingWritten(request, path);
-    return { ...result, ...written };
+    return { ...result, ...written, ...fitted.obstacles };
   }
 
   /** Without a path the user is asked for a project file. */
@@ -227,9 +234,14 @@ export class NativeFileService {
 
   /** Considers what the project in the folder has for the same icons. */
   async #fitIntoFolder(folder: string, exported: readonly DesktopExportFile[]) {
-    const placed = await placeFiles(folder, exported, this.#shell.app.platform);
+    const { files: moved, obstacles } = await moveToOwnPlaces(folder, exported);
+    const placed = await placeFiles(folder, moved, this.#shell.app.platform);
     const [sameResources, { files, replaced }] = await Promise.all([findSameResources(placed), joinIconSets(placed)]);
-    return { files, replaced: new Map([...sameResources, ...replaced]) };
+    return {
+      files,
+      replaced: new Map([...sameResources, ...replaced]),
+      obstacles: obstacles.length > 0 ? { obstacles } : {},
+    };
   }
 
   async #writeFiles(folder: string, written: FolderExport) {

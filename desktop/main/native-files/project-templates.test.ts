@@ -57,6 +57,10 @@ const adaptiveIcon = (background: string, foreground: string) =>
   `<adaptive-icon><background android:drawable="${background}"/><foreground android:drawable="${foreground}"/></adaptive-icon>`;
 const drawnIcon = adaptiveIcon('@drawable/ic_launcher_background', '@drawable/ic_launcher_foreground');
 
+const manifest = (icon: string, round = icon): Template => ({
+  'AndroidManifest.xml': `<manifest><application android:label="a > b" android:icon="${icon}" android:roundIcon="${round}"/></manifest>`,
+});
+
 const androidStudio = (anyDensity: string, foreground: string): Template => ({
   'settings.gradle.kts': '',
   'app/build.gradle.kts': '',
@@ -68,6 +72,40 @@ const androidStudio = (anyDensity: string, foreground: string): Template => ({
     'values/colors.xml': '<resources/>',
   }),
 });
+
+/** With a module for watches, and icons that Android would choose at night, for Hebrew or on newer devices. */
+const androidModules: Template = {
+  'settings.gradle.kts': '',
+  ...inFolder('automotive/src/main', {
+    'AndroidManifest.xml':
+      '<manifest><uses-feature android:name="android.hardware.type.automotive"/><application android:icon="@mipmap/car"/></manifest>',
+  }),
+  'data/src/main/AndroidManifest.xml': '<manifest/>',
+  ...inFolder('phone/src/main', {
+    ...manifest('@drawable/logo', '@mipmap/logo_round'),
+    ...inFolder('res', {
+      ...images('drawable/logo.png', 'drawable-night-xxhdpi/logo.webp', 'drawable-ldrtl/logo.png'),
+      ...launcherIcons('png', 'logo_round'),
+      ...images('mipmap-xxxhdpi-v26/logo_round.png', 'mipmap-land-hdpi/logo_round.png', 'mipmap/logo_round.png'),
+    }),
+  }),
+};
+
+const kotlinMultiplatform: Template = {
+  'settings.gradle.kts': '',
+  ...inFolder('composeApp/src/androidMain', {
+    ...manifest('@mipmap/ic_launcher', '@mipmap/ic_launcher_round'),
+    ...inFolder('res', {
+      ...images('drawable/ic_launcher_background.xml', 'drawable-v24/ic_launcher_foreground.xml'),
+      ...launcherIcons('png', 'ic_launcher', 'ic_launcher_round'),
+      'mipmap-anydpi-v26/ic_launcher.xml': drawnIcon,
+    }),
+  }),
+  ...inFolder(
+    'iosApp/iosApp/Assets.xcassets/AppIcon.appiconset',
+    iconSet({ filename: 'app-icon-1024.png', idiom: 'universal', platform: 'ios', size: '1024x1024' }),
+  ),
+};
 
 const capacitor: Template = {
   'capacitor.config.json': '{}',
@@ -117,6 +155,19 @@ const flutter: Template = {
   ...images('windows/runner/resources/app_icon.ico', 'web/icons/Icon-192.png', 'linux/CMakeLists.txt'),
 };
 
+/** As the usual tool for launcher icons leaves it. */
+const flutterWithOwnIcon: Template = {
+  ...flutter,
+  ...inFolder('android/app/src/main', {
+    ...manifest('@mipmap/launcher_icon'),
+    ...inFolder('res', {
+      ...launcherIcons('png', 'launcher_icon'),
+      'mipmap-anydpi-v26/launcher_icon.xml': drawnIcon,
+      ...images('drawable-hdpi/ic_launcher_foreground.png'),
+    }),
+  }),
+};
+
 const reactNative: Template = {
   'package.json': '{"dependencies":{"react-native":"0.80.0"}}',
   'android/build.gradle': '',
@@ -130,6 +181,16 @@ const reactNative: Template = {
       { idiom: 'iphone', scale: '2x', size: '20x20' },
       { idiom: 'ios-marketing', scale: '1x', size: '1024x1024' },
     ),
+  ),
+};
+
+/** Its user has typed another name than the folder's. */
+const renamedReactNative: Template = {
+  'package.json': '{"dependencies":{"react-native":"0.80.0"}}',
+  'ios/Hawk.xcodeproj/project.pbxproj': 'ASSETCATALOG_COMPILER_APPICON_NAME = AppIcon;',
+  ...inFolder(
+    'ios/Hawk/Images.xcassets/AppIcon.appiconset',
+    iconSet({ filename: 'old.png', idiom: 'iphone', scale: '2x', size: '60x60' }),
   ),
 };
 
@@ -197,10 +258,10 @@ async function exportToFolder(...presets: readonly string[]): Promise<readonly s
 }
 
 /** As an agent does it. */
-async function exportForAgent(...presets: readonly string[]): Promise<void> {
+async function exportForAgent(...presets: readonly string[]) {
   const filterContext = await createDesktopExportFilterContext(folder, presets);
   const { blob } = await createDesktopIconPackZip({ ...createRequest(presets), filterContext });
-  await files.extractZip({ data: new Uint8Array(await blob.arrayBuffer()), outputDirectory: folder });
+  return files.extractZip({ data: new Uint8Array(await blob.arrayBuffer()), outputDirectory: folder });
 }
 
 const tree = (): readonly string[] =>
@@ -224,7 +285,11 @@ function findAndroidFiles(reference: string): readonly string[] {
 function findFaults(): readonly string[] {
   const resources = tree().filter((path) => /\/res\/(drawable|mipmap)/.test(path));
   const names = resources.map((path) => `${dirname(path)}/${basename(path).split('.')[0]}`);
-  const launcher = ['@mipmap/ic_launcher', '@mipmap/ic_launcher_round'].flatMap(findAndroidFiles);
+  const manifests = tree().filter((path) => path.endsWith('AndroidManifest.xml'));
+  const named = manifests.flatMap((path) => read(path).match(/(?<=con=")@[^"]+/g) ?? []);
+  const launcher = (named.length > 0 ? named : ['@mipmap/ic_launcher', '@mipmap/ic_launcher_round']).flatMap(
+    findAndroidFiles,
+  );
   const lists = tree().filter((path) => path.endsWith('.appiconset/Contents.json'));
   const listed = lists.flatMap((list) =>
     JSON.parse(read(list)).images.map(({ filename }: { filename: string }) => join(dirname(list), filename)),
@@ -245,6 +310,13 @@ test.each<[string, Template, preset: string, newIcon: string]>([
     'app/src/main/res/mipmap-mdpi/ic_launcher.png',
   ],
   ['older Android Studio', androidStudio('mipmap-anydpi-v26', 'drawable-v24'), 'android', 'playstore.png'],
+  ['Android, several modules', androidModules, 'android', 'phone/src/main/res/drawable-anydpi-v26/logo.xml'],
+  [
+    'Kotlin Multiplatform',
+    kotlinMultiplatform,
+    'kotlin-compose',
+    'composeApp/src/androidMain/res/mipmap-mdpi/ic_launcher.webp',
+  ],
   ['Capacitor', capacitor, 'ionic', 'ios/App/App/Assets.xcassets/AppIcon.appiconset/Icon-App-20x20@2x.png'],
   [
     'Capacitor, its Android part alone',
@@ -253,6 +325,13 @@ test.each<[string, Template, preset: string, newIcon: string]>([
     'android/app/src/main/res/mipmap-mdpi/ic_launcher.png',
   ],
   ['Flutter', flutter, 'flutter', 'windows/runner/resources/app_icon.ico'],
+  ['Flutter, another icon', flutterWithOwnIcon, 'flutter', 'android/app/src/main/res/mipmap-mdpi/launcher_icon.png'],
+  [
+    'React Native, another name',
+    renamedReactNative,
+    'react-native',
+    'ios/Hawk/Images.xcassets/AppIcon.appiconset/Icon-App-20x20@2x.png',
+  ],
   ['React Native', reactNative, 'react-native', 'ios/Kite/Images.xcassets/AppIcon.appiconset/Icon-App-20x20@2x.png'],
   ['Tauri', tauri, 'tauri', 'src-tauri/icons/icon.icns'],
   ['Xcode', xcode, 'ios', 'Kite/Assets.xcassets/AppIcon.appiconset/Icon-App-20x20@2x.png'],
@@ -268,6 +347,83 @@ test.each<[string, Template, preset: string, newIcon: string]>([
   await exportForAgent(preset);
   expect(findFaults()).toEqual([]);
   expect(tree()).toEqual(byUser);
+});
+
+test('each app of an Xcode project gets the icons of its system, and a layered icon that outdoes them is told', async () => {
+  const plantTarget = (name: string, idiom: string) =>
+    plant(
+      inFolder(`${name}/Assets.xcassets/AppIcon.appiconset`, iconSet({ filename: 'a.png', idiom, size: '1024x1024' })),
+    );
+  plant({ 'Kite.xcodeproj/project.pbxproj': '', 'Clock/Info.plist': '<dict><key>NSExtension</key><dict/></dict>' });
+  plantTarget('Clock', 'iphone');
+  plantTarget('Desk', 'mac');
+  plantTarget('Phone', 'iphone');
+  plantTarget('Band', 'watch');
+  plant({
+    'Kite.xcodeproj/project.pbxproj': ['AppIcon', 'Beta']
+      .map((name) => `ASSETCATALOG_COMPILER_APPICON_NAME = ${name};`)
+      .join(''),
+    'Phone/AppIcon.icon/icon.json': '{}',
+    'Phone/Assets.xcassets/Beta.appiconset/Contents.json': '{}',
+  });
+  const { obstacles } = await exportForAgent('ios', 'macos');
+  expect(obstacles).toEqual(['Phone/Assets.xcassets/Beta.appiconset', 'Phone/AppIcon.icon']);
+  expect(
+    tree()
+      .filter((path) => path.endsWith('/a.png'))
+      .toSorted(),
+  ).toEqual(['Band/Assets.xcassets/AppIcon.appiconset/a.png', 'Clock/Assets.xcassets/AppIcon.appiconset/a.png']);
+});
+
+test('two apps can have their icon sets in one catalogue', async () => {
+  plant({
+    'Kite.xcodeproj/project.pbxproj':
+      'ASSETCATALOG_COMPILER_APPICON_NAME = Phone;ASSETCATALOG_COMPILER_APPICON_NAME = Desk;',
+    ...inFolder('Shared/Assets.xcassets', {
+      ...inFolder('Phone.appiconset', iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' })),
+      ...inFolder('Desk.appiconset', iconSet({ filename: 'a.png', idiom: 'mac' })),
+    }),
+  });
+  expect(await exportForAgent('ios')).toMatchObject({ obstacles: ['Shared/Assets.xcassets/Desk.appiconset'] });
+  expect(await exportForAgent('ios', 'macos')).not.toHaveProperty('obstacles');
+  expect(findFaults()).toEqual([]);
+});
+
+test('tells which favicon a web project serves instead', async () => {
+  plant({ 'package.json': '{}', 'public/favicon.svg': null });
+  expect(await exportForAgent('web', 'pwa')).toMatchObject({ obstacles: ['public/favicon.svg'] });
+  folder = join(folder, 'public');
+  expect(await exportForAgent('web')).not.toHaveProperty('obstacles');
+});
+
+test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
+  plant(androidStudio('mipmap-anydpi', 'drawable'));
+  plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
+  expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
+  plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
+  expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
+});
+
+test('tells which platforms have no project in a folder that is not empty', async () => {
+  const choose = async (inside = '') => {
+    shell.dialogs.chooseFolder = async () => join(folder, inside);
+    return (await files.chooseExportDirectory({ suggestedName: '', selectedPresets: ['ios', 'tauri', 'web'] }))
+      .presetsWithoutProject;
+  };
+  expect(await choose()).toBeUndefined();
+  plant(xcode);
+  expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
+});
+
+test('tells which config of an app names other icons', async () => {
+  plant({ 'app.json': '{"expo":{"icon":"./assets/icon.png"}}' });
+  expect(await exportForAgent('expo')).toMatchObject({ obstacles: ['app.json'] });
+  plant({ 'app.json': read('app-icon.config.example.json') });
+  expect(await exportForAgent('expo')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","icons/128x128@2x.png"]}}' });
+  expect(await exportForAgent('tauri')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","art/kite.png"]}}' });
+  expect(await exportForAgent('tauri')).toMatchObject({ obstacles: ['src-tauri/tauri.conf.json'] });
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {

@@ -2,8 +2,9 @@
 import { resolve } from 'node:path';
 import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
 import { getPlatform, type PlatformProject } from '@/lib/generator/presets';
-import { hasProjectPart, isProject } from './detectors';
-import { ProjectFolder } from './folder';
+import { findAndroidApp } from './android-app';
+import { hasProjectPart, isProject, isXcodeTarget } from './detectors';
+import { anyOf, ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';
 
 /** Null when the folder holds no project of the selected presets. Never fails. */
@@ -14,9 +15,11 @@ export async function createDesktopExportFilterContext(
   const folder = new ProjectFolder(resolve(outputDirectory));
   const detections: DesktopExportProjectDetection[] = [];
   for (const [preset, project] of findProjectPresets(selectedPresets)) {
-    // Where a project has a part for the platform, the files lie right as they are.
-    if (!(await isProject(folder, project)) || (await hasProjectPart(folder, project))) continue;
-    detections.push(await detectLayout(folder, preset, project));
+    const hasPart = await hasProjectPart(folder, project);
+    if (!hasPart && !(await isProject(folder, project))) continue;
+    const detection = await detectLayout(folder, preset, project, hasPart);
+    // Where a project has a part for the platform, the files mostly lie right as they are.
+    if (!hasPart || Object.keys(detection.pathRewrites).length > 0) detections.push(detection);
   }
   return detections.length > 0 ? { outputDirectory: folder.path, detections } : null;
 }
@@ -27,9 +30,14 @@ export async function findPresetsWithoutProject(
   selectedPresets: readonly string[],
 ): Promise<readonly string[]> {
   const folder = new ProjectFolder(resolve(outputDirectory));
-  const missing = Array.from(findProjectPresets(selectedPresets), async ([preset, project]) =>
-    (await isProject(folder, project)) || (await hasProjectPart(folder, project)) ? [] : [preset],
-  );
+  const missing = Array.from(findProjectPresets(selectedPresets), async ([preset, project]) => {
+    const isFound = await anyOf([
+      isProject(folder, project),
+      hasProjectPart(folder, project),
+      isXcodeTarget(folder, project),
+    ]);
+    return isFound ? [] : [preset];
+  });
   return (await Promise.all(missing)).flat();
 }
 
@@ -43,22 +51,32 @@ function findProjectPresets(presets: readonly string[]): ReadonlyMap<string, Pla
   );
 }
 
-async function findPathRewrites(folder: ProjectFolder, { signs, partFolder }: PlatformProject) {
-  if (signs === 'xcode') return createNativeApplePathRewrites(folder);
-  return partFolder === undefined ? {} : { [partFolder]: '' };
-}
-
-async function detectLayout(
+async function findPathRewrites(
   folder: ProjectFolder,
   preset: string,
-  project: PlatformProject,
-): Promise<DesktopExportProjectDetection> {
-  const pathRewrites: Readonly<Record<string, string>> = await findPathRewrites(folder, project);
+  { signs, partFolder = '', androidApp }: PlatformProject,
+  hasPart: boolean,
+): Promise<Readonly<Record<string, string>>> {
+  if (signs === 'xcode') {
+    return createNativeApplePathRewrites(folder, getPlatform(preset)?.appIconSets?.mac ? 'mac' : 'phone');
+  }
+  const isWhole = partFolder !== '' && !hasPart;
+  const app = androidApp ? await findAndroidApp(folder, hasPart ? partFolder : '') : null;
+  const usualApp = isWhole ? androidApp?.slice(partFolder.length + 1) : androidApp;
+  return {
+    ...(isWhole && { [partFolder]: '' }),
+    ...(androidApp && app !== null && app !== usualApp && { [androidApp]: app }),
+  };
+}
+
+async function detectLayout(folder: ProjectFolder, preset: string, project: PlatformProject, hasPart: boolean) {
+  const pathRewrites = await findPathRewrites(folder, preset, project, hasPart);
+  const isMoved = (rootFolder: string) => Object.keys(pathRewrites).some((path) => path.startsWith(`${rootFolder}/`));
   const allowedRootFolders: string[] = [];
   const skippedRootFolders: string[] = [];
   for (const rootFolder of project.folders) {
-    const exists = await folder.hasDirectory(pathRewrites[rootFolder] ?? rootFolder);
+    const exists = isMoved(rootFolder) || (await folder.hasDirectory(pathRewrites[rootFolder] ?? rootFolder));
     (exists ? allowedRootFolders : skippedRootFolders).push(rootFolder);
   }
-  return { preset, projectRoot: true, allowedRootFolders, skippedRootFolders, pathRewrites };
+  return { preset, projectRoot: true as const, allowedRootFolders, skippedRootFolders, pathRewrites };
 }

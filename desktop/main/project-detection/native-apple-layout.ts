@@ -6,6 +6,7 @@ import {
   NATIVE_MACOS_RESOURCES_BASE_PATH,
 } from '@/lib/generator/preset-support/resources';
 import type { ProjectFolder } from './folder';
+import { type AppleSystem, getAppleSystem, readListedImages } from './icon-set-list';
 import {
   compareByDepth,
   findNativeAppleDirectoryMatches,
@@ -14,8 +15,9 @@ import {
   isIgnoredFolder,
   joinRelative,
 } from './native-apple-search';
-import { findBundleIconFile, findXcodeBuildSetting, isXcodeEntry } from './xcode-project';
+import { findBundleIconFile, findXcodeBuildSetting, findXcodeBuildSettings, isXcodeEntry } from './xcode-project';
 
+const ICON_SET_NAME = 'ASSETCATALOG_COMPILER_APPICON_NAME';
 const DEFAULT_ICON_SET = 'AppIcon';
 const DEFAULT_ICNS = 'AppIcon.icns';
 const PREFERRED_CATALOGS = ['Assets.xcassets', 'Images.xcassets'];
@@ -36,8 +38,11 @@ interface XcodeSettings {
   readonly infoPlist: string | null;
 }
 
-export async function createNativeApplePathRewrites(folder: ProjectFolder): Promise<Readonly<Record<string, string>>> {
-  const { iconSet, icns } = await findNativeAppleTargetLayout(folder);
+export async function createNativeApplePathRewrites(
+  folder: ProjectFolder,
+  system: AppleSystem,
+): Promise<Readonly<Record<string, string>>> {
+  const { iconSet, icns } = await findNativeAppleTargetLayout(folder, system);
   return {
     ...(iconSet !== null && {
       [posix.dirname(NATIVE_IOS_APP_ICON_BASE_PATH)]: posix.dirname(iconSet),
@@ -50,10 +55,13 @@ export async function createNativeApplePathRewrites(folder: ProjectFolder): Prom
   };
 }
 
-async function findNativeAppleTargetLayout(folder: ProjectFolder): Promise<NativeAppleLayout> {
+export async function findNativeAppleTargetLayout(
+  folder: ProjectFolder,
+  system: AppleSystem,
+): Promise<NativeAppleLayout> {
   const names = (await folder.list()).map((entry) => entry.name);
   const projects = names.filter((name) => name.endsWith('.xcodeproj'));
-  const settings = await readXcodeSettings(folder, projects);
+  const settings = await readXcodeSettings(folder);
   // A target's folder mostly has the project's name; then anything below the project, then its single folders.
   const candidates = new Set([
     ...projects.map((name) => name.slice(0, -'.xcodeproj'.length)).filter((name) => !isForeignFolder(name)),
@@ -68,16 +76,51 @@ async function findNativeAppleTargetLayout(folder: ProjectFolder): Promise<Nativ
     icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings.infoPlist);
     if (iconSet !== null && icns !== null) break;
   }
+  if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
+    iconSet = (await findIconSetOfSystem(folder, system)) ?? iconSet;
+  }
   return { iconSet, icns };
 }
 
-async function readXcodeSettings(folder: ProjectFolder, projects: readonly string[]): Promise<XcodeSettings> {
-  const texts = await Promise.all(projects.map((name) => folder.readText(`${name}/project.pbxproj`)));
-  const readable = texts.filter((text) => text !== null);
+/** A project can have several targets: an app for each system, widgets, and a watch's app. */
+async function findIconSetOfSystem(folder: ProjectFolder, system: AppleSystem): Promise<string | null> {
+  for (const catalog of await findCatalogs(folder, '')) {
+    const names = (await folder.list(catalog)).map((entry) => entry.name);
+    for (const name of names.filter((entry) => entry.endsWith('.appiconset')).toSorted()) {
+      const iconSet = `${catalog}/${name}`;
+      if (!(await isForeignIconSet(folder, iconSet, system))) return iconSet;
+    }
+  }
+  return null;
+}
+
+async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
+  const target = posix.dirname(posix.dirname(iconSet));
+  const infoPlist = await folder.readText(joinRelative(target, 'Info.plist'));
+  if (infoPlist?.includes('<key>NSExtension</key>')) return true;
+  const images = readListedImages((await folder.readText(`${iconSet}/Contents.json`)) ?? '');
+  return images.length > 0 && !images.some((image) => getAppleSystem(image) === system);
+}
+
+async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
+  const projects = await readXcodeProjects(folder);
   return {
-    iconSetName: findXcodeBuildSetting(readable, 'ASSETCATALOG_COMPILER_APPICON_NAME') ?? DEFAULT_ICON_SET,
-    infoPlist: findXcodeBuildSetting(readable, 'INFOPLIST_FILE'),
+    iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
+    infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
   };
+}
+
+async function readXcodeProjects(folder: ProjectFolder): Promise<readonly string[]> {
+  const projects = (await folder.list()).filter(({ name }) => name.endsWith('.xcodeproj'));
+  const texts = await Promise.all(projects.map(({ name }) => folder.readText(`${name}/project.pbxproj`)));
+  return texts.filter((text) => text !== null);
+}
+
+/** Configurations of one app can have an icon each. Empty when the project doesn't say. */
+export async function findIconSetNames(folder: ProjectFolder): Promise<readonly string[]> {
+  const projects = await readXcodeProjects(folder);
+  const names = projects.flatMap((project) => findXcodeBuildSettings(project, ICON_SET_NAME));
+  return [...new Set(names.filter((name) => name !== null))];
 }
 
 function rankCatalog(path: string): number {
@@ -85,15 +128,19 @@ function rankCatalog(path: string): number {
   return rank < 0 ? PREFERRED_CATALOGS.length : rank;
 }
 
+async function findCatalogs(folder: ProjectFolder, candidate: string): Promise<readonly string[]> {
+  const found = await findNativeAppleDirectoryMatches(folder, candidate, '.xcassets');
+  return found
+    .toSorted((a, b) => compareByDepth(a, b) || rankCatalog(a) - rankCatalog(b) || a.localeCompare(b))
+    .map((path) => joinRelative(candidate, path));
+}
+
 async function findNativeAppleAppIconCatalogBasePath(
   folder: ProjectFolder,
   candidate: string,
   iconSetName: string,
 ): Promise<string | null> {
-  const found = await findNativeAppleDirectoryMatches(folder, candidate, '.xcassets');
-  const catalogs = found
-    .toSorted((a, b) => compareByDepth(a, b) || rankCatalog(a) - rankCatalog(b) || a.localeCompare(b))
-    .map((path) => joinRelative(candidate, path));
+  const catalogs = await findCatalogs(folder, candidate);
   for (const catalog of catalogs) {
     for (const name of [iconSetName, DEFAULT_ICON_SET]) {
       const iconSet = `${catalog}/${name}.appiconset`;

@@ -9,14 +9,17 @@ export function normalizeXcodeBuildSettingValue(value: string): string | null {
   return isUnusable ? null : text;
 }
 
+/** What is assigned in a project file, for all targets and configurations. Null where we can't use it. */
+export function findXcodeBuildSettings(project: string, name: string): readonly (string | null)[] {
+  const assignments = project.matchAll(new RegExp(`\\b${name}\\s*=\\s*("[^"]*"|[^;\\r\\n]*?)\\s*;`, 'g'));
+  return Array.from(assignments, ([, value = '']) => normalizeXcodeBuildSettingValue(value));
+}
+
 /** Looks at the first assignment in each project file: the others belong to further targets or configurations. */
 export function findXcodeBuildSetting(projects: readonly string[], name: string): string | null {
-  const assignment = new RegExp(`\\b${name}\\s*=\\s*("[^"]*"|[^;\\r\\n]*?)\\s*;`);
-  for (const project of projects) {
-    const value = normalizeXcodeBuildSettingValue(assignment.exec(project)?.[1] ?? '');
-    if (value !== null) return value;
-  }
-  return null;
+  return (
+    projects.map((project) => findXcodeBuildSettings(project, name)[0] ?? null).find((value) => value !== null) ?? null
+  );
 }
 
 /** The ICNS file that an Info.plist names, with or without its ending. */

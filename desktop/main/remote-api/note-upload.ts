@@ -1,4 +1,5 @@
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
+import { sha256Hex } from '@/lib/utils/hash-text';
 import type { DesktopStore } from '../store/desktop-store';
 
 /** The store has to know when an image may have reached the account though no answer came. */
@@ -9,7 +10,7 @@ export async function noteUpload(
 ): Promise<RemoteApiResponse> {
   const image = findImage(request);
   if (!image) return send();
-  const hash = Buffer.from(await crypto.subtle.digest('SHA-256', new Uint8Array(image))).toString('hex');
+  const hash = await sha256Hex(new Uint8Array(image));
   const namespace = request.expectedNamespace ?? store.getActiveNamespace();
   const start = store.beginUpload(hash, namespace);
   let isRefused = false;

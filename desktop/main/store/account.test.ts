@@ -60,6 +60,15 @@ describe('the owner of records', () => {
   });
 });
 
+it('forgets the notes of one user, and no others', () => {
+  const read = () => [store.readNote('user:a', 'paid-orders'), store.readNote('user:b', 'paid-orders')];
+  store.writeNote('user:a', 'paid-orders', '[1]');
+  store.writeNote('user:b', 'paid-orders', '[2]');
+  expect(read()).toEqual(['[1]', '[2]']);
+  store.forgetNotes('user:a');
+  expect(read()).toEqual([null, '[2]']);
+});
+
 it('drops one slash at the end of the base URL', () => {
   store.setRemoteApiBaseUrl(`${BASE_URL}//`);
   expect(store.getRemoteApiBaseUrl()).toBe(`${BASE_URL}/`);

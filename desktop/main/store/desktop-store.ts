@@ -53,7 +53,10 @@ export interface DesktopStoreOptions {
   readonly platform: DesktopPlatform;
   readonly userDataPath: string;
   readonly secrets: SecretStorage;
-  /** Called with addresses that no longer answer, or with null when a user signs out or many are deleted: the page engine keeps copies. */
+  /**
+   * Called with addresses that no longer answer, or with null when a user signs out or many are deleted: the page engine
+   * keeps copies.
+   */
   readonly onImagesGone?: (addresses: readonly string[] | null) => void;
 }
 

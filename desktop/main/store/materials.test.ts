@@ -394,6 +394,19 @@ describe('a cloud image', () => {
     await expect(store.importRemoteMaterial(cloud())).rejects.toThrow('Desktop material was deleted');
   });
 
+  it('that a lost upload has left stays deleted, also after an equal one of another time has come', async () => {
+    setTime(10_000_000);
+    const { id, hash } = await importText('plane');
+    store.endUpload(hash, store.beginUpload(hash, 'guest'), false, 'guest');
+    await store.deleteMaterial(id);
+    const arrive = (remoteId: string, createdAt: number) =>
+      store.importRemoteMaterial(cloud({ data: Buffer.from('plane'), remoteId, createdAt }));
+    expect(await arrive('earlier', 1000)).toMatchObject({ hash });
+    await expect(arrive('left', 10_000_000)).rejects.toThrow('Desktop material was deleted');
+    await importText('plane'); // wanted again
+    expect(await arrive('new', 10_000_000)).toMatchObject({ hash });
+  });
+
   it('meant for another account is refused', async () => {
     const request = cloud({ expectedNamespace: 'user:a' });
     await expect(store.importRemoteMaterial(request)).rejects.toThrow('Desktop account changed during sync');

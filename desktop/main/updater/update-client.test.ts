@@ -101,20 +101,21 @@ test('leaves the new version to the next start after a quit without a restart', 
 
 test('keeps every version that a file names or that somebody may still run, and an update on its way', async () => {
   const { folder, signingKey } = installed;
-  for (const version of ['0.5.0', '0.6.0', '0.7.0', '0.8.0', '0.9.0', '1.1.0', '1.2.0', '1.3.0']) {
+  for (const version of ['0.5.0', '0.6.0', '0.7.0', '0.8.0', '0.9.0', '1.1.0', '1.2.0', '1.2.5', '1.3.0']) {
     addScriptRelease(folder, version, '', signingKey);
   }
   writeFileSync(join(folder, 'versions/0.9.0/unproven'), ''); // it never worked
   // Another data folder's application has got further than this one, which runs on.
   writeFileSync(join(folder, 'current'), '1.1.0');
   writeFileSync(join(folder, 'tried'), '1.2.0');
+  writeFileSync(join(folder, 'next'), '1.2.5');
   const inUse = shareLock(join(folder, 'versions/0.6.0', IN_USE));
   mkdirSync(join(folder, 'incoming-abcdef'));
   mkdirSync(join(folder, `incoming-${process.ppid}-abcdef`));
   await sign('1.3.0');
   await createClient({ autoDownload: false }).client.check();
   inUse.close();
-  expect(listVersions(folder)).toEqual(['0.6.0', '0.8.0', '1.0.0', '1.1.0', '1.2.0', '1.3.0']);
+  expect(listVersions(folder)).toEqual(['0.6.0', '0.8.0', '1.0.0', '1.1.0', '1.2.0', '1.2.5', '1.3.0']);
   expect(readdirSync(folder).filter((name) => name.startsWith('incoming'))).toEqual([
     `incoming-${process.ppid}-abcdef`,
   ]);

@@ -43,6 +43,11 @@ test.each([
   await browser.close();
 });
 
+test('opens a profile whose lock is no link any more, as in a copied folder', async () => {
+  writeFileSync(join(profileFolder, 'SingletonLock'), '');
+  await (await launch()).close();
+});
+
 test('sets what it needs in a profile that exists, and keeps the rest', async () => {
   const file = join(profileFolder, 'Default', 'Preferences');
   mkdirSync(join(profileFolder, 'Default'));

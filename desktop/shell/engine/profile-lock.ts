@@ -21,11 +21,11 @@ function readLink(path: string): string | null {
 
 /**
  * Call it only where our own lock proves that no other instance uses the folder: then a lock with another host's name
- * is as stale as one of a dead process.
+ * is as stale as one of a dead process, and as one that is no link any more since the folder was copied.
  */
 export function removeStaleLock(profileFolder: string): void {
   const [, host, processId] = /^(.*)-(\d+)$/.exec(readLink(join(profileFolder, LOCK)) ?? '') ?? [];
-  if (host === undefined || (host === hostname() && isProcessRunning(Number(processId)))) return;
+  if (host === hostname() && isProcessRunning(Number(processId))) return;
   const socket = readLink(join(profileFolder, SOCKET));
   for (const name of [SOCKET, COOKIE, LOCK]) rmSync(join(profileFolder, name), { force: true });
   if (socket) removeSocketFolder(dirname(socket));

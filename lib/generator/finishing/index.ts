@@ -1,7 +1,7 @@
 export { applyMacOSDockOpticalInset, getMacOSDockOpticalInsetScale, insetForDock } from './dock-inset';
 export { postProcessGeneratedIconForPreset, postProcessIcnsBundleIconForPreset } from './dock-presets';
 export { type FileContent, type ImageContent, toBlob } from './file-content';
-export { getLauncherBackground, normalizeProcessingOptionsForPreset } from './opaque-background';
+export { getLauncherBackground, getLauncherClips, normalizeProcessingOptionsForPreset } from './opaque-background';
 export { finalizeExportedIconBlobForPreset } from './opaque-png';
 export {
   allowsPalettes,

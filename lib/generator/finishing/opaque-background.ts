@@ -9,6 +9,7 @@ import { getLayerClipTransform, getShapePath } from '../shapes';
 import { needsOpaqueBackground } from './preset-rules';
 
 const OPAQUE_FILL = '#FFFFFFFF';
+const CLEAR = '#00000000';
 
 /** The style as the platform can show it: with something behind the icon where transparency isn't allowed. */
 export function normalizeProcessingOptionsForPreset(preset: string, options: ProcessingOptions): ProcessingOptions {
@@ -29,19 +30,30 @@ export function getLauncherBackground(options: ProcessingOptions, visible: numbe
   const base = layers[lowest];
   if (!base) return getOpaqueLayers(options, backgroundLayers);
   const frame = 50 * (1 - visible);
-  const filling = [WHOLE_ICON, describeOutline(base)];
   return [
     createOpaqueLayer(OPAQUE_FILL),
     ...layers
       .slice(lowest)
       .map(
         (layer): BackgroundLayer =>
-          filling.includes(describeOutline(layer))
+          fillsFile(layer, base)
             ? { ...layer, shape: 'square', margin: 0, rotation: 0, offset: { x: 0, y: 0 } }
             : { ...layer, margin: frame + Math.max(0, layer.margin) * visible },
       ),
   ];
 }
+
+/** What cuts the icon for such launchers: not the layers that fill the file, as the launcher's shape stands for theirs. */
+export function getLauncherClips(options: ProcessingOptions): BackgroundLayer[] {
+  const layers = getVisibleBackgroundLayers(normalizeProcessingOptions(options));
+  const lowest = layers.find(showsColor) ?? layers[0];
+  return layers
+    .filter((layer) => layer.clipIcon && !fillsFile(layer, lowest))
+    .map((layer) => ({ ...layer, type: 'solid', color: CLEAR }));
+}
+
+const fillsFile = (layer: BackgroundLayer, lowest: BackgroundLayer | undefined): boolean =>
+  [WHOLE_ICON, describeOutline(lowest ?? {})].includes(describeOutline(layer));
 
 /** Equal for layers that cover each other exactly. */
 const describeOutline = (layer: Partial<BackgroundLayer>): string =>

@@ -1,5 +1,6 @@
 import { zipSync } from 'fflate';
 import { readFile } from '@/lib/utils/image/file-bytes';
+import { ZIP_ENTRIES } from '@/lib/utils/zip-entries';
 import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export';
 import { finishIconPack } from './finish-icon-pack';
 import { type PlacedIconPack, placePackFiles } from './place-pack-files';
@@ -28,5 +29,6 @@ export async function createDesktopIconPackZip({
 export async function zipIconPack({ files }: PlacedIconPack): Promise<Blob> {
   const entries = await Promise.all([...files].map(async ([path, { blob }]) => [path, await readFile(blob)] as const));
   // Images are compressed already: storing them saves the time.
-  return new Blob([zipSync(Object.fromEntries(entries), { level: 0 })], { type: 'application/zip' });
+  const archive = zipSync(Object.fromEntries(entries), { ...ZIP_ENTRIES, level: 0 });
+  return new Blob([archive], { type: 'application/zip' });
 }

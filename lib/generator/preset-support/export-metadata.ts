@@ -1,6 +1,5 @@
+// The paths and names of exported files, and where a React Native app's name goes into them.
 import type { PresetSize } from '../presets/types';
-
-/** Where a React Native app's name goes into the paths of an export. */
 
 export interface ExportPathOptions {
   readonly reactNativeIosAppName?: string;

@@ -5,6 +5,7 @@ import {
   getAllPresets,
   getPreset,
   getPresetNames,
+  platforms,
   presetDisplayOrder,
   sortPresetNames,
 } from '.';
@@ -61,6 +62,18 @@ describe('the preset catalogue', () => {
     for (const { includeSizes = [] } of bundledOutputs ?? []) {
       expect(includeSizes.filter((size) => !widths.has(size))).toEqual([]);
     }
+  });
+
+  it.each(platforms)('knows of $name all that its files need', (platform) => {
+    const { preset, adaptiveIcon, appIconSets = {}, isOpaque, project } = platform;
+    const findFolders = (pattern: RegExp) => [
+      ...new Set(preset.sizes.flatMap(({ name, bundleOnly }) => (bundleOnly ? [] : (pattern.exec(name)?.[1] ?? [])))),
+    ];
+    const [resources, iconSets] = [findFolders(/^(.*)\/mipmap-/), findFolders(/^(.*\.appiconset)\//)];
+    expect(adaptiveIcon ? [adaptiveIcon.folder] : []).toEqual(resources);
+    expect(Object.values(appIconSets)).toEqual(iconSets);
+    expect(isOpaque || resources.length + iconSets.length === 0).toBe(true);
+    if (project) expect(project.folders).toEqual(expect.arrayContaining(findFolders(/^([^/]+)\//)));
   });
 
   it('gives each icon the pixels that its place or name stands for', () => {

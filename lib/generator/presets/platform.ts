@@ -59,6 +59,8 @@ export interface PlatformProject {
   readonly signs: readonly ProjectSign[] | 'xcode';
   /** Has the files in a project for several platforms. In one for this platform alone, they lie at its root. */
   readonly partFolder?: string;
+  /** Where an export has the manifest of the Android app. The module around it can have any name in a project. */
+  readonly androidApp?: string;
 }
 
 /** One of the alternatives is enough. */
@@ -68,4 +70,6 @@ export interface ProjectSign {
   /** On which the project's `package.json` depends. */
   readonly packages?: readonly string[];
   readonly text?: { readonly file: string; readonly pattern: RegExp };
+  /** A module that is an Android app. */
+  readonly androidApp?: true;
 }

@@ -1,4 +1,5 @@
 // The slow part of a project file: its picture is hashed, written as text and encrypted.
+import { sha256Hex } from '@/lib/utils/hash-text';
 import { fetchFile, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
 import { createEncryptionKey, IV_SIZE, packProjectFile, unpackProjectFile } from './layout';
@@ -32,7 +33,7 @@ export async function writeProjectFile({
     imageName,
     imageWidth: width,
     imageHeight: height,
-    imageHash: bytes ? await hash(bytes) : undefined,
+    imageHash: bytes ? await sha256Hex(bytes) : undefined,
   };
   return packProjectFile(meta, await encrypt(JSON.stringify(data)));
 }
@@ -65,16 +66,11 @@ export async function readProjectFile(file: Blob | Uint8Array<ArrayBuffer>): Pro
 }
 
 /** SHA-256 of a base64 data URL's bytes, in lower-case hex. */
-export const calculateImageHash = async (dataUrl: string): Promise<string> => hash(readPayload(dataUrl));
+export const calculateImageHash = async (dataUrl: string): Promise<string> => sha256Hex(readPayload(dataUrl));
 
 function readPayload(dataUrl: string): Uint8Array<ArrayBuffer> {
   if (!/^[^,]*,./s.test(dataUrl.slice(0, 1000))) throw new Error('Invalid data URL');
   return decodeDataUrl(dataUrl);
-}
-
-async function hash(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
 const importKey = (usage: 'encrypt' | 'decrypt') =>

@@ -1,5 +1,6 @@
 // Writes PNG files. The page engine's own encoder knows no palettes and no colour without alpha, and its files are
 // several times larger.
+import { getCrc32 } from '@/lib/utils/crc32';
 import { joinBytes } from '@/lib/utils/image/file-bytes';
 import type { ImageKernels, IndexedImage } from './kernels/kernels';
 import type { FileBytes, PixelImage, Size } from './recipes';
@@ -76,7 +77,7 @@ export function createChunk(type: string, data: Uint8Array): Uint8Array<ArrayBuf
   view.setUint32(0, data.length);
   new TextEncoder().encodeInto(type, chunk.subarray(4));
   chunk.set(data, 8);
-  view.setUint32(data.length + 8, calculateCrc(chunk.subarray(4, data.length + 8)));
+  view.setUint32(data.length + 8, getCrc32(chunk.subarray(4, data.length + 8)));
   return chunk;
 }
 
@@ -87,16 +88,4 @@ async function deflate(bytes: Uint8Array<ArrayBuffer>): Promise<Uint8Array> {
   const written = writer.write(bytes).then(() => writer.close());
   const [compressed] = await Promise.all([new Response(stream.readable).arrayBuffer(), written]);
   return new Uint8Array(compressed);
-}
-
-const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, byte) => {
-  let value = byte;
-  for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1;
-  return value;
-});
-
-function calculateCrc(bytes: Uint8Array): number {
-  let crc = 0xffffffff;
-  for (const byte of bytes) crc = (crc >>> 8) ^ (CRC_TABLE[(crc ^ byte) & 255] ?? 0);
-  return ~crc >>> 0;
 }

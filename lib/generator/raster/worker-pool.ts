@@ -1,4 +1,5 @@
 // Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
+import { makeRoom } from '@/lib/utils/make-room';
 import {
   describeImage,
   type ImageRecipe,
@@ -30,6 +31,8 @@ interface PoolWorker {
   /** The pictures that it keeps. */
   pictures: readonly KeptImage[];
   readonly jobs: Map<number, Job>;
+  /** Resolves when it has got all requests so far. */
+  sent: Promise<unknown>;
 }
 
 interface Job {
@@ -51,6 +54,7 @@ export class RasterWorkerPool {
   private readonly limit = Math.min(MAX_WORKERS, globalThis.navigator?.hardwareConcurrency || 1);
   private workers: PoolWorker[] = [];
   private lastId = 0;
+  private lastCopy: Promise<unknown> = Promise.resolve();
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** Starts workers for as many images, so that they are up when the scene is drawn. */
@@ -92,8 +96,17 @@ export class RasterWorkerPool {
       });
       const request: RasterRequest = { id, recipe, output, keepAs, drawing, picture };
       const isBitmap = recipe.step === 'decode' && recipe.file instanceof ImageBitmap;
-      chosen.worker.postMessage(request, isBitmap ? [recipe.file] : []);
+      if (drawing || picture) this.waitToCopy(chosen);
+      chosen.sent = chosen.sent
+        .then(() => chosen.worker.postMessage(request, isBitmap ? [recipe.file] : []))
+        .catch(reject);
     });
+  }
+
+  /** An image for all workers is copied for each of them: the page answers its user in between. */
+  private waitToCopy(worker: PoolWorker): void {
+    this.lastCopy = Promise.all([this.lastCopy, worker.sent]).then(makeRoom);
+    worker.sent = this.lastCopy;
   }
 
   /** The worker that will be done first, or a new one when all have much to do. */
@@ -113,7 +126,7 @@ export class RasterWorkerPool {
 
   private hire(): PoolWorker {
     const worker = new Worker(new URL('./raster.worker.ts', import.meta.url), { type: 'module' });
-    const hired: PoolWorker = { worker, drawings: [], pictures: [], jobs: new Map() };
+    const hired: PoolWorker = { worker, drawings: [], pictures: [], jobs: new Map(), sent: Promise.resolve() };
     worker.onmessage = (answer) => {
       const job = hired.jobs.get(answer.data.id);
       hired.jobs.delete(answer.data.id);

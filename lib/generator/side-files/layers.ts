@@ -1,5 +1,5 @@
 // Some platforms put an icon together themselves: they want the picture, its background and its silhouette apart.
-import { getLauncherBackground, type ImageContent } from '../finishing';
+import { getLauncherBackground, getLauncherClips, type ImageContent } from '../finishing';
 import type { PresetSize } from '../presets/types';
 import {
   type ExportScale,
@@ -64,7 +64,11 @@ async function renderForeground(
   format?: IconFormat,
 ): Promise<IconRaster> {
   const normalized = normalizeProcessingOptions(options);
-  const style = { ...normalized, backgroundLayers: [], shadow: { ...normalized.shadow, enabled: false } };
+  const style = {
+    ...normalized,
+    backgroundLayers: getLauncherClips(options),
+    shadow: { ...normalized.shadow, enabled: false },
+  };
   // The frame has whole pixels on both sides.
   const side = 2 * Math.round((size * visible) / 2);
   const icon = await renderIconRaster(source, { width: side, height: side }, style, scale, format);

@@ -120,6 +120,21 @@ it('fills the background with the lowest layer that shows colour, and keeps thos
   expect(await Promise.all(colors)).toEqual(['blue', 'blue', 'red', 'red', 'blue', 'blue']);
 });
 
+it('cuts the icon to layers above the lowest, as everywhere', async () => {
+  const layer = { ...createDefaultBackgroundLayer('added'), color: '#0000FFFF' };
+  const files = await createFiles('expo', {
+    iconScale: 200,
+    backgroundLayers: [
+      { ...layer, shape: 'circle', margin: 10 },
+      { ...layer, margin: 25 },
+    ],
+  });
+  const alphas = [335, 345].map(
+    async (x) => (await readPixel(files.get('assets/images/adaptive-icon.png'), x, 512))[3],
+  );
+  expect(await Promise.all(alphas)).toEqual([0, 255]);
+});
+
 it.each<[string, Partial<BackgroundLayer>, isWhole: boolean]>([
   ['that fills the icon', {}, true],
   ['with the outline of the lowest', { shape: 'rounded', borderRadius: 30, margin: 5 }, true],

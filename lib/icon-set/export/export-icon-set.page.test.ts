@@ -56,6 +56,14 @@ test('pictures lie in the folders of their groups, at each density', async () =>
   expect(Object.keys(manifest.icons[1])).toEqual(['name', 'id', 'size', 'sourceSize', 'files', 'png']);
 });
 
+test('programs that know only their own names take those of the archive for Unix ones', async () => {
+  const archive = await exportIconSet(color, [await makeCrop(0, 'Home')], 'png');
+  const bytes = new Uint8Array(await archive.arrayBuffer());
+  const directory = strFromU8(bytes, true).split('PK\x01\x02').slice(1);
+  const origins = directory.map((entry) => [entry.charCodeAt(1), entry.charCodeAt(36) | (entry.charCodeAt(37) << 8)]);
+  expect(origins).toEqual([0, 1, 2].map(() => [3, 0o100644]));
+});
+
 test.each(['webp', 'avif'] as const)('%s keeps colours and clear ground', async (format) => {
   const { picture } = await open(color, [await makeCrop(0, 'Home', 'rgb(200 30 90)')], format);
   const { width, at } = await picture(`${format}/icon-01-home.${format}`);

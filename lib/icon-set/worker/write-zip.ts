@@ -1,4 +1,8 @@
 import { type Zippable, zipSync } from 'fflate';
+import { ZIP_ENTRIES } from '@/lib/utils/zip-entries';
+
+/** Some programs take names that come from no Unix for those of an old DOS, and garble all but English ones. */
+const FROM_UNIX = { os: 3, attrs: 0o100644 << 16 };
 
 export type ExportFile = readonly [path: string, content: Blob];
 
@@ -7,7 +11,7 @@ export async function writeZip(files: readonly ExportFile[]): Promise<Blob> {
   for (const [path, content] of files) {
     // Images hardly get smaller.
     const level = content.type.startsWith('image/') && content.type !== 'image/svg+xml' ? 1 : 6;
-    entries[path] = [new Uint8Array(await content.arrayBuffer()), { level }];
+    entries[path] = [new Uint8Array(await content.arrayBuffer()), { level, ...FROM_UNIX }];
   }
-  return new Blob([zipSync(entries)], { type: 'application/zip' });
+  return new Blob([zipSync(entries, ZIP_ENTRIES)], { type: 'application/zip' });
 }

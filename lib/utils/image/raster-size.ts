@@ -2,6 +2,7 @@
  * Reads how large a picture is, and whether its file is whole, without decoding it. Small flaws pass: pages draw photos
  * with a wrong byte or something behind the end.
  */
+import { getCrc32 } from '../crc32';
 import { type DrawableFormat, readLetters } from './image-format';
 import { hasAllJpegPixels } from './unended-jpeg';
 
@@ -45,23 +46,11 @@ function readPng(bytes: Uint8Array, view: DataView): PixelSize | null {
     if (type === 'IEND') break;
     const end = at + 8 + length;
     // Without these chunks nothing is drawn; what is wrong in others is passed over.
-    if (PIXEL_CHUNKS.includes(type) && getChecksum(bytes, at + 4, end) !== view.getUint32(end)) return null;
+    if (PIXEL_CHUNKS.includes(type) && getCrc32(bytes.subarray(at + 4, end)) !== view.getUint32(end)) return null;
     hasPixels ||= type === 'IDAT';
     at = end + 4;
   }
   return hasPixels ? { width: view.getUint32(PNG_HEAD + 8), height: view.getUint32(PNG_HEAD + 12) } : null;
-}
-
-const CHECKSUMS = Int32Array.from({ length: 256 }, (_, index) => {
-  let sum = index;
-  for (let bit = 0; bit < 8; bit++) sum = sum & 1 ? (sum >>> 1) ^ 0xedb88320 : sum >>> 1;
-  return sum;
-});
-
-function getChecksum(bytes: Uint8Array, from: number, to: number): number {
-  let sum = -1;
-  for (let at = from; at < to; at++) sum = (CHECKSUMS[(sum ^ (bytes[at] ?? 0)) & 255] ?? 0) ^ (sum >>> 8);
-  return ~sum >>> 0;
 }
 
 const JPEG_PIXELS = 0xda;

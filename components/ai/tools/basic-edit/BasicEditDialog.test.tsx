@@ -132,6 +132,17 @@ test('saving out of the crop leaves its frame out', async () => {
   expect([saved.width, saved.at(1, 1)[0], saved.at(120, 20)[0]]).toEqual([400, 253, 253]);
 });
 
+test('the crop is placed with the keyboard, too', async () => {
+  await open();
+  await button('Crop').click();
+  page.getByRole('application').element().focus();
+  // From the middle to the right end, and a little smaller.
+  await userEvent.keyboard(`${'{ArrowRight}'.repeat(20)}{Shift>}{ArrowLeft}{/Shift}`);
+  await button('Apply Crop').click();
+  await expect.poll(() => picture()[0]?.width).toBe(152);
+  expect([shownAt(0, 0), shownAt(151, 151)]).toEqual([blue, blue]);
+});
+
 test('selections are drawn with the pointer, wherever it goes, and slips count for nothing', async () => {
   await open();
   await button('Magic Eraser').click();
@@ -151,9 +162,13 @@ test('selections are drawn with the pointer, wherever it goes, and slips count f
   draw([20, 20], [100, 20], [20, 100]);
   await expect.poll(() => shownAt(30, 30)).toEqual(clear);
   expect(shownAt(95, 95)).toEqual(red);
-  for (const _ of [1, 2]) await button('Undo (Ctrl+Z)').click();
+  // The first undo takes back what is still being erased, the next one what was before.
+  draw([120, 20], [180, 20], [120, 80]);
+  for (const _ of [1, 2]) window.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true }));
+  await expect.poll(() => shownAt(30, 30)).toEqual(red);
+  await button('Undo (Ctrl+Z)').click();
   await expect.element(button('Undo (Ctrl+Z)')).toBeDisabled();
-  expect(shownAt(30, 30)).toEqual(red);
+  expect([shownAt(130, 30), shownAt(399, 199)]).toEqual([red, blue]);
 });
 
 test('closing asks only while there is something to lose', async () => {

@@ -126,7 +126,7 @@ export class ImageEdit {
 
   /** What is still being erased is the newest step: then only that is taken back. */
   undo(): void {
-    if (this.store.getState().isErasing) this.isEraseWanted = false;
+    if (this.store.getState().isErasing && this.isEraseWanted) this.isEraseWanted = false;
     else this.step(-1);
   }
 

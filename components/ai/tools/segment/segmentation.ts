@@ -2,7 +2,7 @@ import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
+import { AiQueueRefusal, describeToolError, type ToolErrorTexts } from '@/client/ai/queue-job';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
@@ -14,7 +14,7 @@ import { nameSource, orderForImage, type SourceImage } from '../order-for-image'
 import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
 import { loadSegmentSet, persistSegmentLayers, type SegmentLayers, type SegmentSetRecord } from './segment-service';
 
-export interface SegmentTexts extends QueueErrorTexts {
+export interface SegmentTexts extends ToolErrorTexts {
   readonly balanceUnavailable: string;
 }
 
@@ -136,7 +136,7 @@ export class Segmentation {
       if (request === this.#request && job) this.#await(job);
     } catch (error) {
       if (error instanceof AiQueueRefusal && error.isBalanceTooLow) onOpenCreditsDialog();
-      else this.store.setState({ error: this.#describe(error) });
+      else this.store.setState({ error: describeToolError(error, this.#texts, NO_REASON) });
     } finally {
       this.store.setState({ isSubmitting: false });
     }
@@ -263,11 +263,6 @@ export class Segmentation {
       onTooLow: onOpenCreditsDialog,
       onUnknown: () => this.store.setState({ error: this.#texts.balanceUnavailable }),
     });
-  }
-
-  #describe(error: unknown): string {
-    if (error instanceof AiQueueRefusal && error.isUnexplained) return NO_REASON;
-    return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || 'Failed to submit job';
   }
 }
 

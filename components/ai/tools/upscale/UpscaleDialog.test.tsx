@@ -198,6 +198,43 @@ test.each([
   else await vi.waitFor(() => expect(spies.onOpenCreditsDialog).toHaveBeenCalledOnce());
 });
 
+test('what may be paid already can be asked for again without more credits', async () => {
+  const jobPage = openService();
+  const { routes, readSent } = jobPage;
+  const setCredits = (credits: number) => routes.set('GET /api/credits/balance', sampleAnswer({ credits }));
+  routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
+  setCredits(5);
+  routes.set(QUEUE, () => {
+    setCredits(0);
+    return sampleAnswer({}, 502);
+  });
+  await openDialog();
+  await button('Upscale').click();
+  await shown('Failed to start upscaling');
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(0);
+  const { requestId } = readSent(QUEUE) as { readonly requestId: string };
+  routes.set(QUEUE, sampleAnswer({ jobId: 'job', predictionId: 'mine' }));
+  await start(jobPage);
+  expect(readSent(QUEUE)).toMatchObject({ requestId });
+  jobPage.sayEnd('mine', { status: 'completed', imageId: 'ai_2', imageUrl: large });
+  await shown('Upscale Complete');
+  // The next one has to be paid.
+  await page.getByRole('radio', { name: '4x' }).click();
+  await expect.element(button('Top up credits')).toBeVisible();
+});
+
+test('an image whose order had no answer comes into sight by itself', async () => {
+  const { routes } = openService();
+  routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
+  routes.set(QUEUE, sampleAnswer({}, 502));
+  await openDialog();
+  await button('Upscale').click();
+  await shown('Failed to start upscaling');
+  routes.set(HISTORY, sampleAnswer({ upscales: [{ ...entry, scaleFactor: '2' }] }));
+  await shown('Already Upscaled');
+  expect(page.getByText('Failed to start upscaling').query()).toBeNull();
+});
+
 test('a large image has fewer models and factors', async () => {
   openService();
   await openDialog({ sourceImageUrl: paintPicture(5000, 1, () => {}) });

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiAnswerLost, AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
+import { AiAnswerLost, AiQueueRefusal, describeToolError, type ToolErrorTexts } from '@/client/ai/queue-job';
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
@@ -21,7 +21,7 @@ import {
 const PATH = '/api/ai/upscale-queue';
 const NO_REASON = 'Failed to start upscaling';
 
-export interface UpscalingTexts extends QueueErrorTexts {
+export interface UpscalingTexts extends ToolErrorTexts {
   readonly failed: string;
   readonly balanceUnavailable: string;
 }
@@ -79,9 +79,11 @@ export class Upscaling {
   async loadHistory(sourceImageId: string): Promise<void> {
     try {
       const loaded = await loadUpscaleHistory(sourceImageId, this.#account.expectedNamespace);
-      this.store.setState(({ history }) => ({
-        history: [...history, ...loaded.filter((entry) => !findUpscale(history, entry))],
-      }));
+      this.store.setState(({ history, error }) => {
+        const added = loaded.filter((entry) => !findUpscale(history, entry));
+        // What seemed to have failed may be there all the same.
+        return { history: [...history, ...added], error: added.length > 0 ? null : error };
+      });
     } catch (error) {
       console.error('[UpscaleDialog] Failed to fetch existing upscales:', error);
     }
@@ -152,8 +154,7 @@ export class Upscaling {
     // An answer came, but named no job.
     const isMeaningless = error instanceof AiAnswerLost && error.cause instanceof Error && error.cause.cause === 200;
     if (isMeaningless) return 'Invalid response from server';
-    if (error instanceof AiQueueRefusal && error.isUnexplained) return NO_REASON;
-    return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || NO_REASON;
+    return describeToolError(error, this.#texts, NO_REASON);
   }
 }
 

@@ -1,14 +1,13 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { type AiJobEnd, type JobRegistry, orderAiJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiQueueRefusal, describeQueueError, type QueueErrorTexts } from '@/client/ai/queue-job';
+import { AiQueueRefusal, describeToolError, type ToolErrorTexts } from '@/client/ai/queue-job';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import type { AiVectorizeModel } from '@/lib/ai/model-types';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadRenderSource } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
-import { readRefusal } from '@/lib/utils/refusal';
 import { canPay } from '../can-pay';
 import { nameSource } from '../order-for-image';
 
@@ -17,7 +16,7 @@ const PATH = '/api/ai/vectorize-queue';
 const SIZE = 224;
 const NO_REASON = 'Failed to queue AI vectorization';
 
-export interface AiVectorizationTexts extends QueueErrorTexts {
+export interface AiVectorizationTexts extends ToolErrorTexts {
   readonly failed: string;
   readonly censored: string;
   readonly balanceUnavailable: string;
@@ -98,7 +97,7 @@ export class AiVectorization {
         return this.store.setState({ isProcessing: false });
       }
       console.error('AI vectorization failed:', error);
-      this.store.setState({ isProcessing: false, error: this.#describe(error) });
+      this.store.setState({ isProcessing: false, error: describeToolError(error, this.#texts, NO_REASON) });
     }
   }
 
@@ -114,13 +113,6 @@ export class AiVectorization {
     if (status === 'completed' && imageUrl) this.store.setState({ isProcessing: false, resultUrl: imageUrl });
     else this.store.setState({ isProcessing: false, error: status === 'censored' ? censored : lastError || failed });
   };
-
-  #describe(error: unknown): string {
-    if (!(error instanceof AiQueueRefusal) || error.maxConcurrentJobs !== null) {
-      return describeQueueError(error, { ...this.#texts, serverError: NO_REASON }) || this.#texts.failed;
-    }
-    return readRefusal(error.data) ?? NO_REASON;
-  }
 }
 
 async function uploadIcon(

@@ -1,5 +1,6 @@
 // Tools of the editor's page whose file the host can write to where the agent wants it.
 import type { DesktopFileFilter } from '@/desktop/shared/files';
+import type { McpToolResult } from '@/desktop/shared/mcp';
 import { filledText, isRecord } from '@/lib/utils/records';
 import {
   extractRendererBinaryResult,
@@ -7,7 +8,7 @@ import {
   type ToolArguments,
   textToolResult,
 } from '../results';
-import { type HostTool, readPath, refuseFile, type ToolContext } from './context';
+import { type HostTool, readPath, refuseFile, selectMaterialRecord, type ToolContext } from './context';
 import { fetchSourceImage, toDataUrl } from './source-image';
 
 interface OutputDefaults {
@@ -29,6 +30,7 @@ const rendererToolWithOptionalOutput =
     const image = defaults.takesImage ? await bringOutsideImage(args, snapshot, context) : {};
     const given = { ...args, ...(snapshot ? { snapshot } : {}), ...image };
     const result = await callRendererTool(tool, { ...given, ...defaults.args });
+    if (args.selectInEditor !== false) selectStored(result, context);
     const file = result.isError || !outputPath ? null : extractRendererBinaryResult(result, defaults.mimeType);
     if (!file) return result;
     const output = await files
@@ -42,6 +44,14 @@ const rendererToolWithOptionalOutput =
     const renderer = summarizeRendererStructuredContent(result.structuredContent);
     return textToolResult({ output, mimeType: file.mimeType, renderer });
   };
+
+/** A page that shows no editor, as before the first sign-in, has none in which to select what it has stored. */
+function selectStored({ structuredContent }: McpToolResult, context: ToolContext): void {
+  const stored = structuredContent?.material;
+  const material = isRecord(stored) ? context.store.getMaterialById(String(stored.id)) : null;
+  const isSelected = context.store.getCurrentEditorSnapshot()?.currentSourceImageUrl === material?.assetUrl;
+  if (material && !isSelected) selectMaterialRecord(context, material);
+}
 
 /** Pages may load nothing from elsewhere. */
 async function bringOutsideImage(args: ToolArguments, snapshot: unknown, context: ToolContext) {

@@ -21,6 +21,7 @@ import { orRefuse, readSelection } from './style';
 const SOURCE = 'persisted-editor-snapshot';
 const NO_PROJECT =
   'outputDirectory is not the root of a project for presetsWithoutProject, so their files lie where no project looks. Export them again, with the root of their own project.';
+const OBSTACLES = 'The files in output.obstacles may have the project show another icon than the new one.';
 
 /** An agent's own snapshot may lack anything. */
 function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext): DesktopEditorSnapshot {
@@ -125,14 +126,16 @@ const renderIconPackTool: HostTool = async (args, context) => {
   }
   const request = { data, outputDirectory, suggestedName, ...(filtering && { filtering }) };
   const output = await context.files.extractZip(request).catch(refuseFile);
-  const { skippedFiles, skippedPlatformFolders, projectDetection } = output;
+  const { skippedFiles, skippedPlatformFolders, projectDetection, obstacles } = output;
+  const doubts = [...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []), ...(obstacles ? [OBSTACLES] : [])];
   return textToolResult({
     output,
     presets: chosen,
     skippedFiles,
     skippedPlatformFolders,
     projectDetection,
-    ...(presetsWithoutProject.length > 0 && { presetsWithoutProject, message: NO_PROJECT }),
+    ...(presetsWithoutProject.length > 0 && { presetsWithoutProject }),
+    ...(doubts.length > 0 && { message: doubts.join(' ') }),
     source: SOURCE,
   });
 };

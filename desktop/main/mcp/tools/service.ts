@@ -51,6 +51,9 @@ class ServiceRefusal extends ToolFailure {
 const NO_ANSWER =
   'Glimbra gave no clear answer, and may have started the job. Call the tool again with the same arguments within ten minutes: a job that was started is returned then, not charged again.';
 
+const OTHER_ACCOUNT =
+  'Another account was signed in to Glimbra before the answer came. The job may have been started and charged to the former one. Ask the user before calling the tool again: it would charge the account that is signed in now.';
+
 export async function remoteAiQueueTool(
   context: ToolContext,
   tool: string,
@@ -62,9 +65,14 @@ export async function remoteAiQueueTool(
   const outcome = await orders.place({ path, account: namespace, choice: body, body }, signal);
   const { data } = outcome;
   if (outcome.kind === 'refused') return textToolResult(withDesktopPaywallGuidance(data, outcome.status), true);
-  if (outcome.kind === 'lost') return toolError('no_answer', NO_ANSWER, { serviceAnswer: data });
+  const isSameAccount = store.getActiveNamespace() === namespace;
+  if (outcome.kind === 'lost') {
+    return isSameAccount
+      ? toolError('no_answer', NO_ANSWER, { serviceAnswer: data })
+      : toolError('account_changed', OTHER_ACCOUNT);
+  }
   const event = createAIQueuedEvent(tool, outcome.isEarlier ? { ...data, creditsRemaining: undefined } : data, body);
   // The editor follows jobs only of who is signed in.
-  if (event && store.getActiveNamespace() === namespace) notifyAIQueued(event);
+  if (event && isSameAccount) notifyAIQueued(event);
   return textToolResult(data);
 }

@@ -2,7 +2,8 @@ import { buildAndroidLegacySizes, GRADLE_BUILD } from '../../preset-support/reso
 import type { Platform } from '../platform';
 import { squareSize } from '../square-sizes';
 
-const RESOURCES = 'android/app/src/main/res';
+const APP = 'android/app/src/main';
+const RESOURCES = `${APP}/res`;
 
 export const android: Platform = {
   name: 'Android',
@@ -10,7 +11,12 @@ export const android: Platform = {
   output: 'whole',
   isOpaque: true,
   adaptiveIcon: { folder: RESOURCES },
-  project: { folders: ['android'], signs: [GRADLE_BUILD, { paths: ['app/src/main/'] }], partFolder: 'android' },
+  project: {
+    folders: ['android'],
+    signs: [GRADLE_BUILD, { androidApp: true }],
+    partFolder: 'android',
+    androidApp: APP,
+  },
   preset: {
     name: 'android',
     description: 'Android project resources (legacy mipmap + adaptive icon companions)',

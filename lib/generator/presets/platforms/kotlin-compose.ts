@@ -1,7 +1,8 @@
 import { buildAndroidLegacySizes, buildIosAppIconSizes, GRADLE_BUILD } from '../../preset-support/resources';
 import type { Platform } from '../platform';
 
-const RESOURCES = 'androidApp/src/androidMain/res';
+const ANDROID_APP = 'androidApp/src/androidMain';
+const RESOURCES = `${ANDROID_APP}/res`;
 const ICON_SET = 'iosApp/iosApp/Assets.xcassets/AppIcon.appiconset';
 
 export const kotlinCompose: Platform = {
@@ -11,7 +12,11 @@ export const kotlinCompose: Platform = {
   isOpaque: true,
   adaptiveIcon: { folder: RESOURCES, format: 'webp' },
   appIconSets: { ios: ICON_SET },
-  project: { folders: ['androidApp', 'iosApp'], signs: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/'] }] },
+  project: {
+    folders: ['androidApp', 'iosApp'],
+    signs: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/', 'composeApp/'] }],
+    androidApp: ANDROID_APP,
+  },
   preset: {
     name: 'kotlin-compose',
     description: 'Kotlin Compose Multiplatform icons (androidApp + iosApp asset catalog)',

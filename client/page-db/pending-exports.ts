@@ -1,0 +1,41 @@
+/** Tells the account of exports that it didn't take, for pages without a host. */
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
+import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { saveCloudHistoryEntry } from '../history/cloud-history-entry';
+import { resolveCloudImageIds } from '../materials/cloud-images';
+import { readNote, writeNote } from '../page/notes';
+import { findHistoryEntryByExportId } from './history-db';
+
+const NOTE = 'pending-exports';
+/** Some wait for an image that the account never gets. */
+const MOST_WAITING = 50;
+
+export const addPendingExport = (exportId: string, account: StorageNamespace): Promise<void> =>
+  changeList(account, (waiting) => [...waiting, exportId].slice(-MOST_WAITING));
+
+/** Those whose images the account has. Fails with the first one that it doesn't take. */
+export async function sendPendingExports(userId: string): Promise<void> {
+  const account = toUserNamespace(userId);
+  for (const exportId of await readList(account)) {
+    const entry = await findHistoryEntryByExportId(exportId, userId);
+    if (entry) {
+      const { sourceImageId, aiGeneratedImageId, selectedSizes = {}, customSizes = {}, previewImage = null } = entry;
+      const images = { currentSourceImageId: sourceImageId, currentAiImageId: aiGeneratedImageId };
+      const imageIds = await resolveCloudImageIds(images);
+      if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) continue;
+      if (!(await mayCopyToCloud(account))) return;
+      const snapshot = { ...entry, selectedSizes, customSizes };
+      const { imageName: displayName, generatedIconsCount: iconCount } = entry;
+      await saveCloudHistoryEntry({ exportId, displayName, previewImage, snapshot, iconCount }, imageIds, account);
+    }
+    await changeList(account, (waiting) => waiting.filter((id) => id !== exportId));
+  }
+}
+
+async function changeList(account: StorageNamespace, change: (waiting: readonly string[]) => readonly string[]) {
+  const waiting = change(await readList(account));
+  await writeNote(account, NOTE, waiting.length > 0 ? waiting.join(' ') : null);
+}
+
+const readList = async (account: StorageNamespace): Promise<readonly string[]> =>
+  (await readNote(account, NOTE))?.split(' ') ?? [];

@@ -1,0 +1,43 @@
+import { posix } from 'node:path';
+import { readManifestIcons } from '../project-detection/android-app';
+import type { ProjectFolder } from '../project-detection/folder';
+import type { OwnPlaces } from './folder-files';
+
+const USUAL_ICONS = { icon: '@mipmap/ic_launcher', roundIcon: '@mipmap/ic_launcher_round' };
+const LAUNCHER_ICON = /^((?:.*\/)?)res\/mipmap(-[^/]+)\/(ic_launcher(?:_round)?)(\.\w+)$/;
+/** An icon can't be one of its own layers. */
+const RESOURCE = /^@(mipmap|drawable(?!\/ic_launcher_(?:fore|back)ground))\/(\w+)$/;
+
+/** The manifest of an Android app says which resources are its icons. */
+export async function followAndroidManifests(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
+  const moves = new Map<string, string>();
+  const obstacles: string[] = [];
+  for (const app of new Set(paths.flatMap((path) => LAUNCHER_ICON.exec(path)?.[1] ?? []))) {
+    const manifest = `${app}AndroidManifest.xml`;
+    const icons = readManifestIcons(await project.readText(manifest));
+    const { icon = '', roundIcon = USUAL_ICONS.roundIcon } = icons ?? USUAL_ICONS;
+    if (![icon, roundIcon].every((reference) => RESOURCE.test(reference))) obstacles.push(manifest);
+    for (const path of paths) {
+      const [, place, density, name, ending] = LAUNCHER_ICON.exec(path) ?? [];
+      const [, type, ownName] = RESOURCE.exec(name === 'ic_launcher' ? icon : roundIcon) ?? [];
+      if (type && place === app) moves.set(path, `${app}res/${type}${density}/${ownName}${ending}`);
+    }
+    obstacles.push(...(await findVariants(project, app, icon)));
+  }
+  return { moves, obstacles };
+}
+
+/** Resources of further builds of an app, such as the one for testing, that have an icon of their own. */
+async function findVariants(project: ProjectFolder, app: string, icon: string): Promise<readonly string[]> {
+  const [, type = '', name = ''] = RESOURCE.exec(icon) ?? [];
+  const sources = posix.dirname(app);
+  const siblings = (await project.list(sources)).map((entry) => `${sources}/${entry.name}`);
+  const holdsIcon = async (resources: string) => {
+    const folders = (await project.list(resources)).filter((entry) => entry.name.startsWith(type));
+    const files = await Promise.all(folders.map((entry) => project.list(`${resources}/${entry.name}`)));
+    return files.flat().some((file) => file.name.startsWith(`${name}.`));
+  };
+  const variants = siblings.filter((sibling) => `${sibling}/` !== app).map((sibling) => `${sibling}/res`);
+  const found = await Promise.all(variants.map(async (variant) => ((await holdsIcon(variant)) ? [variant] : [])));
+  return found.flat();
+}

@@ -1,0 +1,51 @@
+import { join, posix } from 'node:path';
+import { ProjectFolder } from '../project-detection/folder';
+import { findIconSetNames, findNativeAppleTargetLayout } from '../project-detection/native-apple-layout';
+import { findNativeAppleDirectoryMatches, joinRelative } from '../project-detection/native-apple-search';
+import { isXcodeEntry } from '../project-detection/xcode-project';
+import type { OwnPlaces } from './folder-files';
+
+const ICON_SET = /^.*\.xcassets\/[^/]+\.appiconset(?=\/)/;
+
+/** An Xcode project around an icon set can have another one for the same app, or several. */
+export async function followXcodeProjects(folder: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
+  const moves = new Map<string, string>();
+  const obstacles: string[] = [];
+  for (const iconSet of new Set(paths.flatMap((path) => ICON_SET.exec(path)?.[0] ?? []))) {
+    const root = await findProjectAround(folder, iconSet);
+    if (root === null) continue;
+    const project = new ProjectFolder(join(folder.path, root));
+    const names = await findIconSetNames(project);
+    const isUsed = names.length === 0 || names.includes(getName(iconSet));
+    const files = paths.filter((path) => path.startsWith(`${iconSet}/`));
+    const system = files.some((path) => path.includes('/Icon-App-')) ? 'phone' : 'mac';
+    const found =
+      isUsed && (await folder.hasDirectory(iconSet)) ? null : await findNativeAppleTargetLayout(project, system);
+    const ownSet = found?.iconSet ? joinRelative(root, found.iconSet) : iconSet;
+    for (const path of files) moves.set(path, joinRelative(ownSet, path.slice(iconSet.length)));
+
+    for (const name of names.filter((other) => other !== getName(ownSet))) {
+      const otherSet = `${posix.dirname(ownSet)}/${name}.appiconset`;
+      if (await folder.hasDirectory(otherSet)) obstacles.push(otherSet);
+    }
+    obstacles.push(...(await findLayeredIcons(project, getName(ownSet))).map((path) => joinRelative(root, path)));
+  }
+  const isNew = (iconSet: string) => Array.from(moves.values()).some((path) => path.startsWith(`${iconSet}/`));
+  return { moves, obstacles: obstacles.filter((path) => !isNew(path)) };
+}
+
+const getName = (iconSet: string): string => posix.basename(iconSet, '.appiconset');
+
+/** They win over the set of their name. */
+async function findLayeredIcons(project: ProjectFolder, name: string): Promise<readonly string[]> {
+  const found = await findNativeAppleDirectoryMatches(project, '', `${name}.icon`);
+  return found.filter((path) => posix.basename(path) === `${name}.icon`);
+}
+
+/** The nearest folder with an Xcode project. */
+async function findProjectAround(folder: ProjectFolder, path: string): Promise<string | null> {
+  const parent = posix.dirname(path);
+  const around = parent === '.' ? '' : parent;
+  if ((await folder.list(around)).some(({ name }) => isXcodeEntry(name))) return around;
+  return around === '' || around === '/' ? null : findProjectAround(folder, around);
+}

@@ -1,0 +1,40 @@
+import type { ProjectFolder } from './folder';
+import { isIgnoredFolder, joinRelative } from './native-apple-search';
+
+/** Where a module keeps the manifest and the resources of an app, the second one in projects for several platforms. */
+const SOURCE_SETS = ['src/main', 'src/androidMain'];
+
+const FOR_WATCH_OR_CAR = /android\.hardware\.type\.(watch|automotive)/;
+
+/**
+ * The folder of the app's manifest in the Gradle project at `path`: that of the module whose icon a launcher shows, which
+ * mostly is "app". The project may be the module itself.
+ */
+export async function findAndroidApp(folder: ProjectFolder, path = ''): Promise<string | null> {
+  const usual = joinRelative(path, 'app/src/main');
+  if (await folder.hasDirectory(usual)) return usual;
+  const modules = (await folder.list(path)).filter((entry) => entry.isDirectory() && !isIgnoredFolder(entry.name));
+  const names = ['', ...modules.map(({ name }) => name).toSorted()];
+  const found = await Promise.all(
+    names.flatMap((name) => SOURCE_SETS.map((sourceSet) => rateApp(folder, joinRelative(path, name, sourceSet)))),
+  );
+  const best = found.toSorted((a, b) => b.rating - a.rating)[0];
+  return best && best.rating > 0 ? best.sourceSet : null;
+}
+
+/** What a manifest says of the app's icons, as it stands there. Null for libraries and when there is no manifest. */
+export function readManifestIcons(manifest: string | null) {
+  const text = manifest?.replace(/<!--.*?-->/gs, '') ?? '';
+  const app = /<application\b(?:"[^"]*"|'[^']*'|[^"'>])*>/.exec(text)?.[0];
+  if (app === undefined) return null;
+  const read = (name: string) => new RegExp(`\\sandroid:${name}\\s*=\\s*["'](.*?)["']`).exec(app)?.[1];
+  return { icon: read('icon'), roundIcon: read('roundIcon') };
+}
+
+async function rateApp(folder: ProjectFolder, sourceSet: string) {
+  const manifest = await folder.readText(`${sourceSet}/AndroidManifest.xml`);
+  if (manifest !== null && readManifestIcons(manifest)?.icon)
+    return { sourceSet, rating: FOR_WATCH_OR_CAR.test(manifest) ? 1 : 2 };
+  const resources = await folder.list(`${sourceSet}/res`);
+  return { sourceSet, rating: resources.some(({ name }) => name.startsWith('mipmap')) ? 1 : 0 };
+}
