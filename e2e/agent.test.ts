@@ -59,24 +59,34 @@ test.skipIf(!isBuiltWithAgent)('an order for a new icon that is repeated is paid
   const { page } = await startSignedIn(service);
   await openAgent(page);
   await say(page, 'Draw a set');
-  const regenerate = async () => {
+  const dialog = page.getByRole('alertdialog');
+  const confirm = () => dialog.getByRole('button', { name: /^Regenerate/ }).click();
+  const ask = async () => {
     await page.getByRole('button', { name: 'Actions: home' }).click();
     await page.getByRole('menuitem', { name: /^Regenerate/ }).click();
-    await page
-      .getByRole('alertdialog')
-      .getByRole('button', { name: /^Regenerate/ })
-      .click();
+    await dialog.waitFor();
   };
   const listIds = () =>
     service.requests({ path }).map(({ body }) => (body as { readonly requestId?: string }).requestId);
   await page.getByText('495.50').waitFor(); // both sheets are ordered
   const before = listIds().length;
   service.answerNext({ path, status: 0, afterEffect: true, times: 2 });
-  await regenerate();
-  await page.getByText('No connection to Glimbra').waitFor();
+  await ask();
+  await confirm();
+  await dialog.getByText('No connection to Glimbra').waitFor();
   await page.keyboard.press('Escape');
-  await regenerate();
-  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  await ask();
+  await confirm();
+  await dialog.waitFor({ state: 'detached' });
   const ids = listIds().slice(before);
   expect([ids.length, new Set(ids).size]).toEqual([3, 1]);
+
+  // The price rises while somebody looks at it.
+  await ask();
+  service.setPrice({ model: 'gpt-image-2.6-flare-medium', costMultiplier: 3 });
+  await confirm();
+  await dialog.getByText('Price updated.').waitFor();
+  await dialog.getByText('3.00 credits').waitFor();
+  await confirm();
+  await dialog.waitFor({ state: 'detached' });
 });

@@ -9,7 +9,9 @@ import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import type { AiJobUpdate, PredictionRegistration } from './job-updates';
 import { keepResult } from './keep-result';
+import { isOrderLost } from './lost-generations';
 import {
+  AiAnswerLost,
   type AiOrder,
   type AiQueueResponse,
   paidOrders,
@@ -18,6 +20,7 @@ import {
   type TakenAiOrder,
 } from './queue-job';
 import { dispatchAiResultsUpdated } from './result-events';
+import { retryUntilDone } from './retry-until-done';
 
 /** The page's connection to running jobs, as `useAIWebSocket` gives it. */
 export interface JobRegistry {
@@ -86,13 +89,23 @@ async function placeAndFollow(jobs: JobRegistry, order: AiJobOrder): Promise<Ord
   const { onEnd, result, ...rest } = order;
   const { account, source, choice } = order;
   const details = { choice, result };
-  const taken = await placeAiOrder({ ...rest, details });
+  const taken = await placeAiOrder({ ...rest, details }).catch((error) => {
+    if (error instanceof AiAnswerLost) void lookForResult(error.requestId, account);
+    throw error;
+  });
   const { requestId, data } = taken;
   if (isRecord(data.existingUpscale)) return { ...taken, job: null };
   const job = { ...readJob(data), source, choice, orderedAt: Date.now() };
   if (account.isCurrent()) follow(jobs, { requestId, account, job, result }, onEnd);
   return { ...taken, job };
 }
+
+/** The service may have the order. Also for those who don't ask again, its image comes with the list of results. */
+const lookForResult = (requestId: string, account: AccountScope) =>
+  retryUntilDone(async () => {
+    dispatchAiResultsUpdated();
+    return !(await isOrderLost(requestId, account));
+  }, account.isCurrent);
 
 export interface JobTakeover extends JobPlace, Pick<AiJobOrder, 'onEnd'> {
   /** An order is still on its way. Until this is over, the dialog has to keep its user from ordering the same again. */

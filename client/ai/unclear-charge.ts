@@ -8,3 +8,7 @@ import { onSessionUserLeave } from '@/stores/session';
 export const useUnclearCharge = create<number>()(() => 0);
 
 onSessionUserLeave(() => useUnclearCharge.setState(0));
+
+/** Whether a balance, if it is known, lacks what the next order may take. */
+export const isTooLow = (balance: number | null, cost: number, unclearCharge = useUnclearCharge.getState()): boolean =>
+  balance !== null && balance + unclearCharge < cost;

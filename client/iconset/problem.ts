@@ -20,3 +20,13 @@ export class IconSetProblem extends Error {
     this.names = list;
   }
 }
+
+/** The price is higher than what whoever orders has agreed to. */
+export class PriceRisen extends Error {
+  constructor(
+    /** Now, in hundredths of a credit. */
+    readonly price: number,
+  ) {
+    super(`Budget required: maxCredits must cover ${price} integer credit units (100 = 1 credit).`);
+  }
+}

@@ -1,5 +1,5 @@
 import { describeQueueError } from '@/client/ai/queue-job';
-import { IconSetProblem } from '@/client/iconset/problem';
+import { IconSetProblem, PriceRisen } from '@/client/iconset/problem';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import { ICONSET_OUTPUT_TEXTS, ICONSET_PROBLEM_TEXTS, ICONSET_TEXTS } from '@/i18n/icon-set';
 
@@ -14,7 +14,9 @@ export const useIconSetProblemTexts = () => ICONSET_PROBLEM_TEXTS[useLanguage().
 export function useFailureText(): (failure: unknown) => string {
   const { errors } = useLanguage().t;
   const problems = useIconSetProblemTexts();
+  const { priceChanged } = useIconSetTexts();
   return (failure) => {
+    if (failure instanceof PriceRisen) return priceChanged;
     if (!(failure instanceof IconSetProblem)) return describeQueueError(failure, errors);
     return fillPlaceholders(problems[failure.kind], { names: failure.names });
   };

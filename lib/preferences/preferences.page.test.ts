@@ -152,6 +152,26 @@ test('a choice that the account could not get holds until it has got it', async 
   expect(methods().filter((method) => method === 'POST')).toHaveLength(2);
 });
 
+test('what the user had allowed before doesn’t undo, as a late write, what another device forbids', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  let status = 200;
+  const ofAccount = { privacy_cloud_sync: 'true', privacy_analytics: 'true' };
+  install(async ({ method, body }) => {
+    if (method === 'GET') return sampleAnswer({ preferences: ofAccount });
+    if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
+    return sampleAnswer('', status);
+  });
+  useSessionStore.getState().setSession(sampleSession('ida'));
+  await vi.waitFor(() => expect(readKnownChoices()).toEqual({ cloudSyncEnabled: true, analyticsEnabled: true }));
+  status = 500;
+  expect(await savePrivacyChoices({ cloudSyncEnabled: true, analyticsEnabled: false }, true)).toBe(false);
+
+  ofAccount.privacy_cloud_sync = 'false'; // on another device
+  status = 200;
+  expect(await mayCopyToCloud('user:ida')).toBe(false);
+  await vi.waitFor(() => expect(ofAccount).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }));
+});
+
 test.each([
   [null, true],
   ['true', true],

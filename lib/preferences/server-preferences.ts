@@ -63,7 +63,7 @@ export async function postUserPreferences(body: PreferenceWrite): Promise<boolea
   followUser();
   const userId = getSessionUserId();
   const values = 'preferences' in body ? body.preferences : { [body.preferenceName]: body.preferenceValue };
-  if (userId) addUnsavedPreferences(userId, values);
+  if (userId) addUnsavedPreferences(userId, omitFormerPermissions(values));
   const write = Symbol('write');
   pendingWrites.add(write);
   invalidateServerPreferences();
@@ -75,6 +75,16 @@ export async function postUserPreferences(body: PreferenceWrite): Promise<boolea
   } finally {
     if (pendingWrites.delete(write)) invalidateServerPreferences();
   }
+}
+
+/** Kept for later, what was allowed before would undo what another device forbids meanwhile. */
+function omitFormerPermissions(values: PreferenceMap): PreferenceMap {
+  const { cloudSyncEnabled, analyticsEnabled } = readKnownChoices();
+  const allowed: Readonly<Record<string, boolean | undefined>> = {
+    privacy_cloud_sync: cloudSyncEnabled,
+    privacy_analytics: analyticsEnabled,
+  };
+  return Object.fromEntries(Object.entries(values).filter(([name, value]) => !(allowed[name] && value === 'true')));
 }
 
 function startRead(): Promise<PreferenceMap | null> {

@@ -1,5 +1,6 @@
 import { PanelRightClose, Pencil } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { PriceRisen } from '@/client/iconset/problem';
 import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
 import type { ToolArguments } from '@/client/iconset/tools/context';
 import { editIconSetCell } from '@/client/iconset/tools/edit-cell';
@@ -112,7 +113,12 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
     };
     const wish = describeWish(icon, sheets);
     openIds.set(wish, requestId);
-    await runTool('iconset_regenerate_item', args);
+    try {
+      await runTool('iconset_regenerate_item', args);
+    } catch (error) {
+      if (error instanceof PriceRisen) setPending({ icon, cost: error.price, requestId });
+      throw error;
+    }
     openIds.delete(wish);
     setPending(null);
   };

@@ -51,9 +51,12 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
       variant="primary"
       isBusy={isRunning}
       onConfirm={confirm}
-      onClose={onClose}
+      onClose={() => {
+        setFailure(null);
+        onClose();
+      }}
     >
-      {failure?.of === pending && <Notice>{failure?.text}</Notice>}
+      {failure && failure.of.requestId === pending?.requestId && <Notice>{failure.text}</Notice>}
     </ConfirmDialog>
   );
 }

@@ -11,6 +11,7 @@ import {
   type IconSetSpec,
 } from '@/lib/icon-set/icon-set-spec';
 import { readIconSetAnswer } from '../answers';
+import { PriceRisen } from '../problem';
 import type { ToolArguments } from './context';
 
 export interface IconSetCostEstimate {
@@ -44,7 +45,7 @@ export async function estimateIconSetCost(
 /** Whoever spends says how much at most, and gives a key that keeps a repeated call from paying twice. */
 export function requireIconSetBudget({ maxCredits, requestId }: ToolArguments, { totalCredits }: IconSetCostEstimate) {
   if (!Number.isSafeInteger(maxCredits) || Number(maxCredits) < totalCredits) {
-    throw new Error(`Budget required: maxCredits must cover ${totalCredits} integer credit units (100 = 1 credit).`);
+    throw new PriceRisen(totalCredits);
   }
   if (typeof requestId !== 'string' || !/^[\w-]{1,80}$/.test(requestId)) {
     throw new Error('Provide a stable requestId to prevent duplicate charges');

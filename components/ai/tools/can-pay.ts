@@ -1,5 +1,5 @@
 import { captureAccount } from '@/client/account/account-scope';
-import { useUnclearCharge } from '@/client/ai/unclear-charge';
+import { isTooLow, useUnclearCharge } from '@/client/ai/unclear-charge';
 import { useCreditsStore } from '@/stores/credits';
 
 interface BalanceAnswers {
@@ -13,7 +13,7 @@ export async function canPay(cost: number, { onTooLow, onUnknown }: BalanceAnswe
   await useCreditsStore.getState().fetchBalance();
   if (!isCurrent()) return false;
   const { balance } = useCreditsStore.getState();
-  const isShort = isTooLow(balance, cost, useUnclearCharge.getState());
+  const isShort = isTooLow(balance, cost);
   if (balance === null) onUnknown();
   else if (isShort) onTooLow();
   return balance !== null && !isShort;
@@ -24,6 +24,3 @@ export function useIsBroke(cost: number): boolean {
   const unclearCharge = useUnclearCharge();
   return useCreditsStore(({ balance }) => isTooLow(balance, cost, unclearCharge));
 }
-
-const isTooLow = (balance: number | null, cost: number, unclearCharge: number): boolean =>
-  balance !== null && balance + unclearCharge < cost;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { useUnclearCharge } from '@/client/ai/unclear-charge';
+import { isTooLow } from '@/client/ai/unclear-charge';
 import { getCellName, getIconSetCellMedia, isCellDeleted } from '@/client/iconset/sheets';
 import { regenerateIconSetItem } from '@/client/iconset/workspace/regenerate-item';
 import type { WorkspaceSession } from '@/client/iconset/workspace/session';
@@ -55,7 +55,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
   const confirm = async () => {
     if (isRunning || areModelsLoading || !model || price === null) return;
     if (!session.userId) return props.onSignIn();
-    if (balance === null || balance + useUnclearCharge.getState() < price) return props.onCredits();
+    if (balance === null || isTooLow(balance, price)) return props.onCredits();
     if (!sheet || index === undefined) return;
     setIsRunning(true);
     setError(null);

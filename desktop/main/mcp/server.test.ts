@@ -271,6 +271,15 @@ describe('the editor', () => {
     );
   });
 
+  test.each([true, false])('shows what a tool has stored, if the agent wants it (%s)', async (selectInEditor) => {
+    const [before, stored] = [await importIcon(), await importIcon('#f97316')];
+    await call('material_select', { id: before });
+    const answer = { content: [], structuredContent: { material: { id: stored } } };
+    vi.spyOn(host.rendererTools, 'callTool').mockResolvedValue(answer);
+    await call('vectorize_local', { importAsMaterial: true, selectInEditor });
+    expect(host.store?.getCurrentEditorSnapshot()?.currentSourceImageId).toBe(selectInEditor ? stored : before);
+  });
+
   test.each(['export_icon_pack', 'export_png'])('%s writes nothing for a user who has left', async (tool) => {
     await call('material_select', { id: await importIcon() });
     vi.spyOn(host.exportWorker, 'render').mockImplementation(async () => {

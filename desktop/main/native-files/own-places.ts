@@ -3,14 +3,14 @@
 import type { DesktopExportFile } from '@/desktop/shared/files';
 import { ProjectFolder } from '../project-detection/folder';
 import { followAndroidManifests } from './android-manifest';
-import { followExpoConfig } from './expo-config';
+import { readAppConfigs } from './app-configs';
 import { followXcodeProjects } from './xcode-places';
 
 export async function moveToOwnPlaces(folder: string, exported: readonly DesktopExportFile[]) {
   const project = new ProjectFolder(folder);
   const paths = exported.map(({ relativePath }) => relativePath.replaceAll('\\', '/'));
   const places = await Promise.all(
-    [followAndroidManifests, followXcodeProjects, followExpoConfig].map((follow) => follow(project, paths)),
+    [followAndroidManifests, followXcodeProjects, readAppConfigs].map((follow) => follow(project, paths)),
   );
   const moves = new Map(places.flatMap((place) => [...place.moves]));
   // An Android app can have one icon for what are two in the export.

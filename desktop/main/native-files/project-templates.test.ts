@@ -375,6 +375,27 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
   ).toEqual(['Band/Assets.xcassets/AppIcon.appiconset/a.png', 'Clock/Assets.xcassets/AppIcon.appiconset/a.png']);
 });
 
+test('two apps can have their icon sets in one catalogue', async () => {
+  plant({
+    'Kite.xcodeproj/project.pbxproj':
+      'ASSETCATALOG_COMPILER_APPICON_NAME = Phone;ASSETCATALOG_COMPILER_APPICON_NAME = Desk;',
+    ...inFolder('Shared/Assets.xcassets', {
+      ...inFolder('Phone.appiconset', iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' })),
+      ...inFolder('Desk.appiconset', iconSet({ filename: 'a.png', idiom: 'mac' })),
+    }),
+  });
+  expect(await exportForAgent('ios')).toMatchObject({ obstacles: ['Shared/Assets.xcassets/Desk.appiconset'] });
+  expect(await exportForAgent('ios', 'macos')).not.toHaveProperty('obstacles');
+  expect(findFaults()).toEqual([]);
+});
+
+test('tells which favicon a web project serves instead', async () => {
+  plant({ 'package.json': '{}', 'public/favicon.svg': null });
+  expect(await exportForAgent('web', 'pwa')).toMatchObject({ obstacles: ['public/favicon.svg'] });
+  folder = join(folder, 'public');
+  expect(await exportForAgent('web')).not.toHaveProperty('obstacles');
+});
+
 test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
@@ -394,11 +415,15 @@ test('tells which platforms have no project in a folder that is not empty', asyn
   expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
 });
 
-test('tells which config of an Expo app names other icons', async () => {
+test('tells which config of an app names other icons', async () => {
   plant({ 'app.json': '{"expo":{"icon":"./assets/icon.png"}}' });
   expect(await exportForAgent('expo')).toMatchObject({ obstacles: ['app.json'] });
   plant({ 'app.json': read('app-icon.config.example.json') });
   expect(await exportForAgent('expo')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","icons/128x128@2x.png"]}}' });
+  expect(await exportForAgent('tauri')).not.toHaveProperty('obstacles');
+  plant({ 'src-tauri/tauri.conf.json': '{"bundle":{"icon":["icons/icon.ico","art/kite.png"]}}' });
+  expect(await exportForAgent('tauri')).toMatchObject({ obstacles: ['src-tauri/tauri.conf.json'] });
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {

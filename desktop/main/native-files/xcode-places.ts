@@ -30,7 +30,8 @@ export async function followXcodeProjects(folder: ProjectFolder, paths: readonly
     }
     obstacles.push(...(await findLayeredIcons(project, getName(ownSet))).map((path) => joinRelative(root, path)));
   }
-  return { moves, obstacles };
+  const isNew = (iconSet: string) => Array.from(moves.values()).some((path) => path.startsWith(`${iconSet}/`));
+  return { moves, obstacles: obstacles.filter((path) => !isNew(path)) };
 }
 
 const getName = (iconSet: string): string => posix.basename(iconSet, '.appiconset');

@@ -223,6 +223,18 @@ test('what may be paid already can be asked for again without more credits', asy
   await expect.element(button('Top up credits')).toBeVisible();
 });
 
+test('an image whose order had no answer comes into sight by itself', async () => {
+  const { routes } = openService();
+  routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
+  routes.set(QUEUE, sampleAnswer({}, 502));
+  await openDialog();
+  await button('Upscale').click();
+  await shown('Failed to start upscaling');
+  routes.set(HISTORY, sampleAnswer({ upscales: [{ ...entry, scaleFactor: '2' }] }));
+  await shown('Already Upscaled');
+  expect(page.getByText('Failed to start upscaling').query()).toBeNull();
+});
+
 test('a large image has fewer models and factors', async () => {
   openService();
   await openDialog({ sourceImageUrl: paintPicture(5000, 1, () => {}) });

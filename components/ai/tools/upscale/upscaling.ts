@@ -79,9 +79,11 @@ export class Upscaling {
   async loadHistory(sourceImageId: string): Promise<void> {
     try {
       const loaded = await loadUpscaleHistory(sourceImageId, this.#account.expectedNamespace);
-      this.store.setState(({ history }) => ({
-        history: [...history, ...loaded.filter((entry) => !findUpscale(history, entry))],
-      }));
+      this.store.setState(({ history, error }) => {
+        const added = loaded.filter((entry) => !findUpscale(history, entry));
+        // What seemed to have failed may be there all the same.
+        return { history: [...history, ...added], error: added.length > 0 ? null : error };
+      });
     } catch (error) {
       console.error('[UpscaleDialog] Failed to fetch existing upscales:', error);
     }
