@@ -6,6 +6,7 @@ import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { openHostedPage, stubLocalStorage } from '../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from './generation-handlers';
 import { IconSetGenerationRunner } from './generation-runner';
+import { importIconSetResults, readSheetPage } from './load-sheets';
 import type { ToolResult } from './tools/context';
 import { executeIconSetTool } from './tools/execute-icon-set-tool';
 
@@ -266,6 +267,17 @@ describe('a set that is there', () => {
     const edits = { 2: { name: 'Icon 5' }, 3: { name: 'Icon 5' } };
     await window.glimbra?.materials.updateGenerationMeta(material.id, { ...meta, iconSet: { ...meta.iconSet, edits } });
     await expect(revise('all')).rejects.toThrow('Several icons are called "Icon 5". Rename them first.');
+  });
+
+  test('keeps a new name when an answer comes late that was asked for before', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    const { signal } = new AbortController();
+    const late = await readSheetPage(new URLSearchParams({ workspace: 'iconset' }), userId, signal);
+    await run('edit_item', { materialId, index: 1, name: 'Second' });
+    await expect.poll(() => window.glimbra?.sync.listJobs('failed'), PATIENTLY).toEqual([]);
+    await importIconSetResults(late.sheets, userId, signal, late.sentEdits);
+    const material = await window.glimbra?.sync.getMaterialByRemoteId(materialId);
+    expect(material?.generationMeta?.iconSet?.edits).toEqual({ 1: { name: 'Second' } });
   });
 
   test('keeps its groups when its first sheet is gone', async () => {

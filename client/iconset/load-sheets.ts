@@ -6,6 +6,7 @@ import { toDataKey } from '@/lib/utils/data-key';
 import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
+import { countSentEdits } from '../sync/replay-jobs';
 import { dropLateSheets } from './deleted-sets';
 import {
   getIconSetCollectionId,
@@ -28,11 +29,15 @@ export async function listLocalIconSetSheets(userId: string | null, signal: Abor
   });
 }
 
-/** Keeps the account's sheets on this device. Those that were deleted here are left out. */
+/**
+ * Keeps the account's sheets on this device. Those that were deleted here are left out. `sentEdits` was counted when the
+ * account was asked for them: what was renamed here meanwhile stays so.
+ */
 export async function importIconSetResults(
   sheets: readonly IconSetSheet[],
   userId: string,
   signal: AbortSignal,
+  sentEdits = countSentEdits(),
 ): Promise<IconSetSheet[]> {
   const bridge = getDesktopBridge();
   if (!bridge) return dropLateSheets(sheets, userId);
@@ -47,8 +52,8 @@ export async function importIconSetResults(
       if (await isDeletedHere(sheet.id)) continue;
       const known = local.get(sheet.id);
       // Each import is a synced write; panels ask for these lists every few seconds.
-      const imported =
-        known && isSame(known, sheet) ? known : await importSheet(sheet, userId).catch(() => 'failed' as const);
+      const isKept = known && (isSame(known, sheet) || sentEdits !== countSentEdits());
+      const imported = isKept ? known : await importSheet(sheet, userId).catch(() => 'failed' as const);
       signal.throwIfAborted();
       if (imported === 'failed') {
         if (!(await isDeletedHere(sheet.id))) kept.set(sheet.id, sheet);
@@ -111,7 +116,7 @@ export async function loadIconSetSheets(
   if (userId) {
     try {
       for await (const page of readCollectionPages(collectionId, userId, signal)) {
-        add((await importIconSetResults(page, userId, signal)).filter(isOfSet));
+        add((await importIconSetResults(page.sheets, userId, signal, page.sentEdits)).filter(isOfSet));
       }
     } catch (error) {
       signal.throwIfAborted();
@@ -131,13 +136,15 @@ async function* readCollectionPages(collectionId: string, userId: string, signal
     query.set('limit', '100');
     if (cursor) query.set('cursor', cursor);
     const page = await readSheetPage(query, userId, signal);
-    yield page.sheets;
+    yield page;
     cursor = page.nextCursor;
   } while (cursor);
 }
 
 export interface SheetPage {
   readonly sheets: readonly IconSetSheet[];
+  /** For `importIconSetResults`. */
+  readonly sentEdits: number;
   /** Null on the last page. */
   readonly nextCursor: string | null;
   /** As the service sent it. */
@@ -152,6 +159,7 @@ export async function readSheetPage(
   signal: AbortSignal,
   readAnswer: (response: Response) => Promise<unknown> = readPlainAnswer,
 ): Promise<SheetPage> {
+  const sentEdits = countSentEdits();
   const response = await universalFetch(`/api/ai/results?${query}`, {
     cache: 'no-store',
     signal,
@@ -164,6 +172,7 @@ export async function readSheetPage(
   const { hasMore, nextCursor } = isRecord(pagination) ? pagination : {};
   return {
     sheets: Array.isArray(results) ? results.flatMap((record: unknown) => parseServiceSheet(record) ?? []) : [],
+    sentEdits,
     nextCursor: hasMore === true && typeof nextCursor === 'string' ? nextCursor : null,
     pagination,
     answer,

@@ -11,6 +11,10 @@ type Replay = (run: SyncRun, id: string, payload: Payload) => Promise<void>;
 
 const MOST_JOBS = 500;
 
+let sentEdits = 0;
+/** How many edits the cloud has got from this page: an answer that was asked for before the latest may not know it. */
+export const countSentEdits = (): number => sentEdits;
+
 /** The passes try them again by themselves. */
 const TRANSFERS: ReadonlySet<string> = new Set(Object.values(IMPORT_JOBS));
 
@@ -61,6 +65,7 @@ async function replay(run: SyncRun, job: DesktopSyncJob): Promise<void> {
   try {
     await REPLAYS[kind]?.(run, remoteId ?? '', isRecord(payload) ? payload : {});
     await run.assertActive();
+    sentEdits += 1; // before the host forgets the edit
     if (DELETIONS.has(kind)) await run.recordJob({ kind, remoteId, status: 'completed', payload });
     // Another name or edit has replaced the payload meanwhile: the job is a new one.
     else await run.bridge.sync.deleteJob(id, { expectedNamespace: run.namespace, expectedPayload: payload });

@@ -3,7 +3,8 @@ import type { Sharp } from 'sharp';
 import type { Images, ShellImage, Size } from './types';
 
 /** The decoder is loaded with the first image, so that windows don't wait for it. */
-const decode = async (source: string | Uint8Array): Promise<Sharp> => (await import('sharp')).default(source);
+const decode = async (source: string | Uint8Array): Promise<Sharp> =>
+  (await import('sharp')).default(source, { limitInputPixels: false }); // its own limit is lower than that of pages
 
 class RasterImage implements ShellImage {
   constructor(

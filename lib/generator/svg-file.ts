@@ -13,7 +13,9 @@ function decode(bytes: Uint8Array): string {
   const head = new TextDecoder('latin1').decode(bytes.subarray(0, 200));
   const [declaration, , encoding = 'utf-8'] = /^<\?xml[^>]*?\sencoding=(["'])([^"']+)\1/.exec(head) ?? [];
   const isUtf16 = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff);
-  const label = isUtf16 ? (bytes[0] === 0xff ? 'utf-16le' : 'utf-16be') : encoding;
+  // What is read letter by letter up to here is no UTF-16, though programs that have converted a text still say so.
+  const said = /^utf-?16/i.test(encoding) ? 'utf-8' : encoding;
+  const label = isUtf16 ? (bytes[0] === 0xff ? 'utf-16le' : 'utf-16be') : said;
   const text = createDecoder(label).decode(bytes);
   // The text is no longer written in what the file says.
   return declaration || isUtf16 ? text.replace(/^(<\?xml[^>]*?)\sencoding=(["'])[^"']+\2/, '$1') : text;

@@ -27,7 +27,7 @@ test('a picture comes out as it went in, in other colours if asked', async () =>
 
 test('a vector drawing gets the pixels that an icon needs, and not many more', async () => {
   const draw = (size: string) =>
-    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H12V24H0z"/></svg>`)}`;
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H12V24H0z"/><foreignObject/></svg>`)}`;
   const image = await load(draw('width="24" height="12"'));
   expect([image.width, image.height]).toEqual([1024, 512]);
   const { data } = await joinStrips(image, 4, 5);

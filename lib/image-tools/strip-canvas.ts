@@ -1,4 +1,5 @@
 // Brings pictures into strips and out again. Large ones take seconds: the page stays free between two strips.
+import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeImage } from '@/lib/utils/image/decode-image';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { makeRoom } from '@/lib/utils/make-room';
@@ -60,8 +61,8 @@ export async function decodePicture(file: Blob): Promise<DecodedPicture> {
     const source = await decodeImage(file);
     return { source, width: source.width, height: source.height, release: () => source.close() };
   }
-  const url = URL.createObjectURL(file);
-  const source = await loadPicture(url, 'Failed to load image').finally(() => URL.revokeObjectURL(url));
+  // From any other address, a canvas would keep the pixels of drawings with parts for other programs to itself.
+  const source = await loadPicture(await readAsDataUrl(file), 'Failed to load image');
   const { naturalWidth, naturalHeight } = source;
   const asked = Math.max(naturalWidth, naturalHeight);
   const scale = Math.min(Math.max(asked, VECTOR_SIDE), MAX_VECTOR_SIDE) / asked;

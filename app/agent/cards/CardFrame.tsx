@@ -35,7 +35,7 @@ export function CardFrame({ title, description, count, maxHeight, foot, children
       )}
       <div
         className={cn(
-          'flex min-h-control items-center justify-between gap-2 px-4 pt-3 pb-3.5',
+          'flex min-h-control flex-wrap items-center justify-between gap-2 px-4 pt-3 pb-3.5',
           !foot && 'min-h-0 pt-0',
         )}
       >

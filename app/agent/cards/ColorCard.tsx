@@ -53,9 +53,12 @@ function ColorFields({ card, fields, onSelect, onSkip, disabled }: ColorFieldsPr
     >
       <div className="flex flex-col gap-3">
         {fields.map((field) => (
-          <div key={field.key} className={isInline ? 'flex flex-col gap-2' : 'flex items-center gap-3'}>
-            <div className="min-w-0 flex-1">
-              <p className="font-medium text-fg">
+          <div
+            key={field.key}
+            className={isInline ? 'flex flex-col gap-2' : 'flex flex-wrap items-center gap-x-3 gap-y-1.5'}
+          >
+            <div className="min-w-32 flex-1">
+              <p className="wrap-anywhere font-medium text-fg">
                 {field.label} <code className="font-mono text-fg-faint text-meta">{field.key}</code>
               </p>
               {field.description && <p className="text-fg-muted">{field.description}</p>}

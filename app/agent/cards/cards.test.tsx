@@ -52,8 +52,9 @@ test.each([
   expect(onSkip).toHaveBeenCalledOnce();
 });
 
-test('plain texts are options, too', async () => {
-  const { onSelect } = await ask('ask_question', { question: 'Which?', options: ['Noon', 'Dusk', { label: 'Night' }] });
+test('plain texts and numbers are options, too', async () => {
+  const { onSelect } = await ask('ask_question', { question: 'Which?', options: [12, 'Dusk', { label: 'Night' }] });
+  await expect.element(button('12')).toBeVisible();
   await expect.element(button('Night')).toBeVisible();
   await button('Dusk').click();
   expect(onSelect).toHaveBeenCalledWith('Dusk');

@@ -42,9 +42,11 @@ type Fields = Readonly<Record<string, unknown>>;
 const readEach = <Entry>(list: unknown, read: (fields: Fields) => Entry | null): readonly Entry[] =>
   Array.isArray(list) ? list.flatMap((entry) => (isRecord(entry) ? (read(entry) ?? []) : [])) : [];
 
-/** Models write plain texts, too. */
+/** Models write plain texts and numbers, too. */
 const toOptionRecords = (options: unknown): unknown =>
-  Array.isArray(options) ? options.map((option) => (typeof option === 'string' ? { label: option } : option)) : options;
+  Array.isArray(options)
+    ? options.map((option) => (typeof option === 'object' ? option : { label: String(option) }))
+    : options;
 
 function readOption({ label, description, preview, colors, metadata, ...rest }: Fields): AgentCardOption | null {
   const id = toText(rest.id) || textOrUndefined(label);

@@ -177,6 +177,21 @@ it('goes on in the conversation that it had begun, however early it was stopped'
   expect(sent(CHAT)[1]?.conversationId).toBe(store().currentConversationId);
 });
 
+it('says nothing after a stop, though its whole answer comes at once', async () => {
+  const events = [
+    { type: 'conversation', conversationId: 'late' },
+    { type: 'content', content: 'Too late' },
+  ];
+  const body = [...events.map((event) => JSON.stringify(event)), '[DONE]'].map((data) => `data: ${data}\n\n`).join('');
+  service.delay({ path: CHAT, ms: 200 });
+  service.answerNext({ path: CHAT, status: 200, body });
+  const sending = engine.sendAgentMessage('background');
+  engine.stopAgentResponse();
+  await sending;
+  await expect.poll(() => store().currentConversationId, PATIENTLY).toBe('late');
+  expect(store().messages.map(({ role }) => role)).toEqual(['user']);
+});
+
 describe('a paid picture', () => {
   it.each([
     ['was lost', { status: 0 }],

@@ -30,6 +30,7 @@ export async function readTurn(
   let isDone = false;
   try {
     for await (const data of readAgentEventStream(answer, signal)) {
+      signal.throwIfAborted(); // the event before may have ended it
       isDone = data === '[DONE]';
       if (isDone) break; // which frees the stream before any tool runs
       turn.readEvent(data);

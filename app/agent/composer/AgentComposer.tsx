@@ -56,8 +56,9 @@ export function AgentComposer({
   };
   const click = ({ detail }: MouseEvent) => {
     if (detail > 1) return;
-    if (isLoading) onStop?.();
-    else send();
+    if (!isLoading) return send();
+    draft.letGo();
+    onStop?.();
   };
   return (
     <div className="[&>div]:rounded-float">

@@ -35,6 +35,20 @@ test('a refused message comes back, unless something else was written', async ()
   await expect.element(field()).toHaveValue('Newer');
 });
 
+test('after a stop the next message is sent, though the first is still on its way', async () => {
+  const onSend = vi.fn(() => new Promise<boolean>(() => {}));
+  const composer = (isLoading: boolean) => <AgentComposer onSend={onSend} onStop={() => {}} isLoading={isLoading} />;
+  const view = await render(composer(false), { wrapper: TestLanguage });
+  await field().fill('A lamp');
+  await userEvent.keyboard('{Enter}');
+  await view.rerender(composer(true));
+  await page.getByRole('button', { name: 'Stop generating' }).click();
+  await view.rerender(composer(false));
+  await field().fill('A lighthouse');
+  await userEvent.keyboard('{Enter}');
+  expect(onSend).toHaveBeenLastCalledWith('A lighthouse', []);
+});
+
 test('the key that finishes a word of an input method sends nothing', async () => {
   const onSend = vi.fn(async () => true);
   await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });

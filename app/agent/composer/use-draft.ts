@@ -13,6 +13,8 @@ export interface Draft {
   readonly replace: (text: string, references: readonly string[]) => void;
   /** Empties the draft; what was refused comes back, unless the user has written on meanwhile. */
   readonly send: (deliver: (text: string, references: readonly string[]) => Promise<boolean>) => Promise<void>;
+  /** What is on its way no longer keeps the next text from being sent. */
+  readonly letGo: () => void;
 }
 
 export function useDraft(): Draft {
@@ -48,5 +50,8 @@ export function useDraft(): Draft {
       setReferences(ids);
     },
     send,
+    letGo: () => {
+      isSending.current = false;
+    },
   };
 }

@@ -27,7 +27,7 @@ export async function listIconSets(args: ToolArguments, { userId, signal }: Runn
   if (typeof args.cursor === 'string') query.set('cursor', args.cursor);
   try {
     const page = await readSheetPage(query, userId, signal, readIconSetAnswer);
-    const sheets = await importIconSetResults(page.sheets, userId, signal);
+    const sheets = await importIconSetResults(page.sheets, userId, signal, page.sentEdits);
     return { collections: summarizeIconSetCollections(sheets), pagination: page.pagination };
   } catch (error) {
     signal.throwIfAborted();

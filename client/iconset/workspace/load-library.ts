@@ -75,7 +75,7 @@ async function readLibrary(session: WorkspaceSession, load: LibraryLoad, checkCu
   checkCurrent();
   await removeDeletedElsewhere(session, checked, page.answer.removedIds);
   const results = [...page.sheets, ...findChangedSheets(checked, page.sheets, page.answer.checkedMaterials)];
-  const imported = await importIconSetResults(results, userId, signal);
+  const imported = await importIconSetResults(results, userId, signal, page.sentEdits);
   const running = await listRunningJobs(session, page.answer);
   checkCurrent();
   const loaded = imported.filter(({ id }) => !removedIds.has(id));

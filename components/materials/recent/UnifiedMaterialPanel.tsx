@@ -29,7 +29,6 @@ export interface UnifiedMaterialPanelProps {
   readonly userId: string | null;
 }
 
-const MAX_FILES = 10;
 const TAKEN_FILES = /\.(png|jpe?g|svg)$/i;
 
 /** The images that the user worked with last, and the way to bring in new ones. */
@@ -51,10 +50,11 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
     row.current?.scrollTo({ left: 0, behavior: 'smooth' });
   };
   const actions = useRecentActions(select, onUpload);
-  const { isOver, areaProps } = useFileDrop((images) => {
-    const files = images.filter(({ name }) => TAKEN_FILES.test(name)).slice(0, MAX_FILES);
-    if (files.length > 0) onUpload(files);
-    return files.length > 0;
+  // The others of the same drop come along: what is none of them is told by name.
+  const { isOver, areaProps } = useFileDrop((files) => {
+    const isTaken = files.some(({ name }) => TAKEN_FILES.test(name));
+    if (isTaken) onUpload(files);
+    return isTaken;
   });
 
   return (

@@ -1,9 +1,13 @@
-// Draws SVGs small, in a process of its own: one that never ends, or wants all memory, takes nobody with it.
+// Draws SVGs and huge photos small, in a process of its own: one that never ends, or wants all memory, takes nobody with it.
 import sharp from 'sharp';
 
-const SIDE = 96;
-const MAX_WORK_MS = 8000;
-const MAX_MEMORY = 700 * 1024 * 1024;
+/** Filters grow with the picture: much smaller, costly ones would look cheap. Much larger, all is drawn several times. */
+const SIDE = 256;
+/** Photos end by themselves, but all their pixels lie in the memory at once. */
+const LIMITS = {
+  drawing: { workMs: 8000, memory: 700 * 1024 * 1024 },
+  photo: { workMs: Number.POSITIVE_INFINITY, memory: 1500 * 1024 * 1024 },
+};
 const LOOK_EVERY_MS = 50;
 
 sharp.cache(false);
@@ -13,20 +17,20 @@ sharp.concurrency(1);
 const end = () => process.kill(process.pid, 'SIGKILL');
 
 process.on('disconnect', end);
-process.on('message', async (drawing) => {
+/** Gets the bytes of a drawing, or the path of a photo. Answers a WebP file, or the text of an error. */
+process.on('message', async (source) => {
+  const limits = typeof source === 'string' ? LIMITS.photo : LIMITS.drawing;
   const start = process.cpuUsage();
   const watch = setInterval(() => {
     const { user, system } = process.cpuUsage(start);
-    if ((user + system) / 1000 > MAX_WORK_MS || process.memoryUsage.rss() > MAX_MEMORY) end();
+    if ((user + system) / 1000 > limits.workMs || process.memoryUsage.rss() > limits.memory) end();
   }, LOOK_EVERY_MS);
-  const answer = await sharp(drawing, { limitInputPixels: false })
+  const answer = await sharp(source, { limitInputPixels: false })
+    .autoOrient()
     .resize(SIDE, SIDE, { fit: 'inside' })
-    .raw()
+    .webp({ quality: 90, effort: 0 })
     .toBuffer()
-    .then(
-      () => 'drawn',
-      (error) => String(error),
-    );
+    .catch(String);
   clearInterval(watch);
   process.send(answer);
 });

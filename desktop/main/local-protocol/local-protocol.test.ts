@@ -211,9 +211,12 @@ test('knows only complete names of model files', async () => {
   }
 });
 
-test('an image that would fill the host’s memory is shown without a thumbnail', async () => {
+test('an image that would fill the host’s memory is made small elsewhere', async () => {
   const draw = () =>
-    sharp({ create: { width: 10_000, height: 6000, channels: 3, background: 'red' }, limitInputPixels: false });
+    sharp({
+      create: { width: 8000, height: 6400, channels: 3, background: 'red' },
+      limitInputPixels: false,
+    }).toColourspace('b-w');
   const preview = vi.spyOn(shell.images, 'preview');
   const files = {
     'a.png': await draw().png({ progressive: true }).toBuffer(),
@@ -222,7 +225,8 @@ test('an image that would fill the host’s memory is shown without a thumbnail'
   };
   for (const [fileName, bytes] of Object.entries(files)) {
     const { assetUrl } = await store.importMaterialBytes(bytes, { fileName });
-    expect((await get(`${assetUrl}?thumb=1&form=webp`)).status).toBe(200);
+    const thumbnail = await sharp(await (await get(`${assetUrl}?thumb=1&form=webp`)).arrayBuffer()).metadata();
+    expect([fileName, thumbnail.format, (thumbnail.width ?? 0) < 400]).toEqual([fileName, 'webp', true]);
   }
   expect(preview).toHaveBeenCalledTimes(1);
 });
@@ -231,7 +235,15 @@ test('gives out no drawing that would hang a page, and all others', async () => 
   const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
   const endless = drawing('<g id="a"><use href="#a"/></g>');
   const bad = await store.importMaterialBytes(endless, { fileName: 'a.svg' });
-  const good = await store.importMaterialBytes(drawing('<use href="#none"/>'), { fileName: 'b.svg' });
+  const good = await store.importMaterialBytes(drawing('<rect id="a" width="9" height="9"/><use href="#a"/>'), {
+    fileName: 'b.svg',
+  });
   expect([(await get(bad.assetUrl)).status, (await get(`${bad.assetUrl}?thumb=1`)).status]).toEqual([404, 404]);
   expect((await get(good.assetUrl)).status).toBe(200);
+  // Lists show a picture of what could take long, and all else as it is.
+  const plain = await store.importMaterialBytes(drawing('<rect/>'), { fileName: 'c.svg' });
+  const types = [good, plain].map(async ({ assetUrl }) =>
+    (await get(`${assetUrl}?thumb=1&form=webp`)).headers.get('content-type'),
+  );
+  expect(await Promise.all(types)).toEqual(['image/webp', 'image/svg+xml']);
 });

@@ -1,9 +1,11 @@
 // Small pictures for the lists of the library, made by the system's own image service where there is one.
-import { type FileHandle, open, stat } from 'node:fs/promises';
+import { type FileHandle, open, readFile, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { Bytes } from '@/desktop/shared/data';
 import type { Shell, Size } from '@/desktop/shell/types';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
+import { drawSmall } from '../image-import/drawing-trial';
+import { previewDrawing } from '../image-import/image-gate';
 
 type ThumbnailShell = Pick<Shell, 'app' | 'images'>;
 
@@ -11,6 +13,7 @@ const THUMBNAIL_SIZE = 384;
 const BOUNDS: Size = { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE };
 const MAX_RENDERS = 2;
 const EXTENSIONS = ['.png', '.jpg', '.jpeg'];
+const DRAWING = '.svg';
 
 /** PNG comes from the system's image service, WebP from our own code: it is ten times smaller, and there on Linux too. */
 export type ThumbnailForm = 'png' | 'webp';
@@ -30,7 +33,8 @@ export class MaterialThumbnails {
   async getMaterialThumbnail(filePath: string, form: ThumbnailForm = 'png'): Promise<Bytes | null> {
     const { platform } = this.#shell.app;
     const isSupported = form === 'webp' || platform === 'darwin' || platform === 'win32';
-    if (!isSupported || !EXTENSIONS.includes(extname(filePath).toLowerCase())) return null;
+    const extensions = form === 'webp' ? [...EXTENSIONS, DRAWING] : EXTENSIONS;
+    if (!isSupported || !extensions.includes(extname(filePath).toLowerCase())) return null;
     try {
       const { size, mtimeMs, ctimeMs } = await stat(filePath);
       const key = JSON.stringify([filePath, size, mtimeMs, ctimeMs, form]);
@@ -41,9 +45,12 @@ export class MaterialThumbnails {
   }
 
   async renderThumbnail(filePath: string, form: ThumbnailForm = 'png'): Promise<Bytes | null> {
+    if (extname(filePath).toLowerCase() === DRAWING) return previewDrawing(filePath, await readFile(filePath));
+    const still = await findStillImage(filePath).catch(() => null);
+    if (still === 'huge') return form === 'webp' ? drawSmall(filePath) : null;
+    if (!still) return null;
     await this.#takeSlot();
     try {
-      if (!(await isStillImage(filePath))) return null;
       return form === 'png' ? await this.#shrink(filePath) : await this.#shell.images.preview(filePath, BOUNDS);
     } catch {
       return null;
@@ -99,17 +106,20 @@ const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
 const MAX_CHUNKS = 128;
 
-/** Goes by the content. A moving PNG would stand still as a thumbnail. */
-async function isStillImage(filePath: string): Promise<boolean> {
+/** Goes by the content. Null also for a moving PNG: it would stand still as a thumbnail. */
+async function findStillImage(filePath: string): Promise<'usual' | 'huge' | null> {
   const file = await open(filePath);
   try {
     const head = await read(file, 0, HEAD_LENGTH);
-    if (!head) return false;
-    if (head.subarray(0, JPEG_START.length).equals(JPEG_START)) return await isSmallOrPlainJpeg(file);
+    if (!head) return null;
+    if (head.subarray(0, JPEG_START.length).equals(JPEG_START)) {
+      return (await isSmallOrPlainJpeg(file)) ? 'usual' : 'huge';
+    }
     const isPng = head.subarray(0, 8).equals(PNG_SIGNATURE) && head.toString('latin1', 12, 16) === 'IHDR';
     const pixels = head.readUInt32BE(16) * head.readUInt32BE(20);
+    if (!isPng || pixels === 0 || !(await isStillPng(file))) return null;
     const isInterlaced = (await read(file, 28, 1))?.[0] === 1;
-    return isPng && pixels > 0 && !(isInterlaced && pixels > MAX_HELD_PIXELS) && (await isStillPng(file));
+    return isInterlaced && pixels > MAX_HELD_PIXELS ? 'huge' : 'usual';
   } finally {
     await file.close();
   }

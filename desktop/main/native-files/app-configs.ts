@@ -1,4 +1,5 @@
-// Some apps show the icons that their config names. It is the user's to change: all that an export can do is tell.
+// Some apps show the icons that their config names, or those in a folder of their own. That is the user's to change: all
+// that an export can do is tell.
 import { posix } from 'node:path';
 import type { ProjectFolder } from '../project-detection/folder';
 import type { OwnPlaces } from './folder-files';
@@ -11,9 +12,21 @@ const LAYERED_ICON = /\.icon["']/;
 const TAURI_CONFIG = 'src-tauri/tauri.conf.json';
 const TAURI_ICONS = /"icon"\s*:\s*\[([^\]]*)\]/;
 
+/** Where web projects keep what they serve. Files beside these folders are never seen. */
+const SERVED_FOLDERS = ['public', 'static', 'app', 'src/app', 'src'];
+
 export async function readAppConfigs(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
-  const found = [await findExpoObstacle(project, paths), await findTauriObstacle(project, paths)];
-  return { moves: new Map(), obstacles: found.filter((config) => config !== null) };
+  const find = [findExpoObstacle, findTauriObstacle, findServedFavicon].map((look) => look(project, paths));
+  return { moves: new Map(), obstacles: (await Promise.all(find)).filter((path) => path !== null) };
+}
+
+async function findServedFavicon(project: ProjectFolder, paths: readonly string[]): Promise<string | null> {
+  if (!paths.some((path) => /^(web\/)?favicon\.ico$/.test(path))) return null;
+  const files = SERVED_FOLDERS.map(async (folder) => {
+    const favicon = (await project.list(folder)).find(({ name }) => /^favicon\.\w+$/.test(name));
+    return favicon ? [`${folder}/${favicon.name}`] : [];
+  });
+  return (await Promise.all(files)).flat()[0] ?? null;
 }
 
 /** The export has an example of what to write there. */

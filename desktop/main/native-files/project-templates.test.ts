@@ -389,6 +389,13 @@ test('two apps can have their icon sets in one catalogue', async () => {
   expect(findFaults()).toEqual([]);
 });
 
+test('tells which favicon a web project serves instead', async () => {
+  plant({ 'package.json': '{}', 'public/favicon.svg': null });
+  expect(await exportForAgent('web', 'pwa')).toMatchObject({ obstacles: ['public/favicon.svg'] });
+  folder = join(folder, 'public');
+  expect(await exportForAgent('web')).not.toHaveProperty('obstacles');
+});
+
 test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));

@@ -27,6 +27,7 @@ const PAGE_PART_COST = 100;
 /** Long lines and texts are as much work as many shapes. */
 const SIGNS_PER_SHAPE = 100;
 const LETTERS_PER_SHAPE = 4;
+const DASHES_PER_SHAPE = 200;
 const SVG_NAMESPACE = 'http://www.w3.org/2000/svg';
 
 /**
@@ -81,6 +82,8 @@ class Drawing {
   readonly #variables: readonly string[];
   readonly #measurePicture: (picture: Uint8Array) => number;
   readonly #root: Part;
+  /** Its longer one, as its lines are measured. */
+  #side = 0;
   /** Those that the open elements explain. */
   #prefixes: ReadonlySet<string> = new Set(['xml', 'xmlns']);
   #count = 0;
@@ -96,7 +99,10 @@ class Drawing {
     readTags(text, {
       open: (tag) => {
         const part = { name: tag.name, start: this.#count++, depth: open.length, end: 0, height: 0 };
-        if (!root) assertSvg(tag);
+        if (!root) {
+          assertSvg(tag);
+          this.#side = readSide(tag);
+        }
         root ??= part;
         const id = tag.attributes.get('id');
         // Of several with one id, the first counts.
@@ -154,6 +160,11 @@ class Drawing {
     const declare = ({ property, value }: Declaration) => {
       const vertices = property.startsWith('marker') ? countVertices(line) : 1;
       this.#addCost(FILTER_STEP_COST * countFilterSteps(value));
+      if (property === 'stroke-dasharray') {
+        const dashes = { by: start, depth, what: this.#side / readPeriod(value) / DASHES_PER_SHAPE, times: 1 };
+        this.#repetitions.push(dashes);
+        inherited.push(dashes);
+      }
       for (const id of [...findReferences(value), ...(/var\(/i.test(value) ? this.#variables : [])]) {
         const repetition = repeat(id, vertices);
         if (property === 'mask') this.#addCost(MASK_COST);
@@ -196,7 +207,7 @@ class Drawing {
       if (by >= part.end || cost > MAX_COST || height > MAX_DEPTH) break;
       if (++this.#steps > MAX_STEPS) return ENDLESS;
       if (typeof what === 'number') {
-        cost += what;
+        cost += what * times;
         continue;
       }
       const target = this.#targets.get(what);
@@ -240,6 +251,20 @@ function assertSvg({ name, attributes }: XmlTag): void {
   const namespace = attributes.get(prefix ? `xmlns:${prefix}` : 'xmlns');
   if (localName !== 'svg' || namespace !== SVG_NAMESPACE) throw new XmlError('Not an SVG');
 }
+
+const readNumbers = (text: string): number[] => (text.match(/\d*\.?\d+(?:e[+-]?\d+)?/gi) ?? []).map(Number);
+
+function readSide({ attributes }: XmlTag): number {
+  const [, , ...sides] = readNumbers(attributes.get('viewBox') ?? '');
+  return Math.max(
+    300,
+    ...(sides.length > 0 ? sides : readNumbers(`${attributes.get('width')} ${attributes.get('height')}`)),
+  );
+}
+
+/** From one dash to the next but one. Without any length, the line is whole. */
+const readPeriod = (value: string): number =>
+  readNumbers(value).reduce((sum, length) => sum + length, 0) || Number.POSITIVE_INFINITY;
 
 /** A marker stands at each corner of a line. */
 const countVertices = (line: string): number => Math.max(1, (line.match(/-?(?:\d+\.?\d*|\.\d+)/g)?.length ?? 0) / 2);

@@ -21,7 +21,9 @@ export const readDeclarations = (css: string): Declaration[] =>
     .flatMap((declaration) => {
       const colon = declaration.indexOf(':');
       const value = declaration.slice(colon + 1);
-      return COSTLY.test(value) ? [{ property: declaration.slice(0, colon).trim().toLowerCase(), value }] : [];
+      return COSTLY.test(value) || /dasharray/i.test(declaration)
+        ? [{ property: declaration.slice(0, colon).trim().toLowerCase(), value }]
+        : [];
     });
 
 export const findReferences = (value: string): string[] =>

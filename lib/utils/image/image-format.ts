@@ -56,7 +56,6 @@ export function extensionOfMimeType(mimeType: string): string | undefined {
 export const imageFormatMimeType = (format: ImageFormat): string =>
   IMAGE_TYPES.find((known) => known.format === format)?.mimeType ?? UNKNOWN_MIME_TYPE;
 
-const AVIF_BRANDS: readonly string[] = ['avif', 'avis', 'mif1'];
 /** Editors write their licence, and descriptions of their own, before the drawing. */
 const SVG_HEAD_LENGTH = 65_536;
 
@@ -67,11 +66,17 @@ export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   if (startsWith(137, 80, 78, 71, 13, 10, 26, 10)) return 'png';
   if (startsWith(255, 216, 255)) return 'jpeg';
   if (readLetters(bytes, 0) === 'RIFF' && readLetters(bytes, 8) === 'WEBP') return 'webp';
-  if (readLetters(bytes, 4) === 'ftyp' && AVIF_BRANDS.includes(readLetters(bytes, 8))) return 'avif';
+  if (readLetters(bytes, 4) === 'ftyp' && isAvif(bytes)) return 'avif';
   if (/^GIF8[79]a$/.test(readLetters(bytes, 0, 6))) return 'gif';
   if (readLetters(bytes, 0, 2) === 'BM') return 'bmp';
   if (startsWith(0, 0, 1, 0) && bytes.length > 6) return 'ico';
   return isSvg(bytes) ? 'svg' : 'unknown';
+}
+
+/** Its first part names the kinds of files that it can be read as. The usual one is the first of them. */
+function isAvif(bytes: Uint8Array): boolean {
+  const length = Math.min(((bytes[2] ?? 0) << 8) | (bytes[3] ?? 0), 256);
+  return /^mif1|avif|avis/.test(readLetters(bytes, 8, Math.max(4, length - 8)));
 }
 
 export const readLetters = (bytes: Uint8Array, from: number, count = 4): string =>

@@ -39,6 +39,7 @@ const PIXEL_CHUNKS: readonly string[] = ['IHDR', 'PLTE', 'IDAT'];
 
 function readPng(bytes: Uint8Array, view: DataView): PixelSize | null {
   let hasPixels = false;
+  if (readLetters(bytes, PNG_HEAD + 4) !== 'IHDR') return null; // Apple's tools write such for telephones
   for (let at = PNG_HEAD; ; ) {
     const length = view.getUint32(at);
     const type = readLetters(bytes, at + 4);
@@ -55,7 +56,7 @@ function readPng(bytes: Uint8Array, view: DataView): PixelSize | null {
 const JPEG_PIXELS = 0xda;
 const JPEG_END = 0xd9;
 /** Other kinds of JPEG are for doctors and archives: no page draws them. */
-const JPEG_FRAMES: readonly number[] = [0xc0, 0xc1, 0xc2];
+const JPEG_FRAMES: readonly number[] = [0xc0, 0xc1, 0xc2, 0xc9, 0xca];
 
 function readJpeg(bytes: Uint8Array, view: DataView): PixelSize | null {
   let size: PixelSize | null = null;

@@ -26,7 +26,9 @@ const DOCTYPE =
   /<!DOCTYPE\s(?:[^[>"']|"[^"]*"|'[^']*')*(?:\[((?:<!--(?:[^-]|-(?!->))*-->|<(?!!--)|[^\]"'<]|"[^"]*"|'[^']*')*)\]\s*)?>/y;
 const ENTITY = new RegExp(`<!ENTITY\\s+(${NAME})\\s+(?:"([^"]*)"|'([^']*)'|[^>]*)[^>]*>`, 'g');
 const REFERENCE = new RegExp(`&(${NAME});`, 'g');
-const LOOSE_AMPERSAND = /&(?!(?:#\d+|#x[\da-fA-F]+|lt|gt|amp|quot|apos);)/;
+/** Also names of control signs, which no text may hold. */
+const LOOSE_AMPERSAND =
+  /&(?!(?:#\d+|#x[\da-fA-F]+|lt|gt|amp|quot|apos);)|&#(?:0*(?:[0-8]|1[124-9]|2\d|3[01])|x0*(?:[0-8bcef]|1[\da-f]));/i;
 /** What a text may grow to by its abbreviations. */
 const MAX_GROWTH = 8_388_608;
 

@@ -132,6 +132,17 @@ test('saving out of the crop leaves its frame out', async () => {
   expect([saved.width, saved.at(1, 1)[0], saved.at(120, 20)[0]]).toEqual([400, 253, 253]);
 });
 
+test('the crop is placed with the keyboard, too', async () => {
+  await open();
+  await button('Crop').click();
+  page.getByRole('application').element().focus();
+  // From the middle to the right end, and a little smaller.
+  await userEvent.keyboard(`${'{ArrowRight}'.repeat(20)}{Shift>}{ArrowLeft}{/Shift}`);
+  await button('Apply Crop').click();
+  await expect.poll(() => picture()[0]?.width).toBe(152);
+  expect([shownAt(0, 0), shownAt(151, 151)]).toEqual([blue, blue]);
+});
+
 test('selections are drawn with the pointer, wherever it goes, and slips count for nothing', async () => {
   await open();
   await button('Magic Eraser').click();

@@ -1,5 +1,6 @@
 import {
   type ComponentProps,
+  type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
   type RefObject,
@@ -9,6 +10,7 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { type AreaSize, usePointerDrag } from '@/components/ui';
+import { useLanguage } from '@/i18n';
 import type { Point } from '@/lib/image-tools/magic-eraser';
 import { type BasicEditCropBox, type CropHandle, dragCropBox, getCropCursor, hitTestCropHandle } from './crop-box';
 import { drawCropOverlay, drawSelection, type EraserSelection } from './draw-overlay';
@@ -32,7 +34,17 @@ export function PictureTools({ edit, size }: PictureToolsProps) {
   return null;
 }
 
+const ARROWS: Readonly<Record<string, Point>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+};
+/** Pixels of the screen. */
+const KEY_STEP = 8;
+
 function CropTool({ edit, size }: PictureToolsProps) {
+  const { cropMode } = useLanguage().t.basicEdit;
   const image = useStore(edit.store, (state) => state.image);
   const box = useStore(edit.store, (state) => state.cropBox);
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -57,10 +69,24 @@ function CropTool({ edit, size }: PictureToolsProps) {
     if (drag.current) move(event);
     drag.current = null;
   };
+  /** The arrows move the box; with Shift, they change its size. */
+  const pressKey = (event: KeyboardEvent) => {
+    const arrow = ARROWS[event.key];
+    if (!arrow) return;
+    event.preventDefault();
+    const step = KEY_STEP * scale;
+    const growth = (arrow.x + arrow.y) * step;
+    const way = event.shiftKey ? { x: growth, y: growth } : { x: arrow.x * step, y: arrow.y * step };
+    edit.setCropBox(dragCropBox(box, event.shiftKey ? 'se' : 'move', way, image));
+  };
   return (
     <Overlay
       ref={canvas}
       size={size}
+      role="application"
+      aria-label={cropMode}
+      tabIndex={0}
+      onKeyDown={pressKey}
       draw={(context) => drawCropOverlay(context, { x: box.x / scale, y: box.y / scale, size: box.size / scale }, size)}
       style={{ cursor }}
       onPointerDown={press}

@@ -85,6 +85,7 @@ export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
   'within.svg': svg(
     `<image href="data:image/svg+xml;base64,${btoa(svg(multiply((id) => `<use href="#a${id}"/>`, group)))}"/>`,
   ),
+  'dashes.svg': svg(`<g style="stroke:red;stroke-dasharray:.0001">${'<path d="M0 0 20 20"/>'.repeat(5000)}</g>`),
   'deep.svg': svg('<g>'.repeat(4000) + '</g>'.repeat(4000)),
 };
 
@@ -93,6 +94,7 @@ const DRAWINGS: Readonly<Record<string, string>> = {
   'head.svg': `<?xml version="1.0"?>\n<!-- ${'made by hand '.repeat(400)}-->\n<!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN" "http://www.w3.org/Graphics/SVG/1.1/DTD/svg11.dtd" [<!ENTITY ns "http://www.w3.org/2000/svg">]>\n<svg xmlns="&ns;" width="20" height="20">${RED}</svg>`,
   'outside.svg': `<!DOCTYPE svg [<!ENTITY x SYSTEM "file:///etc/passwd">]>${svg('<text>&x;</text>')}`,
   'prefixed.svg': `<s:svg xmlns:s="http://www.w3.org/2000/svg" width="20" height="20"><s:rect width="20" height="20"/></s:svg>`,
+  'dashed.svg': svg('<path stroke="red" stroke-dasharray="1 .5" d="M0 0h9v9z"/>'.repeat(5000)),
   'wide.svg': `<svg xmlns="http://www.w3.org/2000/svg" width="20000" height="20000">${RED}</svg>`,
   'busy.svg': svg(
     `<defs><linearGradient id="l"><stop/></linearGradient><clipPath id="c">${RED}</clipPath></defs>${'<path fill="url(#l)" clip-path="url(#c)" d="M0 0h1v1z"/>'.repeat(20_000)}`,
@@ -106,6 +108,7 @@ const BROKEN_DRAWINGS: Readonly<Record<string, string>> = {
   'late-declaration.svg': `\n<?xml version="1.0"?>${svg('')}`,
   'loose-comment.svg': svg('<!-- a -- b -->'),
   'loose.svg': svg('<text>a & b</text>'),
+  'control-sign.svg': svg('<text>&#x1f;</text>'),
   'unknown-entity.svg': svg('<text>&nbsp;</text>'),
   'unknown-prefix.svg': svg('<a x:href="#a"/>'),
   'late-prefix.svg': svg('<g xmlns:x="urn:x"/><x:a/>'),
@@ -146,11 +149,13 @@ export async function createBroughtFiles(): Promise<readonly BroughtFile[]> {
     drawn('photo.txt', 'image/png', png),
     drawn('flaw.jpg', 'image/jpeg', withOther(jpeg, jpeg.length - 900)),
     drawn('unended.jpg', 'image/jpeg', jpeg.subarray(0, -2)),
+    drawn('other-brand.avif', 'image/avif', withText(rasters.avif[1], 8, 'miaf')),
     drawn('unended-2.jpg', 'image/jpeg', (await photo().jpeg({ progressive: true }).toBuffer()).subarray(0, -2)),
     refused('flaw.png', withOther(png, png.length >> 1)),
     refused('huge.png', createHugePng()),
     refused('empty.png', ''),
     refused('notes.png', 'These are only notes.'),
+    refused('telephone.png', Buffer.from(png).fill('\0\0\0\x04CgBI', 8, 16, 'latin1')),
     refused('photo.heic', Buffer.from('\0\0\0\x18ftypheic\0\0\0\0mif1heic\0\0\0\x08mdat', 'latin1')),
     refused('photo-2.heic', Buffer.from('\0\0\0\x18ftypmif1\0\0\0\0mif1heic\0\0\0\x08mdat', 'latin1')),
     refused('scan.tiff', await photo().tiff().toBuffer()),
@@ -159,6 +164,13 @@ export async function createBroughtFiles(): Promise<readonly BroughtFile[]> {
     drawn('wide-letters.svg', 'image/svg+xml', Buffer.from(`\uFEFF${svg('')}`, 'utf16le')),
     ...Object.entries({ ...BROKEN_DRAWINGS, ...ENDLESS_DRAWINGS }).map(([name, text]) => refused(name, text)),
   ];
+}
+
+/** As other programs begin them. */
+function withText(bytes: Buffer, at: number, text: string): Buffer {
+  const copy = Buffer.from(bytes);
+  copy.write(text, at, 'latin1');
+  return copy;
 }
 
 function withOther(bytes: Buffer, at: number): Buffer {
