@@ -1,4 +1,5 @@
 import { StrictMode, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -154,8 +155,7 @@ test('the next sign-in is prepared once the status has come to rest', async () =
   const host = await start({ 'app.getStatus': sampleStatus() });
   await shows('app-icon editor of a guest with 0 images');
   await vi.advanceTimersByTimeAsync(600);
-  host.send('app.onStatusUpdated', sampleStatus());
-  await new Promise(requestAnimationFrame);
+  flushSync(() => host.send('app.onStatusUpdated', sampleStatus()));
   await vi.advanceTimersByTimeAsync(650);
   expect(host.calls('app.prewarmSignIn')).toHaveLength(0);
   await vi.advanceTimersByTimeAsync(100);

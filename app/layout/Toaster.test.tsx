@@ -74,13 +74,13 @@ test('a toast stands on the floor of its corner, however long its text is, and s
     </>,
     { wrapper: TestLanguage },
   );
-  toast({ title: 'Failed', description: 'word '.repeat(2000), duration: 300 });
+  toast({ title: 'Failed', description: 'word '.repeat(2000), duration: 1500 });
   const notice = page.getByRole('region', { name: 'Notifications (F8)' }).getByRole('listitem');
   await notice.hover();
   const { top, bottom } = notice.element().getBoundingClientRect();
   expect(top).toBeGreaterThan(0);
   expect(bottom).toBe(window.innerHeight - 200 - 16);
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await new Promise((resolve) => setTimeout(resolve, 2000));
   await expect.element(notice).toHaveAttribute('data-state', 'open');
   await userEvent.unhover(notice);
   await expect.element(notice).not.toBeInTheDocument();

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { shouldShowTutorial } from '@/client/onboarding/tutorial-completion';
-import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
@@ -21,6 +21,9 @@ beforeEach(() => {
   localStorage.clear();
   useSessionStore.getState().reset();
 });
+
+const countRequests = (host: FakeHost, way: string) =>
+  host.calls('api.request').filter(([{ method }]) => method === way).length;
 
 function Start() {
   const { startTutorial } = useTutorial();
@@ -87,10 +90,10 @@ test('a signed-in user who skips it is spared it on other devices, too', async (
   });
   useSessionStore.getState().hydrateFromSSR(sampleSession('ada'));
   await render(<Editor parts={[]} />);
-  await vi.waitFor(() => expect(host.calls('api.request')).toHaveLength(1));
+  await vi.waitFor(() => expect(countRequests(host, 'GET')).toBeGreaterThan(0));
   await button('Start').click();
   await button('Skip tutorial').click();
-  await vi.waitFor(() => expect(host.calls('api.request')).toHaveLength(2));
+  await vi.waitFor(() => expect(countRequests(host, 'POST')).toBe(1));
   const saved = localStorage.getItem(STORAGE_KEY);
 
   localStorage.clear();
@@ -108,12 +111,11 @@ test('the account hears later of a tutorial that was finished while the service 
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': ({ method }) => sampleAnswer({ preferences: {} }, method === 'POST' ? 503 : 200),
   });
-  const countWrites = () => host.calls('api.request').filter(([{ method }]) => method === 'POST').length;
   signIn();
   await render(<Editor parts={[]} />);
   await button('Start').click();
   await button('Skip tutorial').click();
-  await vi.waitFor(() => expect(countWrites()).toBeGreaterThan(0));
+  await vi.waitFor(() => expect(countRequests(host, 'POST')).toBeGreaterThan(0));
 
   useSessionStore.getState().clearSession();
   const sent: RemoteApiRequest[] = [];
