@@ -156,13 +156,18 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
   return outcome;
 }
 
-async function sendOrder(path: AiQueuePath, body: object, owner?: StorageNamespace): Promise<ServiceAnswer> {
+/** Images go along, and even a slow line sends 20 bytes in a millisecond. */
+export const getOrderLimit = (bytes: number): number => 30_000 + bytes / 20;
+
+async function sendOrder(path: AiQueuePath, order: object, owner?: StorageNamespace): Promise<ServiceAnswer> {
+  const body = JSON.stringify(order);
   const response = await universalFetch(path, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    body,
     expectedNamespace: owner,
     waitsForUser: true,
+    answerLimitMs: getOrderLimit(body.length),
   });
   return { status: response.status, data: await response.json().catch(() => undefined) };
 }

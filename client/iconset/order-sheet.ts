@@ -5,7 +5,7 @@ import { askTwice } from '@/lib/operations/paid-orders';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
-import { AiAnswerLost } from '../ai/queue-job';
+import { AiAnswerLost, getOrderLimit } from '../ai/queue-job';
 
 export interface SheetOrder {
   /** By it the service knows an order that comes again. It is kept until an answer has come. */
@@ -23,7 +23,9 @@ export interface QueueReply {
 
 /** Orders a sheet of an icon set. Fails when nobody knows whether the service has the order. */
 export async function orderSheet(order: SheetOrder, userId: string | null, signal: AbortSignal): Promise<QueueReply> {
-  const options = { method: 'POST', body: order, signal, expectedNamespace: toUserNamespace(userId) };
+  const body = JSON.stringify(order);
+  const answerLimitMs = getOrderLimit(body.length);
+  const options = { method: 'POST', body, signal, expectedNamespace: toUserNamespace(userId), answerLimitMs };
   let status = 0;
   const send = async () => {
     const response = await fetchJsonWithChecksum('/api/ai/queue', options);

@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { paintPicture } from '@/lib/testing/test-images';
@@ -15,9 +15,10 @@ import {
   RECENT_MATERIALS_UPDATE_EVENT,
 } from './material-events';
 
-const startSync = vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
-
-beforeEach(() => startSync.mockClear());
+beforeEach(() => {
+  vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+});
+afterEach(() => vi.restoreAllMocks());
 
 const listIds = ({ id, localId, remoteId }: DeletedMaterial) =>
   Object.entries({ id, localId, remoteId }).flatMap(([name, value]) => (value ? `${name}:${value}` : []));
@@ -52,8 +53,9 @@ test.each([
 ])('deletes %s where it is, and says so only when it is gone', async (id, expected) => {
   const { host, heard } = open();
   const isDeleted = await deleteMaterial(id, 'ai');
+  const syncs = vi.mocked(desktopCloudSyncManager.startFullSync).mock.calls.length;
   const requests = host.calls('api.request').length;
-  expect({ isDeleted, heard, syncs: startSync.mock.calls.length, requests }).toEqual(expected);
+  expect({ isDeleted, heard, syncs, requests }).toEqual(expected);
 });
 
 test('has panels look again once for many, and names those that are gone', async () => {
@@ -89,7 +91,6 @@ test.each([
 ])('without a host, the copy goes when the service answers %i: %s', async (status, isDeleted) => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status }));
-  onTestFinished(() => void vi.restoreAllMocks());
   await clearPageDatabases();
   await saveAIImageBlob('cloud_1', new Blob(['copy']), 'ada');
   expect(await deleteMaterial('cloud_1', 'ai')).toBe(isDeleted);
@@ -98,7 +99,6 @@ test.each([
 
 test('without a host, an image that waits to be uploaded is not uploaded any more', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
-  onTestFinished(() => void vi.restoreAllMocks());
   await clearPageDatabases();
   useSessionStore.getState().reset();
   useSessionStore.getState().setInitialized();

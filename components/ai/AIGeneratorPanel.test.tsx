@@ -196,6 +196,8 @@ test('shows more images as somebody scrolls, and each once', async () => {
 test('arrow keys lead through the images, and Tab past them', async () => {
   await open({ imageCount: 20 });
   await result('A fox').click();
+  // One that is still being drawn is passed over.
+  store().setResults((cards) => cards.map((card, index) => (index === 2 ? { ...card, isPlaceholder: true } : card)));
   const press = (keys: string) => userEvent.keyboard(keys);
   await press('{ArrowRight}{ArrowRight}{ArrowDown}{ArrowUp}{ArrowLeft}');
   await expect.element(result('Fox 1')).toHaveFocus();

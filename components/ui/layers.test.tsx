@@ -239,7 +239,7 @@ test('a second Escape closes the dialog below, while the upper one still fades',
         <DialogTitle>First</DialogTitle>
         <DialogDescription>Dialog</DialogDescription>
         <Dialog defaultOpen>
-          <DialogContent className="[animation-duration:60s]!">
+          <DialogContent ref={(panel) => panel?.style.setProperty('animation-duration', '60s', 'important')}>
             <DialogTitle>Second</DialogTitle>
             <DialogDescription>Dialog</DialogDescription>
           </DialogContent>

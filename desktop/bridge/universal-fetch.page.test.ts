@@ -161,6 +161,17 @@ test('outside the application everything is plain fetch', async () => {
   expect(await getDesktopStatus()).toBeNull();
 });
 
+test('outside the application, an answer that doesn’t come in time counts as none', async () => {
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(
+    (_, options) =>
+      new Promise((_resolve, reject) => {
+        options?.signal?.addEventListener('abort', () => reject(options.signal?.reason));
+      }),
+  );
+  await expect(universalFetch('/api/x', { answerLimitMs: 1 })).rejects.toThrow(new TypeError('Failed to fetch'));
+  fetch.mockRestore();
+});
+
 test('links to the public site are absolute', () => {
   expect(getDesktopPublicUrl('/download?a=1')).toBe('https://glimbra.example/download?a=1');
   expect(getDesktopPublicUrl('https://other.example/x')).toBe('https://other.example/x');

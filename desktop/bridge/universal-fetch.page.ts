@@ -14,6 +14,8 @@ export interface UniversalFetchOptions extends RequestInit {
    * same user is back, as the host does it by itself. All that only reads the account's data waits like this.
    */
   readonly waitsForUser?: boolean;
+  /** How long a page without a host waits for each answer. The host has limits of its own. */
+  readonly answerLimitMs?: number;
 }
 
 /** What a page without a host knows of its session. */
@@ -63,7 +65,7 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
 
 async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
   const session = pageSession;
-  if (!session) return fetch(input, options);
+  if (!session) return fetchInTime(input, options);
   const { expectedNamespace, waitsForUser, ...init } = options;
   const method = options.method ?? (input instanceof Request ? input.method : 'GET');
   if (expectedNamespace && session.getNamespace() !== expectedNamespace) {
@@ -72,12 +74,23 @@ async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOpti
   const { pathname } = new URL(input instanceof Request ? input.url : input, location.href);
   const isForUser = !pathname.startsWith('/api/auth/');
   // Another tab may have let somebody else in: nothing goes out under that account.
-  const response = session.hasEnded() && isForUser ? refuse() : await fetch(input, init);
+  const response = session.hasEnded() && isForUser ? refuse() : await fetchInTime(input, init);
   if (response.status !== 401) return response;
   const learning = session.onUnauthorized();
   if (!waitsForUser && !(method === 'GET' && isForUser)) return response;
   await learning;
   return (await session.untilReturn()) ? fetchInPage(input, options) : response;
+}
+
+/** Fails as without a network when the answer isn't whole in time. */
+async function fetchInTime(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
+  const { answerLimitMs, ...init } = options;
+  if (answerLimitMs === undefined) return fetch(input, init);
+  const controller = new AbortController();
+  const { signal } = init;
+  signal?.addEventListener('abort', () => controller.abort(signal.reason), { once: true });
+  setTimeout(() => controller.abort(new TypeError('Failed to fetch')), answerLimitMs);
+  return fetch(input, { ...init, signal: controller.signal });
 }
 
 const refuse = () => Response.json({ error: 'Unauthorized', message: 'Please sign in.' }, { status: 401 });

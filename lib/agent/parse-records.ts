@@ -25,7 +25,9 @@ export const parseConversations = (answer: unknown): readonly AgentConversation[
     isFilledText(id) ? { id, title: toText(title), updatedAt: toText(updatedAt) } : null,
   );
 
-export const parseMessages = (answer: unknown): readonly AgentMessage[] => readEach(answer, 'messages', readMessage);
+/** Calls are stored as the model wrote them: `readCall` puts them right, as when they came. */
+export const parseMessages = (answer: unknown, readCall: (call: unknown) => AgentToolCall): readonly AgentMessage[] =>
+  readEach(answer, 'messages', (message) => readMessage(message, readCall));
 
 export const parseMaterialGroups = (answer: unknown): readonly AgentMaterialGroup[] =>
   readEach(answer, 'materialGroups', readGroup);
@@ -34,10 +36,10 @@ export const parseMaterialGroups = (answer: unknown): readonly AgentMaterialGrou
 export const hasMorePages = (answer: unknown): boolean =>
   isRecord(answer) && isRecord(answer.pagination) && answer.pagination.hasMore === true;
 
-function readMessage(message: Fields): AgentMessage | null {
+function readMessage(message: Fields, readCall: (call: unknown) => AgentToolCall): AgentMessage | null {
   const { id, role, content, metadata } = message;
   if (role !== 'user' && role !== 'assistant' && role !== 'tool') return null;
-  const toolCalls = readEach(message, 'toolCalls', readToolCall);
+  const toolCalls = readEach(message, 'toolCalls', readCall);
   const toolResults = readEach(message, 'toolResults', readToolResult);
   const imageReferences = readEach(metadata, 'imageReferences', readImageReference);
   const isError = isRecord(metadata) && metadata.uiVariant === 'error';
@@ -52,9 +54,6 @@ function readMessage(message: Fields): AgentMessage | null {
     }),
   };
 }
-
-const readToolCall = ({ id, name, arguments: args }: Fields): AgentToolCall | null =>
-  typeof name === 'string' ? { id: toText(id), name, arguments: isRecord(args) ? args : {} } : null;
 
 const readToolResult = ({ toolCallId, result }: Fields): AgentToolResult | null =>
   isFilledText(toolCallId) ? { toolCallId, result } : null;

@@ -113,10 +113,7 @@ const specks = Array.from(
 
 test.each([
   ['a disc is round', '<circle cx="128" cy="128" r="120" fill="#c22"/>'],
-  [
-    'gradients end where the icon does',
-    `<clipPath id="c"><rect x="13" y="13" width="230" height="230" rx="52"/></clipPath><g clip-path="url(#c)">${slope('#7f5af0', '#2cb67d')}</g>`,
-  ],
+  ['a bar is straight', '<rect x="40" y="20" width="18" height="216" rx="9" fill="#c22"/>'],
   ['what is around specks stays clear', `${specks}<circle cx="128" cy="128" r="40" fill="#276"/>`],
 ])('%s, however finely its curves are divided', async (_, svg) => {
   const image = await draw(svg);
@@ -168,7 +165,7 @@ test('options reach the tracer in its own units, all of them', async () => {
     filterSpeckle: 16,
     cornerThreshold: Math.PI / 4,
     lengthThreshold: 4,
-    spliceThreshold: Math.PI / 4,
+    spliceThreshold: Math.PI / 8,
     pathPrecision: 2,
     maxIterations: 10,
   };

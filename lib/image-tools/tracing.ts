@@ -70,19 +70,21 @@ function traceOpaquePart(trace: Trace, image: PixelImage, { binary, hierarchical
 }
 
 function toTracerOptions(options: VectorizeOptions, { width, height }: Size): Required<VectorizeOptions> {
+  const { binary = false, mode = 'spline', hierarchical = 'stacked' } = options;
   const { filterSpeckle = 4, cornerThreshold = 60, lengthThreshold = 4, spliceThreshold = 45 } = options;
+  // The bands of most gradients meet the edges at 45 degrees, where they would bulge.
+  const mayHaveBands = !binary && hierarchical === 'stacked';
   return {
-    binary: options.binary ?? false,
-    mode: options.mode ?? 'spline',
-    hierarchical: options.hierarchical ?? 'stacked',
+    binary,
+    mode,
+    hierarchical,
     colorPrecision: 8 - (options.colorPrecision ?? 6), // the bits that don't count
     layerDifference: options.layerDifference ?? 16,
     filterSpeckle: filterSpeckle ** 2, // the area
-    // The bands of most gradients meet the edges at 45 degrees, where they would bulge.
-    cornerThreshold: toRadians(0.75 * cornerThreshold),
-    // It loses its way on long curves in many short pieces: circles would get dents.
-    lengthThreshold: lengthThreshold + Math.floor(Math.max(width, height) / 64),
-    spliceThreshold: toRadians(spliceThreshold),
+    cornerThreshold: toRadians(mayHaveBands ? 0.75 * cornerThreshold : cornerThreshold),
+    // It loses its way on a long curve of many points, and gives circles dents: so both make curves shorter.
+    lengthThreshold: lengthThreshold + Math.floor(Math.max(width, height) / 256),
+    spliceThreshold: toRadians(spliceThreshold / 2),
     pathPrecision: options.pathPrecision ?? 2,
     maxIterations: options.maxIterations ?? 10,
   };

@@ -2,6 +2,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { hasMorePages, parseMaterialGroups, parseMessages } from '@/lib/agent/parse-records';
 import type { AgentMaterialGroup, AgentMessage } from '@/lib/agent/records';
+import { normalizeToolCall } from '../tools/normalize-tool-call';
 
 export interface LoadedConversation {
   readonly messages: readonly AgentMessage[];
@@ -22,7 +23,7 @@ export async function fetchConversation(id: string, userId: string, signal: Abor
   for (;;) {
     const query = `limit=${PAGE_SIZE}&offset=${messages.length}&anchor=oldest&order=asc`;
     const answer = await requestJson(`${path}?${query}`, userId, signal);
-    const page = parseMessages(answer);
+    const page = parseMessages(answer, normalizeToolCall);
     messages.push(...page);
     signal.throwIfAborted();
     if (!hasMorePages(answer) || page.length === 0) break;

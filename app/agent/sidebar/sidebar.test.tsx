@@ -74,6 +74,16 @@ test('what could not be opened can be tried again', async () => {
   expect(store().error).toBeNull();
 });
 
+test('a question that a model wrote badly is there again', async () => {
+  const { host } = await open();
+  const toolCalls = [{ id: 'q', name: 'Ask-Question', arguments: '{"question":"Which?","options":["Dawn","Dus' }];
+  host.answer('api.request', sampleAnswer({ messages: [{ id: 'm', role: 'assistant', toolCalls }] }));
+  await row('Lamp').click();
+  await expect
+    .poll(() => store().messages[0]?.toolCalls)
+    .toEqual([{ id: 'q', name: 'ask_question', arguments: { question: 'Which?', options: ['Dawn', 'Dus'] } }]);
+});
+
 test('a conversation that was deleted elsewhere can be removed', async () => {
   const { host } = await open();
   host.answer('api.request', sampleAnswer({ error: 'Conversation not found' }, 404));

@@ -31,7 +31,7 @@ function answerService(request: string, { pathname, searchParams }: URL): Respon
     const none = { images: [], total: 0 };
     return Response.json({ all: { materials, total: materials.length }, uploaded: none, ai: none });
   }
-  changes.push(request);
+  if (!request.startsWith('GET')) changes.push(request);
   if (request.startsWith('DELETE')) left = left.filter((id) => id !== searchParams.get('id'));
   return Response.json({});
 }
