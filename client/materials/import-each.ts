@@ -34,13 +34,15 @@ export async function importEach<Result>(
   return results;
 }
 
-/** Before it is read: it may be a film, or a folder. Of images, only those with another ending are looked at here. */
+/** Before it is read: it may be a film, or a folder, whatever its name says. Usual endings are taken at their word here. */
 async function refuseOtherFile(file: File): Promise<void> {
   if (file.size > MAX_FILE_BYTES) throw new ImageRefusal(file.name, 'too-long');
-  if (file.type.startsWith('image/')) return;
   const head = await file
     .slice(0, HEAD_LENGTH)
     .arrayBuffer()
-    .catch(() => new ArrayBuffer());
+    .catch(() => {
+      throw new ImageRefusal(file.name, 'no-file');
+    });
+  if (file.type.startsWith('image/')) return;
   if (detectImageFormat(new Uint8Array(head)) === 'unknown') throw new ImageRefusal(file.name, 'unknown');
 }

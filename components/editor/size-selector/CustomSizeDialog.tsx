@@ -11,12 +11,9 @@ import {
   Label,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { isOutputPath, removeImageEnding } from '@/lib/generator/preset-support/export-metadata';
+import { getFileKey, isOutputPath } from '@/lib/generator/preset-support/export-metadata';
 import type { PresetSize } from '@/lib/generator/presets';
 import { CUSTOM_SIZE_LIMITS, FIRST_CUSTOM_SIZE, nameCustomSize, readCustomSize, renameForSize } from './custom-size';
-
-/** Equal for sizes whose files would replace each other, on some systems also where only capitals differ. */
-const getFileKey = (name: string): string => removeImageEnding(name).toLowerCase();
 
 interface FormProps {
   readonly takenNames: readonly string[];

@@ -9,6 +9,7 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { McpToolResult } from '@/desktop/shared/mcp';
+import { getPreset } from '@/lib/generator/presets';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { TestClient } from '@/service/testing/client';
 import { openTestService } from '@/service/testing/test-service';
@@ -168,10 +169,11 @@ describe('the editor', () => {
     await call('material_select', { id });
     const size = (name: string, width = 16) => ({ name, width, height: 16 });
     await call('style_update', { customSizes: { web: [size('a.png')] }, selectedSizes: { web: ['a.png'] } });
-    const customSizes = { ios: [size('../x.png'), size('b.png'), size('c.png', 0)] };
+    const ownSize = size(getPreset('ios')?.sizes[0]?.name ?? '');
+    const customSizes = { ios: [size('../x.png'), size('b.png'), size('c.png', 0), size('B'), ownSize] };
     const answer = await call('style_update', { customSizes, selectedSizes: { ios: ['b.png'] } });
     expect(answer.structuredContent).toMatchObject({
-      refusedSizes: [{ name: '../x.png' }, { name: 'c.png' }],
+      refusedSizes: [{ name: '../x.png' }, { name: 'c.png' }, { name: 'B' }, ownSize],
       editor: {
         customSizes: { web: [size('a.png')], ios: [size('b.png')] },
         selectedSizes: { web: ['a.png'], ios: ['b.png'] },

@@ -280,6 +280,10 @@ test('writes into a pipe, and puts no file in its place', async () => {
   await files.writeBinary({ data: bytes, outputPath });
   expect(statSync(outputPath).isFIFO()).toBe(true);
   expect(await reading).toBe('icon');
+  // As many as there are threads for files: the next file would wait behind them.
+  const unread = Array.from({ length: 4 }, () => files.writeBinary({ data: bytes, outputPath }));
+  await files.writeBinary({ data: bytes, outputPath: join(folder, 'icon.png') });
+  await Promise.all(unread.map((write) => expect(write).rejects.toThrow('Nobody reads from the pipe')));
 });
 
 test('extracts an archive, but nothing outside its folder', async () => {

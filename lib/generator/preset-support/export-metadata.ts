@@ -48,3 +48,6 @@ const IMAGE_ENDING = /\.(png|webp|jpe?g|svg|gif|avif|apng|bmp|tiff?|ico|icns)$/i
 
 /** The name of a size without the ending that its file gets anew: "logo.dark.png" → "logo.dark". */
 export const removeImageEnding = (name: string): string => name.replace(IMAGE_ENDING, '');
+
+/** Equal for sizes whose files would replace each other, on some systems also where only capitals differ. */
+export const getFileKey = (name: string): string => removeImageEnding(name).toLowerCase();

@@ -17,6 +17,7 @@ import { EndlessXmlError, readTags, writeOutEntities, XmlError, type XmlTag } fr
 
 const MAX_COST = 500_000;
 const MAX_DEPTH = 1000;
+const MAX_LENGTH = 67_108_864;
 /** For texts that are made to keep whoever measures them busy. */
 const MAX_STEPS = 20_000_000;
 /** To blur or to cut out takes a picture of its own. */
@@ -36,11 +37,26 @@ const SVG_NAMESPACE = 'http://www.w3.org/2000/svg';
  */
 export function measureDrawing(bytes: Uint8Array, measurePicture: (picture: Uint8Array) => number): number {
   try {
-    return new Drawing(writeOutEntities(decodeXml(bytes, true)), measurePicture).measure();
+    const text = decodeXml(bytes, true);
+    if (isTooLong(text)) return Number.POSITIVE_INFINITY;
+    return new Drawing(writeOutEntities(text), measurePicture).measure();
   } catch (error) {
     if (error instanceof EndlessXmlError) return Number.POSITIVE_INFINITY;
     throw error;
   }
+}
+
+/** To take it apart would need more memory than there is. Pictures within it don't count: they are read as a whole. */
+function isTooLong(text: string): boolean {
+  let length = text.length;
+  for (let at = text.indexOf('data:'); at >= 0 && length > MAX_LENGTH; ) {
+    const end = text.indexOf('"', at);
+    length -= (end < 0 ? text.length : end) - at;
+    at = end < 0 ? -1 : text.indexOf('data:', end);
+  }
+  let references = 0;
+  for (let at = text.indexOf('&'); at >= 0 && references <= MAX_COST; at = text.indexOf('&', at + 1)) references++;
+  return length > MAX_LENGTH || references > MAX_COST;
 }
 
 /** An element with all that is in it: the elements from its own number up to `end`. */
@@ -267,7 +283,11 @@ const readPeriod = (value: string): number =>
   readNumbers(value).reduce((sum, length) => sum + length, 0) || Number.POSITIVE_INFINITY;
 
 /** A marker stands at each corner of a line. */
-const countVertices = (line: string): number => Math.max(1, (line.match(/-?(?:\d+\.?\d*|\.\d+)/g)?.length ?? 0) / 2);
+function countVertices(line: string): number {
+  let numbers = 0;
+  for (const _ of line.matchAll(/-?(?:\d+\.?\d*|\.\d+)/g)) numbers++;
+  return Math.max(1, numbers / 2);
+}
 
 function readDataUrl(url: string): Uint8Array {
   try {

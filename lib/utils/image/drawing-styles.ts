@@ -1,5 +1,5 @@
 /** What the styles of an SVG make its elements draw besides themselves. */
-import { decodeSigns, type XmlTag } from './xml-tags';
+import { decodeSigns, EndlessXmlError, type XmlTag } from './xml-tags';
 
 export interface Declaration {
   readonly property: string;
@@ -14,9 +14,18 @@ export interface StyleRule {
 /** References, also by variables, and what takes a picture of its own. */
 const COSTLY = /url\(|var\(|blur\(|drop-shadow\(/i;
 
+/** Fonts can lie in a sheet, but all else is short. */
+const MAX_CSS_LENGTH = 8_388_608;
+const MAX_VARIABLES = 10_000;
+
+function assertShort(css: string): void {
+  if (css.length > MAX_CSS_LENGTH) throw new EndlessXmlError('The styles are endless');
+}
+
 /** Those that draw something more. */
-export const readDeclarations = (css: string): Declaration[] =>
-  unescapeCss(css)
+export function readDeclarations(css: string): Declaration[] {
+  assertShort(css);
+  return unescapeCss(css)
     .split(';')
     .flatMap((declaration) => {
       const colon = declaration.indexOf(':');
@@ -25,6 +34,7 @@ export const readDeclarations = (css: string): Declaration[] =>
         ? [{ property: declaration.slice(0, colon).trim().toLowerCase(), value }]
         : [];
     });
+}
 
 export const findReferences = (value: string): string[] =>
   Array.from(
@@ -44,12 +54,15 @@ export function readFragment(address: string): string | null {
 }
 
 /** All that any variable names: which of them is meant where is left out. */
-export const readVariables = (text: string): readonly string[] =>
-  text.includes('--')
-    ? Array.from(unescapeCss(decodeSigns(text)).matchAll(/--[\w-]+\s*:[^;}<]*/g), ([css]) => css).flatMap(
-        findReferences,
-      )
-    : [];
+export function readVariables(text: string): readonly string[] {
+  const references: string[] = [];
+  if (!text.includes('--')) return references;
+  for (const [css] of unescapeCss(decodeSigns(text)).matchAll(/--[\w-]+\s*:[^;}<]*/g)) {
+    references.push(...findReferences(css));
+    if (references.length > MAX_VARIABLES) throw new EndlessXmlError('There are too many variables');
+  }
+  return references;
+}
 
 const unescapeCss = (css: string): string =>
   css.includes('\\')
@@ -67,6 +80,7 @@ export function readStyles(text: string): StyleRule[] {
   for (let start = text.search(STYLE_SHEET); start >= 0; ) {
     const end = text.indexOf('</', start);
     const sheet = text.slice(text.indexOf('>', start) + 1, end < 0 ? undefined : end);
+    assertShort(sheet);
     for (const rule of decodeSigns(sheet).split('}')) {
       // Rules can stand in others.
       const [body = '', selectors] = rule.split('{').reverse();

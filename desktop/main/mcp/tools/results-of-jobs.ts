@@ -158,9 +158,11 @@ const remoteEditSelectIterationTool: HostTool = async (args, context) => {
   });
 };
 
-const remoteEditDeleteIterationTool: HostTool = (args, context) => {
+const remoteEditDeleteIterationTool: HostTool = async (args, context) => {
   const [imageId = ''] = requireText(args, ['imageId'], 'imageId is required');
-  return passOn(context, 'DELETE', `/api/ai/generate?id=${encode(imageId)}`);
+  const result = await passOn(context, 'DELETE', `/api/ai/generate?id=${encode(imageId)}`);
+  if (!result.isError) context.notifyMaterialsChanged({}); // the window lists results
+  return result;
 };
 
 export const jobResultTools: Readonly<Record<string, HostTool>> = {

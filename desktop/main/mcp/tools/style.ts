@@ -6,7 +6,9 @@ import {
   reorderBackgroundLayers,
   updateBackgroundLayer,
 } from '@/lib/generator/change-style';
-import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
+import { getFileKey, isUsableSize } from '@/lib/generator/preset-support/export-metadata';
+import { getPreset } from '@/lib/generator/presets';
+import type { PresetSize } from '@/lib/generator/presets/types';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
 import { describeError } from '@/lib/utils/describe-error';
@@ -28,8 +30,19 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 /** Presets and sizes come from agents: what doesn't fit is left out. */
 export function readSelection(given: ToolArguments): ExportSelection {
   const { selectedPresets, selectedSizes, customSizes } = normalizeExportSelection(given);
-  const drawable = Object.entries(customSizes).map(([preset, sizes]) => [preset, sizes.filter(isUsableSize)]);
-  return { selectedPresets, selectedSizes, customSizes: Object.fromEntries(drawable) };
+  const usable = Object.entries(customSizes).map(([preset, sizes]) => [preset, keepUsableSizes(preset, sizes)]);
+  return { selectedPresets, selectedSizes, customSizes: Object.fromEntries(usable) };
+}
+
+/** Of two sizes that would write one file, only the first is kept, and none that is named like the platform's own. */
+function keepUsableSizes(preset: string, sizes: readonly PresetSize[]): readonly PresetSize[] {
+  const taken = new Set(getPreset(preset)?.sizes.map(({ name }) => getFileKey(name)));
+  return sizes.filter((size) => {
+    const key = getFileKey(size.name);
+    const isUsable = isUsableSize(size) && !taken.has(key);
+    if (isUsable) taken.add(key);
+    return isUsable;
+  });
 }
 
 /** The part of the editor's state that a patch changes. Sizes of presets that it doesn't name stay. */
@@ -56,7 +69,7 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
   const kept: readonly unknown[] = Object.values(readSelection({ customSizes }).customSizes).flat();
   const refusedSizes = given.filter((size) => !kept.includes(size));
   const message =
-    'Some custom sizes were left out. Each needs a relative path without ".." as its name, and a width and a height of 1 to 4096 pixels.';
+    'Some custom sizes were left out. Each needs a relative path without ".." as its name, which no other file of its platform has, and a width and a height of 1 to 4096 pixels.';
   return refusedSizes.length > 0 ? { refusedSizes, message } : {};
 }
 

@@ -86,6 +86,7 @@ export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
     `<image href="data:image/svg+xml;base64,${btoa(svg(multiply((id) => `<use href="#a${id}"/>`, group)))}"/>`,
   ),
   'dashes.svg': svg(`<g style="stroke:red;stroke-dasharray:.0001">${'<path d="M0 0 20 20"/>'.repeat(5000)}</g>`),
+  'references.svg': svg(`<text>${'&lt;'.repeat(600_000)}</text>`),
   'deep.svg': svg('<g>'.repeat(4000) + '</g>'.repeat(4000)),
 };
 
