@@ -80,11 +80,13 @@ test('a failed load says why, and a missing page counts as loaded', async () => 
 });
 
 test('the console’s messages and uncaught errors reach the host with their level', async () => {
+  const url = running.addPage(`<script>console.warn('careful', 1, null);\nthrow new Error('bad');</script>`);
   const messages: unknown[] = [];
-  const stop = page.on('console', ({ level, message, line }) => messages.push([level, message.split('\n')[0], line]));
-  await follow(() =>
-    page.load(running.addPage(`<script>console.warn('careful', 1, null);\nthrow new Error('bad');</script>`)),
-  );
+  const stop = page.on('console', ({ level, message, line, source }) => {
+    // Of files that the pages before have missed the engine can tell late.
+    if (source === url || source === '') messages.push([level, message.split('\n')[0], line]);
+  });
+  await follow(() => page.load(url));
   stop();
   expect(messages).toEqual([
     ['warn', 'careful 1 null', 1],
