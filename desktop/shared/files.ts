@@ -38,7 +38,7 @@ export interface DesktopExportDirectoryChoice {
   readonly path: string | null;
   /** Null when the folder holds no project of the selected presets. */
   readonly filterContext: DesktopExportFilterContext | null;
-  /** Those that belong into a project, when the folder holds something else. */
+  /** Those that belong into a project, when the folder is that of another. */
   readonly presetsWithoutProject?: readonly string[];
 }
 

@@ -1,5 +1,4 @@
 // The host's only reader and writer of files that the user chose.
-import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { unzipSync } from 'fflate';
 import type {
@@ -17,7 +16,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import { IMAGE_EXTENSIONS } from '@/lib/utils/image/image-format';
 import { readWholeFile } from '../image-import/image-gate';
-import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../project-detection';
+import { createDesktopExportFilterContext, findPresetsWithoutProject, looksLikeProject } from '../project-detection';
 import type { DesktopStore } from '../store/desktop-store';
 import type { ExportLogKind } from '../store/export-log';
 import { findSameResources } from './android-resources';
@@ -139,13 +138,12 @@ export class NativeFileService {
     const path = resolve(chosen);
     this.#chosenFolders.add(path);
     const { selectedPresets } = request;
-    const [filterContext, presetsWithoutProject, present] = await Promise.all([
+    const [filterContext, presetsWithoutProject, isProject] = await Promise.all([
       createDesktopExportFilterContext(path, selectedPresets),
       findPresetsWithoutProject(path, selectedPresets),
-      readdir(path).catch(() => []),
+      looksLikeProject(path),
     ]);
-    // Nobody takes an empty folder for a project.
-    const isStray = presetsWithoutProject.length > 0 && present.length > 0;
+    const isStray = presetsWithoutProject.length > 0 && isProject;
     return { canceled: false, path, filterContext, ...(isStray && { presetsWithoutProject }) };
   }
 

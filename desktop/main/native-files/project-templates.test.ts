@@ -404,14 +404,16 @@ test('tells when an Android app leaves its icon open, and when another build has
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
 });
 
-test('tells which platforms have no project in a folder that is not empty', async () => {
+test('tells which platforms have no project in the folder of another, and nothing where icons are collected', async () => {
   const choose = async (inside = '') => {
     shell.dialogs.chooseFolder = async () => join(folder, inside);
     return (await files.chooseExportDirectory({ suggestedName: '', selectedPresets: ['ios', 'tauri', 'web'] }))
       .presetsWithoutProject;
   };
+  await exportToFolder('ios', 'web');
+  plant({ 'notes.txt': '' });
   expect(await choose()).toBeUndefined();
-  plant(xcode);
+  plant({ ...xcode, 'Kite/Info.plist': '' });
   expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
 });
 

@@ -24,6 +24,15 @@ export async function createDesktopExportFilterContext(
   return detections.length > 0 ? { outputDirectory: folder.path, detections } : null;
 }
 
+/** What stands at the top of a project of any kind. Icons that were exported before are no sign of one. */
+const PROJECT_ENTRY =
+  /^(\.git|package\.json|pubspec\.yaml|Cargo\.toml|go\.mod|pom\.xml|CMakeLists\.txt|Podfile|Info\.plist|.+\.(swift|gradle|gradle\.kts|xcodeproj|xcworkspace|sln|csproj))$/;
+
+export async function looksLikeProject(outputDirectory: string): Promise<boolean> {
+  const entries = await new ProjectFolder(resolve(outputDirectory)).list();
+  return entries.some(({ name }) => PROJECT_ENTRY.test(name));
+}
+
 /** The chosen presets that belong into a project when the folder holds none for them. */
 export async function findPresetsWithoutProject(
   outputDirectory: string,
