@@ -103,8 +103,8 @@ test('updates with a click or a quit, and opens the version before when a new on
     expect(await check(page)).toMatchObject({ phase: 'downloaded', availableVersion: version });
   const restart = async (version: string, message: string) => {
     await load(version);
-    await page.getByRole('button', { name: 'Restart & Update' }).click();
-    await page.waitForEvent('close');
+    // The page can be gone before the click is done.
+    await Promise.all([page.waitForEvent('close'), page.getByRole('button', { name: 'Restart & Update' }).click()]);
     // The new version may have a page, too, before the old one comes back.
     page = await eventually(`somebody reads "${message}"`, async () => {
       const next = await app.page();
