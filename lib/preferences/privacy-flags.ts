@@ -20,6 +20,9 @@ declare global {
 /** Web storage entries; the preferences of similar names carry the same choices from device to device. */
 const PRIVACY_FLAGS = { cloudSyncEnabled: 'privacy-cloud-sync', analyticsEnabled: 'privacy-analytics' } as const;
 
+/** What web storage has no room for holds as long as the page. */
+let unstored: Partial<PrivacyChoices> | null = null;
+
 const toKey = (userId: string | null) => `glimbra-privacy-choices:${toStorageUserId(userId)}`;
 
 export function isCloudSyncAllowed(): boolean {
@@ -37,6 +40,7 @@ export const readPrivacyFlags = (): PrivacyChoices => ({
 
 /** Without what this device has never heard of the user. */
 export function readKnownChoices(): Partial<PrivacyChoices> {
+  if (unstored) return unstored;
   try {
     const known = Object.entries(PRIVACY_FLAGS).map(([name, flag]) => [name, localStorage.getItem(flag)] as const);
     return Object.fromEntries(
@@ -47,18 +51,23 @@ export function readKnownChoices(): Partial<PrivacyChoices> {
   }
 }
 
-/** Fails when web storage does: the old choices then still hold. */
 export function writePrivacyFlags(choices: Partial<PrivacyChoices>): void {
   const known = { ...readKnownChoices(), ...choices };
-  showFlags(known);
-  localStorage.setItem(toKey(getSessionUserId()), JSON.stringify(known));
+  showFlags(known, () => localStorage.setItem(toKey(getSessionUserId()), JSON.stringify(known)));
 }
 
-function showFlags(choices: Partial<PrivacyChoices>): void {
-  for (const [name, flag] of Object.entries(PRIVACY_FLAGS)) {
-    const choice = choices[name as keyof PrivacyChoices];
-    if (choice === undefined) localStorage.removeItem(flag);
-    else localStorage.setItem(flag, String(choice));
+function showFlags(choices: Partial<PrivacyChoices>, keep = () => {}): void {
+  try {
+    for (const [name, flag] of Object.entries(PRIVACY_FLAGS)) {
+      const choice = choices[name as keyof PrivacyChoices];
+      if (choice === undefined) localStorage.removeItem(flag);
+      else localStorage.setItem(flag, String(choice));
+    }
+    keep();
+    unstored = null;
+  } catch (error) {
+    console.error('Failed to store the privacy choices:', error);
+    unstored = choices;
   }
   window.dispatchEvent(new CustomEvent('privacy-settings-changed', { detail: readPrivacyFlags() }));
 }

@@ -87,14 +87,27 @@ async function save(
   write: PreferenceWrite | false,
   messages: { readonly refused: string; readonly failed: string },
 ): Promise<boolean> {
+  const isKept = writeLocally(values, messages.failed);
+  // The account is told all the same.
+  if (!write) return isKept;
   try {
-    for (const [name, value] of Object.entries(values)) localStorage.setItem(name, value);
-    if (!write || (await postUserPreferences(write))) return true;
+    if (await postUserPreferences(write)) return true;
     console.error(messages.refused);
   } catch (error) {
     console.error(messages.failed, error);
   }
   return false;
+}
+
+/** False without web storage, or without room in it. */
+function writeLocally(values: PreferenceMap, failure: string): boolean {
+  try {
+    for (const [name, value] of Object.entries(values)) localStorage.setItem(name, value);
+    return true;
+  } catch (error) {
+    console.error(failure, error);
+    return false;
+  }
 }
 
 function readLocally(name: UserPreferenceName): string | undefined {
