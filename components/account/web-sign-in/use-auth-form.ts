@@ -51,10 +51,18 @@ export function useAuthForm({ initialMode, initialCode, attempt, ...on }: AuthFo
       await on.onSignedIn();
     });
 
+  /** Only the answer may have been lost: asked again, the service would say that the user exists already. */
+  const enterNewAccount = async (failure: unknown) => {
+    if (botCheck.isOn) throw failure; // its proof has been used
+    const entered = await authClient.signIn.email({ email, password }).catch(() => null);
+    if (!entered || entered.error) throw failure;
+    return entered;
+  };
+
   const signUp = () =>
     attempt.attempt({ log: 'Auth error', failure: 'Failed to sign up' }, async () => {
       const account = { email, password, name: createRandomName(), ...(isInvitationRequired && { invitationCode }) };
-      requireSuccess(await authClient.signUp.email(account, botCheck.options));
+      requireSuccess(await authClient.signUp.email(account, botCheck.options).catch(enterNewAccount));
       await (emailConfig?.autoVerify ? on.onSignedIn() : on.onRegistered());
     });
 
