@@ -6,7 +6,7 @@ import { useUiStore } from '@/stores/ui';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
 import { forgetSession, refetchSession } from './auth-session';
-import { isLockDenied, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { isLockDenied, SESSION_BEGUN, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
 import { dispatchUserSignOut } from './sign-out-event';
 
 /** Learns who is signed in, now and after each change. Gives what ends it. */
@@ -57,6 +57,7 @@ export function followSharedSession(): () => void {
 
   const channel = new BroadcastChannel(SESSION_CHANNEL);
   channel.addEventListener('message', ({ data }) => {
+    if (data === SESSION_BEGUN) return void learn();
     if (data !== THIS_PAGE) forgetSession();
     letGo();
   });
