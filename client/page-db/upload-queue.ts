@@ -1,4 +1,4 @@
-/** Uploads that failed, as long as they wait for another try. */
+/** Uploads that the account hasn't got yet, as long as they are tried. */
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
@@ -48,6 +48,8 @@ export async function addPendingUpload(file: File, userId: UserId | undefined, e
     return upload.id;
   });
 }
+
+export const getPendingUpload = (id: string): Promise<PendingUploadRecord | undefined> => materialsStore.get(STORE, id);
 
 /** Those that are still tried, the oldest first. */
 export async function getPendingUploads(userId?: UserId): Promise<readonly PendingUploadRecord[]> {
