@@ -51,6 +51,13 @@ export async function addPendingUpload(file: File, userId: UserId | undefined, e
 
 export const getPendingUpload = (id: string): Promise<PendingUploadRecord | undefined> => materialsStore.get(STORE, id);
 
+/** Whether an image that lies in this page waits to get into the account. */
+export async function isImageWaiting(imageId: string, userId: UserId): Promise<boolean> {
+  const fileHash = (await materialsStore.get('uploadedImages', imageId))?.fileHash;
+  const same = fileHash ? await materialsStore.getAllFromIndex(STORE, 'fileHash', fileHash) : [];
+  return same.some((upload) => isRetried(upload) && upload.storageUserId === toStorageUserId(userId));
+}
+
 /** Those that are still tried, the oldest first. */
 export async function getPendingUploads(userId?: UserId): Promise<readonly PendingUploadRecord[]> {
   const own = await materialsStore.getAllFromIndex(STORE, 'storageUserId', toStorageUserId(userId));

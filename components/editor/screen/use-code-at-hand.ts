@@ -32,6 +32,8 @@ const loadCode = () =>
 const loadCodeWithoutHost = () => [
   import('@/client/materials/import-in-page'),
   import('@/client/page-db/materials-db'),
+  import('@/client/page-db/pending-uploads'),
+  import('@/client/page-db/pending-exports'),
   import('../export/download-icon-pack'),
   import('../export/remember-in-page'),
 ];
