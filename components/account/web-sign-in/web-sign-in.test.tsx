@@ -130,14 +130,22 @@ test('a new account that waits for its mail is told so, until the dialog closes'
 
 const REFUSED = () => Response.json({ message: 'Invalid email or password' }, { status: 401 });
 
-test.each<[string, () => Response, string | null]>([
-  ['is there', () => Response.json(SIGNED_IN), null],
-  ['is not', REFUSED, 'No connection to Glimbra. Please check your network and try again.'],
-])('when the answer to a sign-up is lost, and the account %s', async (_, answerSignIn, message) => {
+const HANG_UP = (): Response => {
+  throw new TypeError('Failed to fetch');
+};
+const GATEWAY = () => new Response('<h1>Bad gateway</h1>', { status: 502 });
+const NO_CONNECTION = 'No connection to Glimbra. Please check your network and try again.';
+
+test.each<[string, () => Response, () => Response, string | null]>([
+  ['is there', HANG_UP, () => Response.json(SIGNED_IN), null],
+  ['is there, behind a gateway', GATEWAY, () => Response.json(SIGNED_IN), null],
+  ['is not', HANG_UP, REFUSED, NO_CONNECTION],
+  ['is not, behind a gateway', GATEWAY, REFUSED, 'Failed to sign up'],
+])('when the answer to a sign-up is lost, and the account %s', async (_, answerSignUp, answerSignIn, message) => {
   configure();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   service.mockImplementation((path) => {
-    if (path === '/sign-up/email') throw new TypeError('Failed to fetch');
+    if (path === '/sign-up/email') return answerSignUp();
     return path === '/sign-in/email' ? answerSignIn() : Response.json(SIGNED_IN);
   });
   await open({ initialMode: 'signup' });
