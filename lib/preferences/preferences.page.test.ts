@@ -172,6 +172,27 @@ test('what the user had allowed before doesn’t undo, as a late write, what ano
   await vi.waitFor(() => expect(ofAccount).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }));
 });
 
+test('a permission that was lost on its way is never sent late; it takes back the prohibition that waits', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  let status = 500;
+  const ofAccount = { privacy_cloud_sync: 'false' };
+  install(async ({ method, body }) => {
+    if (method === 'GET') return sampleAnswer({ preferences: ofAccount });
+    if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
+    return sampleAnswer('', status);
+  });
+  localStorage.setItem('glimbra-unsaved-preferences:mia', '{"privacy_cloud_sync":"true"}'); // by a former version
+  useSessionStore.getState().setSession(sampleSession('mia'));
+  for (const cloudSyncEnabled of [false, true]) await savePrivacyChoices({ cloudSyncEnabled }, true);
+  status = 200;
+  expect(await mayCopyToCloud('user:mia')).toBe(false);
+  expect(isCloudSyncAllowed()).toBe(false);
+
+  ofAccount.privacy_cloud_sync = 'true'; // on another device
+  await readSide();
+  expect(await mayCopyToCloud('user:mia')).toBe(true);
+});
+
 test.each([
   [null, true],
   ['true', true],
