@@ -86,6 +86,19 @@ test('an answer for a former user is dropped', async () => {
   expect(await readSide()).toBe('left');
 });
 
+test('a guest’s app name goes along into the first account, and is nobody else’s from then on', async () => {
+  install(sampleAnswer({ preferences: {} }));
+  const readNameOf = (userId: string | null) => {
+    useSessionStore.getState().setSession(userId ? sampleSession(userId) : null);
+    return getUserPreference('react_native_ios_app_name', '', userId !== null);
+  };
+  await readNameOf(null);
+  await setUserPreference('react_native_ios_app_name', 'SecretBankApp', false);
+  const names = [];
+  for (const user of ['ada', 'bob', null, 'ada']) names.push(await readNameOf(user));
+  expect(names).toEqual(['SecretBankApp', '', '', 'SecretBankApp']);
+});
+
 test('what the service refuses is kept on this device, and told', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   install(sampleAnswer('', 401));
