@@ -139,7 +139,7 @@ test.each([
   else takeUpload = answerAfterDeletion({ cloudSynced: true });
   await checkAndProcessPendingUploads('ada');
   await hasLogged('Successfully uploaded');
-  expect(deleted).toEqual(expected);
+  await expect.poll(() => deleted).toEqual(expected);
 });
 
 test('an image that too many others have pushed out of the queue stays in the account', async () => {

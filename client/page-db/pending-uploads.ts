@@ -1,4 +1,4 @@
-/** Sends the images again that couldn't be uploaded, for pages without a host. */
+/** Sends images into the account, and again later those that didn't get there, for pages without a host. */
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { CLOUD_KINDS } from '@/lib/materials/kinds';
@@ -74,7 +74,7 @@ function schedulePendingUploadPass(userId: string, signal: AbortSignal): void {
   cancelScheduledPass ??= scheduleAfterPageSettled(run, { idleTimeoutMs: IDLE_TIMEOUT_MS });
 }
 
-/** Nobody may open the page anew for hours. */
+/** Else they would wait until somebody opens the page anew. */
 async function scheduleNextTry(userId: string, signal: AbortSignal): Promise<void> {
   const waiting = await getPendingUploads(userId);
   if (waiting.length === 0 || signal.aborted) return;
@@ -122,7 +122,7 @@ export async function sendAtOnce(id: string, userId: string): Promise<void> {
   const upload = await getPendingUpload(id);
   if (!upload) return;
   const isWanted = () => getSessionUserId() === userId;
-  // What fails now has waited its first time only once the usual pause is over.
+  // A failure doesn't count yet: the queue is for what has failed once.
   if (await uploadPendingUpload(upload, isWanted, async () => {})) {
     triggerRecentMaterialsUpdate();
     await sendPendingExports(userId);
@@ -153,7 +153,7 @@ async function tryUpload(
     const answer = await sendUpload(upload, isWanted);
     if (!answer) return false;
     if (answer.ok) {
-      await takeAnswer(upload, await answer.json().catch(() => null));
+      await takeAnswer(upload, await answer.json());
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
@@ -175,7 +175,7 @@ async function takeAnswer(upload: PendingUploadRecord, answer: unknown): Promise
   const cloudId = textOrNull(image.id);
   if (await isUploadForgotten(upload)) {
     // One that was there before may be another device's.
-    if (cloudId && isKept(answer) && answer.found !== true) await deleteFromAccount(cloudId, upload.storageUserId);
+    if (cloudId && isKept(answer) && answer.found !== true) void deleteFromAccount(cloudId, upload.storageUserId);
     return;
   }
   await removePendingUpload(upload.id);
