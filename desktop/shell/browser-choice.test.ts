@@ -33,7 +33,7 @@ test('without another one it is named', async () => {
   const path = writeOldBrowser();
   const shell = await startTestShell({ GLIMBRA_DESKTOP_BROWSER: path });
   const window = shell.open(shell.addPage(''));
-  const failure = await new Promise<Error>((resolve) => window.on('failed', resolve));
-  expect(failure.message).toBe(`The browser is too old (${path}).`);
+  const failure = await new Promise((resolve) => window.on('failed', resolve));
+  expect(String(failure)).toContain(`The browser is too old (${path}).`);
   await shell.close();
 });

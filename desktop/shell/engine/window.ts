@@ -147,20 +147,21 @@ export class HostWindow implements ShellWindow {
   async #open(): Promise<void> {
     const { title, icon, backgroundColor = '#ffffff', profile, width, height, minimumSize } = this.options;
     const { engines, profileFolder } = this.services;
-    const open = (): Promise<Engine> =>
-      engines
-        .open({
+    const open = async (): Promise<Engine> => {
+      try {
+        return await engines.open({
           profileFolder: profileFolder(profile),
           startAddress: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
           size: { width, height },
           looks: { title, icon },
           isHidden: () => !this.isVisible,
-        })
-        .catch((error) => {
-          const isTooOld = error instanceof OutdatedBrowser;
-          if (isTooOld && engines.services.browsers.passOver(error.executable)) return open();
-          throw error;
         });
+      } catch (error) {
+        const isTooOld = error instanceof OutdatedBrowser;
+        if (isTooOld && engines.services.browsers.passOver(error.executable)) return open();
+        throw error;
+      }
+    };
     const engine = await open().catch((error) => {
       if (error instanceof ClosedAtStart) this.#closedUnasked();
       else if (!engines.isClosing) this.#fail(error);
