@@ -6,31 +6,15 @@ import { FakeShell } from '@/desktop/shell/testing/fake-shell';
 import { createDesktopIconPackZip, finishIconPack, placePackFiles, renderIconPack } from '@/lib/generator/pack';
 import { getAllPresets } from '@/lib/generator/presets';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
-import type { IconRaster } from '@/lib/generator/raster';
 import { createDesktopExportFilterContext } from '../project-detection';
 import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
 import { NativeFileService } from '.';
 
 const OLD = 'old';
 
-vi.mock(import('@/lib/generator/raster'), () => {
-  const file = async () => new Blob(['new']);
-  const raster: IconRaster = {
-    width: 1,
-    height: 1,
-    ready: async () => undefined,
-    pixels: () => Promise.reject(new Error('nothing is drawn')),
-    alphaBounds: async () => null,
-    toPng: file,
-    toQuickPng: file,
-    toWebp: file,
-    toOpaquePng: file,
-    quantized: () => raster,
-    shrunk: () => raster,
-    centred: () => raster,
-    over: () => raster,
-    silhouette: () => raster,
-  };
+vi.mock(import('@/lib/generator/raster'), async () => {
+  const { createRasterStub } = await import('@/lib/generator/raster/testing/raster-stub');
+  const raster = createRasterStub(new Blob(['new']));
   return {
     rasterFromBlob: async () => raster,
     renderIconRaster: async () => raster,

@@ -1,0 +1,26 @@
+import type { IconRaster } from '../types';
+
+/** Stands for an image where nothing can be drawn: a file of any kind, and its pixels. Further steps change nothing. */
+export function createRasterStub(
+  file: Blob,
+  readPixels: () => Promise<Uint8ClampedArray<ArrayBuffer>> = async () => new Uint8ClampedArray(4),
+): IconRaster {
+  const write = async () => file;
+  const raster: IconRaster = {
+    width: 1,
+    height: 1,
+    ready: async () => undefined,
+    pixels: async () => ({ data: await readPixels(), width: 1, height: 1, colorSpace: 'srgb' }),
+    alphaBounds: async () => null,
+    toPng: write,
+    toQuickPng: write,
+    toWebp: write,
+    toOpaquePng: write,
+    quantized: () => raster,
+    shrunk: () => raster,
+    centred: () => raster,
+    over: () => raster,
+    silhouette: () => raster,
+  };
+  return raster;
+}
