@@ -18,6 +18,8 @@ export type ReplacedFiles = ReadonlyMap<PlacedFile, readonly string[]>;
 export interface OwnPlaces {
   /** Path in the export → where the project looks for the file. */
   readonly moves: ReadonlyMap<string, string>;
+  /** Path in the export → what that text calls files which have moved, and what it is to call them. */
+  readonly renamed?: ReadonlyMap<string, ReadonlyMap<string, string>>;
   /** What has the project show another icon, and isn't ours to change. */
   readonly obstacles: readonly string[];
 }

@@ -196,6 +196,7 @@ const xcode: Template = {
       { idiom: 'mac', scale: '1x', size: '16x16' },
     ),
   ),
+  'Kite/Assets.xcassets/Contents.json': '{}',
 };
 
 let folder: string;
