@@ -1,4 +1,5 @@
-import type { IconRaster } from '../types';
+import type { PresetSize } from '../../presets';
+import type { IconRaster, RenderedRaster } from '../types';
 
 /** Stands for an image where nothing can be drawn: a file of any kind, and its pixels. Further steps change nothing. */
 export function createRasterStub(
@@ -24,4 +25,15 @@ export function createRasterStub(
     silhouette: () => raster,
   };
   return raster;
+}
+
+/** For `vi.mock`: all of the module that draws whole packs. */
+export function stubRendering(file: Blob) {
+  const raster = createRasterStub(file);
+  return {
+    rasterFromBlob: async () => raster,
+    renderIconRaster: async () => raster,
+    renderRastersForPreset: async (_source: string, sizes: readonly PresetSize[]): Promise<RenderedRaster[]> =>
+      sizes.map((size) => ({ ...size, scale: 1, format: size.preferredFormat ?? 'png', raster })),
+  };
 }
