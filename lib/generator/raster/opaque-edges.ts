@@ -73,17 +73,24 @@ function measureTile(image: PixelImage): Float32Array | null {
   );
   if (edges.length === 0 || !areOpaque(image, edges)) return null;
   const { data } = image;
-  const [red = 0, green = 0, blue = 0] = [0, 1, 2].map(
-    (channel) => edges.map((pixel) => data[pixel + channel] ?? 0).sort((a, b) => a - b)[edges.length >> 1],
+  const rankOf = (values: readonly number[], share = 0.5) =>
+    values.toSorted((a, b) => a - b)[Math.floor(values.length * share)] ?? 0;
+  const [red = 0, green = 0, blue = 0] = [0, 1, 2].map((channel) =>
+    rankOf(edges.map((pixel) => data[pixel + channel] ?? 0)),
   );
+  const measure = (at: number) => {
+    const differences = [(data[at] ?? 0) - red, (data[at + 1] ?? 0) - green, (data[at + 2] ?? 0) - blue] as const;
+    return Math.sqrt(differences[0] ** 2 + differences[1] ** 2 + differences[2] ** 2);
+  };
   let farthest = 0;
   const distances = Float32Array.from({ length: data.length / 4 }, (_, pixel) => {
-    const at = pixel * 4;
-    const differences = [(data[at] ?? 0) - red, (data[at + 1] ?? 0) - green, (data[at + 2] ?? 0) - blue] as const;
-    const distance = Math.sqrt(differences[0] ** 2 + differences[1] ** 2 + differences[2] ** 2);
+    const distance = measure(pixel * 4);
     // Colours that hardly show are far from exact.
-    if ((data[at + 3] ?? 0) >= LEAST_ALPHA) farthest = Math.max(farthest, distance);
+    if ((data[pixel * 4 + 3] ?? 0) >= LEAST_ALPHA) farthest = Math.max(farthest, distance);
     return distance;
   });
-  return farthest < LEAST_DISTANCE ? null : distances.map((distance) => Math.min(1, distance / farthest));
+  if (farthest < LEAST_DISTANCE) return null;
+  // The ground can be a gradient. What touches the edges in few places is none of it.
+  const ground = Math.min(rankOf(edges.map(measure), 0.9), farthest / 2);
+  return distances.map((distance) => Math.min(1, Math.max(0, distance - ground) / (farthest - ground)));
 }
