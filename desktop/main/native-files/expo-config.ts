@@ -16,6 +16,8 @@ const ICONS: readonly (readonly [icon: string, keys: readonly string[]])[] = [
   ['assets/images/adaptive-icon-background.png', ['android', 'adaptiveIcon', 'backgroundImage']],
   ['assets/images/adaptive-icon-monochrome.png', ['android', 'adaptiveIcon', 'monochromeImage']],
 ];
+/** So many of them, a config has to name: only some launchers show the last one. */
+const NEEDED = 3;
 /** An export has no files of their own for them. */
 const FURTHER_ICONS = [
   ['ios', 'icon'],
@@ -24,6 +26,8 @@ const FURTHER_ICONS = [
   ['ios', 'icon', 'tinted'],
   ['android', 'icon'],
 ];
+/** The native projects that are made of a config, with copies of its icons. Once there, builds take those. */
+const GENERATED = ['android', 'ios'];
 /** Wins over the icon of its app. */
 const LAYERED_ICON = /\.icon["']/;
 
@@ -39,6 +43,7 @@ export async function followExpoConfig(project: ProjectFolder, paths: readonly s
     obstacles: await findObstacles(
       project,
       config,
+      paths,
       ICONS.map(([icon]) => moves.get(icon) ?? icon),
     ),
   };
@@ -64,19 +69,26 @@ function placeIcons(config: unknown, paths: readonly string[]): ReadonlyMap<stri
   return moves;
 }
 
-async function findObstacles(project: ProjectFolder, config: unknown, places: readonly string[]) {
+async function findObstacles(
+  project: ProjectFolder,
+  config: unknown,
+  paths: readonly string[],
+  places: readonly string[],
+): Promise<readonly string[]> {
   const texts = await Promise.all(CONFIGS.map((name) => project.readText(name)));
+  const present = CONFIGS.filter((_, index) => texts[index] !== null);
+  if (present.length === 0) return [];
   const text = texts.join();
-  const [icon = '', foreground = '', background = ''] = places;
-  const isNamed = [icon, foreground, background].every((place) => text.includes(place)) && !LAYERED_ICON.test(text);
-  const others = FURTHER_ICONS.map((keys) => findFile(config, keys)).filter((path) => path !== undefined);
-  const favicon = findFile(config, ['web', 'favicon']);
-  return [
-    ...(isNamed && others.every((path) => places.includes(path))
-      ? []
-      : CONFIGS.filter((_, index) => texts[index] !== null).slice(0, 1)),
-    ...(favicon && !places.includes(favicon) && (await project.exists(favicon)) ? [favicon] : []),
-  ];
+  const further = FURTHER_ICONS.map((keys) => findFile(config, keys)).filter((path) => path !== undefined);
+  const isFollowed =
+    places.slice(0, NEEDED).every((place) => text.includes(place)) &&
+    further.every((path) => places.includes(path)) &&
+    !LAYERED_ICON.test(text);
+  const copies = [findFile(config, ['web', 'favicon']), ...GENERATED].map(async (path) => {
+    const isNew = [...places, ...paths].some((exported) => `${exported}/`.startsWith(`${path}/`));
+    return path && !isNew && (await project.exists(path)) ? [path] : [];
+  });
+  return [...(isFollowed ? [] : present.slice(0, 1)), ...(await Promise.all(copies)).flat()];
 }
 
 /** A file inside the project. */

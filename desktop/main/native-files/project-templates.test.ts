@@ -232,6 +232,7 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
   ['Electron', electronVite, 'build', ['electron'], ['icon.png', '../resources/icon.png']],
   ['an extension', extension, '', ['chrome-extension'], ['manifest.json']],
   ['Expo', expo, '', ['expo'], ['assets/favicon.png']],
+  ['Expo with native projects', { ...reactNative, 'app.json': '{}' }, '', ['expo'], ['app.json', 'android', 'ios']],
   ['Expo with a layered icon', expoWithLayers, '', ['expo'], ['app.json', 'assets/images/favicon.png']],
   ['Flutter', { ...flutter, ...images('web/favicon.png') }, '', ['flutter', 'web'], ['web/favicon.png']],
   ['Tauri for phones', { ...tauri, ...images('src-tauri/gen/apple/a.png') }, '', ['tauri'], ['src-tauri/gen/apple']],
