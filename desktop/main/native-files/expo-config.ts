@@ -7,7 +7,8 @@ import type { OwnPlaces } from './folder-files';
 
 const CONFIG = 'app.json';
 const CONFIGS = ['app.config.ts', 'app.config.js', CONFIG];
-const EXAMPLE_CONFIG = 'app-icon.config.example.json';
+/** In an export for several platforms, it has a folder of its own. */
+const EXAMPLE_CONFIG = /^(expo\/)?app-icon\.config\.example\.json$/;
 
 /** Where the config names each icon of an export. The first of them gets a file that several are to show. */
 const ICONS: readonly (readonly [icon: string, keys: readonly string[]])[] = [
@@ -32,20 +33,17 @@ const GENERATED = ['android', 'ios'];
 const LAYERED_ICON = /\.icon["']/;
 
 export async function followExpoConfig(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
-  if (!ICONS.every(([icon]) => paths.includes(icon))) return { moves: new Map(), obstacles: [] };
+  if (!ICONS.every(([icon]) => paths.includes(icon))) return {};
   const record = (await project.readJsonRecord(CONFIG)) ?? {};
   const config = record.expo ?? record;
   const moves = placeIcons(config, paths);
-  const names = Array.from(moves, ([icon, place]) => [`./${icon}`, `./${place}`] as const);
+  const names = new Map(Array.from(moves, ([icon, place]) => [`./${icon}`, `./${place}`]));
+  const examples = paths.filter((path) => EXAMPLE_CONFIG.test(path));
+  const places = ICONS.map(([icon]) => moves.get(icon) ?? icon);
   return {
     moves,
-    renamed: new Map([[EXAMPLE_CONFIG, new Map(names)]]),
-    obstacles: await findObstacles(
-      project,
-      config,
-      paths,
-      ICONS.map(([icon]) => moves.get(icon) ?? icon),
-    ),
+    renamed: new Map(examples.map((path) => [path, names])),
+    obstacles: await findObstacles(project, config, paths, places),
   };
 }
 
@@ -84,11 +82,11 @@ async function findObstacles(
     places.slice(0, NEEDED).every((place) => text.includes(place)) &&
     further.every((path) => places.includes(path)) &&
     !LAYERED_ICON.test(text);
-  const copies = [findFile(config, ['web', 'favicon']), ...GENERATED].map(async (path) => {
-    const isNew = [...places, ...paths].some((exported) => `${exported}/`.startsWith(`${path}/`));
-    return path && !isNew && (await project.exists(path)) ? [path] : [];
+  const isNew = (old: string) => [...places, ...paths].some((path) => path === old || path.startsWith(`${old}/`));
+  const others = [findFile(config, ['web', 'favicon']) ?? [], GENERATED].flat().map(async (old) => {
+    return !isNew(old) && (await project.exists(old)) ? [old] : [];
   });
-  return [...(isFollowed ? [] : present.slice(0, 1)), ...(await Promise.all(copies)).flat()];
+  return [...(isFollowed ? [] : present.slice(0, 1)), ...(await Promise.all(others)).flat()];
 }
 
 /** A file inside the project. */

@@ -27,18 +27,22 @@ const ELECTRON_FOLDERS = ['build', 'resources'];
 /** Icons of an export → how to find those that compete with them. */
 const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
   [/(^|\/)favicon\.ico$/, (project) => findFavicons(project, SERVED_FOLDERS)],
-  [/(^|\/)(favicon\.ico|maskable-icon-\d+x\d+\.\w+)$/, (project) => findManifests(project, SERVED_FOLDERS, false)],
+  [
+    /(^|\/)favicon\.ico$|^(pwa\/)?(\dx\/)?(png\/|webp\/)?(maskable-)?icon-\d+x\d+\.\w+$/,
+    (project) => findManifests(project, SERVED_FOLDERS, false),
+  ],
   [/^images\/icon-\d+\.png$/, (project) => findManifests(project, SERVED_FOLDERS, true)],
   [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b[^/]*$/, findElectronIcons],
   [/(^|\/)favicon\.ico$|^(android|ios|macos|linux|windows)\//, findFlutterWebIcons],
 ];
 
 export async function findOldIcons(folder: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
-  const project = await findProject(folder, paths);
-  const find = RIVALS.filter(([exported]) => paths.some((path) => exported.test(path)));
-  const found = project ? await Promise.all(find.map(([, findIcons]) => findIcons(project))) : [];
-  const old = found.flat().filter((path) => !project?.isNew(path));
-  return { moves: new Map(), obstacles: old.map((path) => posix.relative(project?.chosen ?? '', path)) };
+  const rivals = RIVALS.filter(([exported]) => paths.some((path) => exported.test(path)));
+  const project = rivals.length > 0 ? await findProject(folder, paths) : null;
+  if (!project) return {};
+  const found = await Promise.all(rivals.map(([, find]) => find(project)));
+  const old = found.flat().filter((path) => !project.isNew(path));
+  return { obstacles: old.map((path) => posix.relative(project.chosen, path)) };
 }
 
 /** The folder can be the project's own or one in it. In others, people collect icons. */

@@ -22,7 +22,7 @@ export async function moveToOwnPlaces(folder: string, exported: readonly Desktop
   const project = new ProjectFolder(folder);
   const paths = exported.map(({ relativePath }) => relativePath.replaceAll('\\', '/'));
   const places = await Promise.all(FOLLOWERS.map((follow) => follow(project, paths)));
-  const moves = new Map(places.flatMap((place) => [...place.moves]));
+  const moves = new Map(places.flatMap((place) => [...(place.moves ?? [])]));
   const renamed = new Map(places.flatMap((place) => [...(place.renamed ?? [])]));
   // An Android app can have one icon for what are two in the export.
   const files = new Map(
@@ -32,7 +32,7 @@ export async function moveToOwnPlaces(folder: string, exported: readonly Desktop
       return [relativePath, { relativePath, data: renameFiles(file.data, renamed.get(path)) }];
     }),
   );
-  return { files: [...files.values()], obstacles: [...new Set(places.flatMap(({ obstacles }) => obstacles))] };
+  return { files: [...files.values()], obstacles: [...new Set(places.flatMap(({ obstacles = [] }) => obstacles))] };
 }
 
 /** In a text that names other files of the export. */

@@ -192,7 +192,11 @@ test.each<[string, Template, preset: string, newIcon: string]>([
   expect(findFaults()).toEqual([]);
   const byUser = readAll();
   expect(byUser[newIcon] ?? OLD).not.toBe(OLD);
-  expect(findChanges(template, byUser).filter((path) => !/icon|launcher|logo/i.test(path))).toEqual([]);
+  const isIcon = (path: string) =>
+    template[path] === null
+      ? /icon|launcher|logo/i.test(path)
+      : /^<adaptive-icon|^{"images"/.test(template[path] ?? '');
+  expect(findChanges(template, byUser).filter((path) => !isIcon(path))).toEqual([]);
   await exportToFolder(preset);
   expect(readAll()).toEqual(byUser);
 
@@ -338,6 +342,8 @@ test('puts the icons of an Expo app where its config names them, each in a place
     'assets/icon.png',
     ...['foreground', 'background', 'monochrome'].map((layer) => `assets/android-icon-${layer}.png`),
   ]);
+  await exportToFolder('expo', 'web');
+  expect(read('expo/app-icon.config.example.json')).toBe(read('app-icon.config.example.json'));
   const [example, config] = ['app-icon.config.example.json', 'app.json'].map((path) => JSON.parse(read(path)).expo);
   expect(example).toMatchObject({
     icon: config.icon,
@@ -367,12 +373,10 @@ test('tells which config of an app names other icons', async () => {
   expect(await exportForAgent('tauri')).toMatchObject({ obstacles: ['src-tauri/tauri.conf.json'] });
 });
 
-test('leaves a start screen alone that is called like a layer of the icon', async () => {
+test('gives a layer another name when the start screen is called like it', async () => {
   plant(prebuiltExpo);
   await exportToFolder('react-native');
-  const resources = 'android/app/src/main/res';
-  expect(findChanges(prebuiltExpo, readAll()).filter((path) => path.startsWith(`${resources}/drawable`))).toEqual([]);
-  const icon = read(`${resources}/mipmap-anydpi-v26/ic_launcher_round.xml`);
+  const icon = read('android/app/src/main/res/mipmap-anydpi-v26/ic_launcher_round.xml');
   expect(icon.match(/@drawable\/\w+/g)).toEqual([
     '@drawable/ic_launcher_adaptive_background',
     '@drawable/ic_launcher_foreground',
