@@ -19,7 +19,7 @@ interface SearchedProject {
 type FindIcons = (project: SearchedProject) => Promise<readonly string[]>;
 
 /** Where web projects keep what they serve. Files beside these folders are never seen. */
-const SERVED_FOLDERS = ['public', 'static', 'app', 'src/app', 'src'];
+const SERVED_FOLDERS = ['public', 'static', 'app', 'src/app', 'src', 'src/lib/assets'];
 const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
 /** What the tools of Electron take icons from, for the package and for the window. */
 const ELECTRON_FOLDERS = ['build', 'resources'];
