@@ -26,6 +26,10 @@ import { getSharpening } from './sharpening';
 
 /** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
 const WEBP_QUALITY = 0.8;
+const LOSSLESS = 1;
+/** Every pixel counts in icons up to this side. Only photos are larger than so many bytes without loss. */
+const MAX_EXACT_SIDE = 192;
+const MAX_EXACT_BYTES = 16_384;
 
 /** Reduced images are kept as palette and indices; most are only written to a file. */
 type MadeImage = PixelImage | IndexedImage;
@@ -102,7 +106,7 @@ const outputs: {
     return 'palette' in made ? writePalettePng(made) : writeRgbaPng(await kernels, made);
   },
   quickPng: async (recipe) => encode(await makePixels(recipe), { type: 'image/png' }),
-  webp: async (recipe) => encode(await makePixels(recipe), { type: 'image/webp', quality: WEBP_QUALITY }),
+  webp: async (recipe) => writeWebp(await makePixels(recipe)),
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
@@ -197,6 +201,14 @@ function blacken({ data, width, height }: PixelImage): PixelImage {
   const black = new Uint8ClampedArray(data.length);
   for (let alpha = 3; alpha < data.length; alpha += 4) black[alpha] = data[alpha] ?? 0;
   return { width, height, data: black };
+}
+
+async function writeWebp(image: PixelImage): Promise<FileBytes> {
+  if (Math.max(image.width, image.height) <= MAX_EXACT_SIDE) {
+    const exact = await encode(image, { type: 'image/webp', quality: LOSSLESS });
+    if (exact.bytes.length <= MAX_EXACT_BYTES) return exact;
+  }
+  return encode(image, { type: 'image/webp', quality: WEBP_QUALITY });
 }
 
 /** A file by the page engine's own encoders. */

@@ -45,7 +45,10 @@ export interface IconRaster {
    * can't reach `minQuality`, comes out as it is. `quantized().toOpaquePng()` flattens the reduced colours.
    */
   quantized(options?: QuantizeOptions): IconRaster;
-  /** The whole image drawn smaller by `scale` about the centre, on a transparent canvas of the same size. */
+  /**
+   * The whole image drawn smaller by `scale` about the centre, on a transparent canvas of the same size. A small icon
+   * gets the nearest size in whole pixels.
+   */
   shrunk(scale: number): IconRaster;
   /** The image in the middle of a transparent canvas of another size, at whole pixels. */
   centred(canvas: { readonly width: number; readonly height: number }): IconRaster;
