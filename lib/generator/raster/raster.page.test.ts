@@ -87,7 +87,7 @@ test('writes small WebP icons without loss, but not photos', async () => {
     const noise = context.createImageData(192, 192);
     for (let at = 0; at < noise.data.length; at += 65_536) crypto.getRandomValues(noise.data.subarray(at, at + 65_536));
     context.putImageData(noise, 0, 0);
-    context.fillStyle = 'rgba(90, 120, 150, 0.8)';
+    context.fillStyle = 'rgba(90, 120, 150, 0.95)';
     context.fillRect(0, 0, 192, 192);
   });
   const large = await renderIconRaster(photo, { width: 192, height: 192 }, options);
