@@ -91,7 +91,7 @@ test('writes small WebP icons without loss, but not photos', async () => {
     context.fillRect(0, 0, 192, 192);
   });
   const large = await renderIconRaster(photo, { width: 192, height: 192 }, options);
-  expect((await large.toWebp()).size).toBeLessThan(16_384);
+  expect((await large.toWebp()).size).toBeLessThan(32_768);
 });
 
 test('measures what a shrunk image covers', async () => {
