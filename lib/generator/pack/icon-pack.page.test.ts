@@ -174,6 +174,8 @@ it('insets icons for the dock, with a clear frame in the AppIcon set and in the 
     const icon = await readPixels(files[`${folder}Assets.xcassets/AppIcon.appiconset/icon_512x512.png`]);
     expect(icon.pixel(16, 256)[3]).toBe(0);
     expect(icon.pixel(48, 256)).toEqual([0, 0x60, 0xc0, 255]);
+    const small = await readPixels(files[`${folder}Assets.xcassets/AppIcon.appiconset/icon_16x16.png`]);
+    expect([0, 1, 14, 15].map((x) => small.pixel(x, 8)[3])).toEqual([0, 255, 255, 0]);
   }
 
   const icns = files['Resources/AppIcon.icns'] ?? new Uint8Array();

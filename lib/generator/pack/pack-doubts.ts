@@ -38,12 +38,18 @@ const LEAST_WHITE = 224;
 async function isWhiteOnWhite({ sourceImageDataUrl, processingOptions }: IconPackRequest): Promise<boolean> {
   if (showsBackground(processingOptions)) return false;
   const style = normalizeProcessingOptions(processingOptions);
-  const sample = await renderIconRaster(sourceImageDataUrl, SAMPLE, {
-    ...style,
-    backgroundLayers: getLauncherBackground(style, 1),
-    shadow: { ...style.shadow, enabled: false },
-  });
-  return (await sample.pixels()).data.every((channel) => channel >= LEAST_WHITE);
+  try {
+    const sample = await renderIconRaster(sourceImageDataUrl, SAMPLE, {
+      ...style,
+      backgroundLayers: getLauncherBackground(style, 1),
+      shadow: { ...style.shadow, enabled: false },
+    });
+    return (await sample.pixels()).data.every((channel) => channel >= LEAST_WHITE);
+  } catch (error) {
+    // The icons themselves may be there all the same.
+    console.warn('Failed to look for white icons on white:', error);
+    return false;
+  }
 }
 
 /** For agents, which know presets by their names. */
@@ -51,7 +57,7 @@ export function describePackDoubts({ whitePresets, missingBundles }: PackDoubts)
   const sentences = [
     ...(whitePresets.length > 0
       ? [
-          `The icons for ${whitePresets.join(', ')} are white on white, so nothing can be seen in them. Add a background layer with a colour and export them again.`,
+          `The icons for ${whitePresets.join(', ')} are white on white, so nothing can be seen in them. Add a background layer with a color and export them again.`,
         ]
       : []),
     ...(missingBundles.length > 0

@@ -58,10 +58,12 @@ export function createRaster(
   };
 
   const shrink = (scale: number) => {
-    const side = width - 2 * Math.round((width * (1 - scale)) / 2);
-    if (recipe.step !== 'scale' || width > MAX_EXACT_SIDE || side <= 0) {
+    if (recipe.step !== 'scale' || width > MAX_EXACT_SIDE) {
       return place({ width, height }, { width: width * scale, height: height * scale }, (at) => at);
     }
+    // With whole pixels on both sides.
+    const side = Math.max(1, width - 2 * Math.round((width * (1 - scale)) / 2));
+    if (side === width) return raster;
     const smaller = derive(`side:${side}`, ({ key }) =>
       createRaster({ width: side, height: side }, family, { ...recipe, key, size: side }),
     );

@@ -98,6 +98,9 @@ test('measures what a shrunk image covers', async () => {
   const raster = await renderIconRaster(paintArea('red'), { width: 256, height: 256 }, options);
   expect(await raster.shrunk(0.5).alphaBounds()).toEqual({ left: 64, top: 64, width: 128, height: 128 });
   expect(await raster.shrunk(0).alphaBounds()).toBeNull();
+  const framed = normalizeProcessingOptions({ iconScale: 87.5 });
+  const small = await renderIconRaster(paintArea('red'), { width: 16, height: 16 }, framed);
+  expect(await small.alphaBounds()).toEqual({ left: 1, top: 1, width: 14, height: 14 });
 });
 
 test('centres, blackens and flattens', async () => {

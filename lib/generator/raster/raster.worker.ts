@@ -23,6 +23,7 @@ import {
   type SharedImage,
 } from './recipes';
 import { getSharpening } from './sharpening';
+import type { PixelBounds } from './types';
 
 /** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
 const WEBP_QUALITY = 0.8;
@@ -100,7 +101,8 @@ const outputs: {
     if (recipe.step !== 'paint') throw new Error('No icon to paint');
     return writeGlassFiles(recipe);
   },
-  bounds: async (recipe) => findAlphaBounds(await makePixels(recipe)),
+  bounds: async (recipe) =>
+    recipe.step === 'scale' ? measureScaled(recipe) : findAlphaBounds(await makePixels(recipe)),
   png: async (recipe) => {
     const made = await makeImage(recipe);
     return 'palette' in made ? writePalettePng(made) : writeRgbaPng(await kernels, made);
@@ -109,6 +111,21 @@ const outputs: {
   webp: async (recipe) => writeWebp(await makePixels(recipe)),
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
+
+/** By the drawing: what an edge touches of a pixel would count as the whole, which is much in a small icon. */
+function measureScaled({ drawing, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
+  const image = getDrawing(drawing);
+  const bounds = findAlphaBounds(image);
+  const scale = size / image.width;
+  return (
+    bounds && {
+      left: bounds.left * scale,
+      top: bounds.top * scale,
+      width: bounds.width * scale,
+      height: bounds.height * scale,
+    }
+  );
+}
 
 type PaintRecipe = Extract<ImageRecipe, { step: 'paint' }>;
 

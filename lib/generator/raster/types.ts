@@ -31,7 +31,10 @@ export interface IconRaster {
   ready(): Promise<undefined>;
   /** The pixels as RGBA bytes, alpha not multiplied in. Treat them as read-only: they are shared. */
   pixels(): Promise<ImageData>;
-  /** The smallest rectangle with every pixel whose alpha isn't 0, or null when there is none. */
+  /**
+   * The smallest rectangle with all that isn't transparent, or null when there is nothing. That of a scaled icon can lie
+   * between pixels.
+   */
   alphaBounds(): Promise<PixelBounds | null>;
   /** A PNG with alpha; a palette PNG when the raster is a quantized one. */
   toPng(): Promise<Blob>;
