@@ -14,8 +14,7 @@ export interface ExportTexts {
 const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
   en: {
     whiteOnWhite: 'White on white',
-    whiteIcons:
-      'Nothing can be seen in the icons for {platforms}: white on white. Choose a background color for them.',
+    whiteIcons: 'Nothing can be seen in the icons for {platforms}: white on white. Choose a background color for them.',
     missingBundles: 'Left out: {files}. ICO and ICNS files need the format PNG at 1x.',
     nothingTaken: 'No file was written: the project in this folder has no place for these platforms.',
     noProject:
