@@ -220,14 +220,6 @@ function blacken({ data, width, height }: PixelImage): PixelImage {
   return { width, height, data: black };
 }
 
-async function writeWebp(image: PixelImage): Promise<FileBytes> {
-  if (Math.max(image.width, image.height) <= MAX_EXACT_SIDE) {
-    const exact = await encode(image, { type: 'image/webp', quality: LOSSLESS });
-    if (exact.bytes.length <= MAX_EXACT_BYTES) return exact;
-  }
-  return encode(image, { type: 'image/webp', quality: WEBP_QUALITY });
-}
-
 /** A file by the page engine's own encoders. */
 async function encode({ data, width, height }: PixelImage, options: ImageEncodeOptions): Promise<FileBytes> {
   const canvas = new OffscreenCanvas(width, height);
@@ -236,6 +228,14 @@ async function encode({ data, width, height }: PixelImage, options: ImageEncodeO
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
   const file = await canvas.convertToBlob(options);
   return { bytes: new Uint8Array(await file.arrayBuffer()), type: file.type };
+}
+
+async function writeWebp(image: PixelImage): Promise<FileBytes> {
+  if (Math.max(image.width, image.height) <= MAX_EXACT_SIDE) {
+    const exact = await encode(image, { type: 'image/webp', quality: LOSSLESS });
+    if (exact.bytes.length <= MAX_EXACT_BYTES) return exact;
+  }
+  return encode(image, { type: 'image/webp', quality: WEBP_QUALITY });
 }
 
 /** What can be handed over instead of copied. */
