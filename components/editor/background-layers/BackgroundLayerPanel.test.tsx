@@ -59,6 +59,7 @@ test('a new layer lies on top and is selected; the last one stays', async () => 
   await remove.last().click();
   expect(ids(last())).toEqual(['default']);
   await expect.element(row(1)).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(row(1)).toHaveFocus();
   await expect.element(remove).not.toBeInTheDocument();
 });
 
