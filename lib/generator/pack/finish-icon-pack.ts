@@ -69,6 +69,7 @@ async function createIconFiles(
     isSideFile: false,
   });
   const bundles = createBundles(
+    preset.name,
     images,
     format === 'png' && scale === 1 ? (preset.bundledOutputs ?? []) : [],
     async (image, bundleFormat) => {

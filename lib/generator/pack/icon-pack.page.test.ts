@@ -68,14 +68,28 @@ it('tells presets, scales and formats apart by folders', async () => {
   expect(await readPixels(files['web/2x/png/favicon-16x16.png'])).toMatchObject({ width: 32, height: 32 });
 });
 
-it('leaves room around maskable icons, which browsers cut to a shape of their own', async () => {
-  const { files } = await pack(['pwa'], { exportOptions: { scales: [1, 2] } });
-  const icon = await readPixels(files['1x/maskable-icon-512x512.png']);
-  expect([icon.pixel(2, 2), icon.pixel(48, 256), icon.pixel(54, 256)]).toEqual([
-    [255, 255, 255, 255],
+it('leaves room around maskable icons, which browsers cut to a shape of their own, and fills it with opaque pictures', async () => {
+  const draw = (shape: string) =>
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${shape}</svg>`)}`;
+  const readPoints = async (sourceImageDataUrl: string) => {
+    const icon = await readPixels((await pack(['pwa'], { sourceImageDataUrl })).files['maskable-icon-512x512.png']);
+    return [icon.pixel(2, 2), icon.pixel(48, 256), icon.pixel(54, 256), icon.pixel(509, 256)];
+  };
+  const [white, blue, red] = [
     [255, 255, 255, 255],
     [0, 0x60, 0xc0, 255],
+    [255, 0, 0, 255],
+  ];
+  expect(await readPoints(draw('<circle cx="32" cy="32" r="32" fill="#0060c0"/>'))).toEqual([
+    white,
+    white,
+    blue,
+    white,
   ]);
+  expect(
+    await readPoints(draw('<path fill="#0060c0" d="M0 0h32v64H0z"/><path fill="red" d="M32 0h32v64H32z"/>')),
+  ).toEqual([blue, blue, blue, red]);
+  const { files } = await pack(['pwa'], { exportOptions: { scales: [1, 2] } });
   expect(await readPixels(files['2x/maskable-icon-192x192.png'])).toMatchObject({ width: 384, height: 384 });
 });
 

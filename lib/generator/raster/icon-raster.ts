@@ -47,10 +47,10 @@ export function createRaster(
     relatives.set(name, known);
     return known;
   };
-  const place = (canvas: Size, size: Size, round: (position: number) => number) => {
+  const place = (canvas: Size, size: Size, round: (at: number) => number, step: 'place' | 'extend' = 'place') => {
     const at = { ...size, x: round((canvas.width - size.width) / 2), y: round((canvas.height - size.height) / 2) };
-    return derive(`place:${JSON.stringify([canvas, at])}`, (base) =>
-      createRaster(canvas, family, { ...base, step: 'place', canvas, at }),
+    return derive(`${step}:${JSON.stringify([canvas, at])}`, (base) =>
+      createRaster(canvas, family, { ...base, step, canvas, at }),
     );
   };
 
@@ -87,6 +87,8 @@ export function createRaster(
       ),
     shrunk: (scale) => place({ width, height }, { width: width * scale, height: height * scale }, (at) => at),
     centred: (canvas) => place({ width: canvas.width, height: canvas.height }, { width, height }, Math.round),
+    extended: (canvas) =>
+      place({ width: canvas.width, height: canvas.height }, { width, height }, Math.round, 'extend'),
     over: (background) =>
       derive(`cover:${++lastFile}`, (base) =>
         createRaster({ width, height }, family, { ...base, step: 'cover', background }),

@@ -6,6 +6,7 @@ import { paintGlassImages } from '../apple-icon/glass-images';
 import { paintIcon } from '../scene/paint-icon';
 import { findAlphaBounds } from './alpha-bounds';
 import { ImageKernels, type IndexedImage } from './kernels/kernels';
+import { drawSilhouette, extendOpaqueEdges } from './opaque-edges';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
 import { expandPalette, quantizeImage } from './quantize';
 import {
@@ -60,10 +61,12 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
       return decode(recipe.file, recipe.side);
     case 'place':
       return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
+    case 'extend':
+      return extendOpaqueEdges((await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at), recipe.at);
     case 'cover':
       return cover(await decode(recipe.background), await makePixels(recipe.of));
     case 'blacken':
-      return blacken(await makePixels(recipe.of));
+      return drawSilhouette(await makePixels(recipe.of));
     case 'quantize':
       return quantizeImage(await kernels, await makePixels(recipe.of), recipe.options);
   }
@@ -191,12 +194,6 @@ function cover(below: PixelImage, { data, width, height }: PixelImage): PixelIma
     covered[at + 3] = alpha * 255;
   }
   return { width, height, data: covered };
-}
-
-function blacken({ data, width, height }: PixelImage): PixelImage {
-  const black = new Uint8ClampedArray(data.length);
-  for (let alpha = 3; alpha < data.length; alpha += 4) black[alpha] = data[alpha] ?? 0;
-  return { width, height, data: black };
 }
 
 /** A file by the page engine's own encoders. */

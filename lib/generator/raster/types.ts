@@ -49,9 +49,11 @@ export interface IconRaster {
   shrunk(scale: number): IconRaster;
   /** The image in the middle of a transparent canvas of another size, at whole pixels. */
   centred(canvas: { readonly width: number; readonly height: number }): IconRaster;
+  /** The same, but a picture that is opaque along all its edges goes on to those of the canvas. */
+  extended(canvas: { readonly width: number; readonly height: number }): IconRaster;
   /** The image over another one of the same size. */
   over(background: Blob): IconRaster;
-  /** Every pixel black, with the alpha it has. */
+  /** Every pixel black, with the alpha it has. Of an opaque tile only what stands out from its ground is left. */
   silhouette(): IconRaster;
 }
 
