@@ -147,3 +147,11 @@ test('a gradient is edited by its bar, its handles and its area', async () => {
   drag(area, [-50, -900])();
   expect(last()[0]?.position).toEqual({ x: Math.round(50 - 5000 / width), y: 0 });
 });
+
+test('by key, a colour stop comes into the widest gap', async () => {
+  const { screen, last } = await show({ id: 'sky', type: 'linear-gradient' });
+  const bar = screen.getByRole('button', { name: 'Color Stops' });
+  (bar.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(last()[0]?.stops?.map(({ position }) => position)).toEqual([0, 100, 50, 25]);
+});
