@@ -26,6 +26,8 @@ export interface PaidOrder {
   readonly body: Fields;
   /** The image that is worked on. By it the job is found again while it runs; without one it isn't remembered. */
   readonly source?: string;
+  /** All images that the result is a version of: who works on any of them finds the job, too. */
+  readonly versions?: readonly string[];
   /** What whoever finds the order again has to know, as plain data. */
   readonly details?: Fields;
 }
@@ -38,6 +40,7 @@ export interface OpenOrder {
   /** Stands for the customer's choice. */
   readonly wish: string;
   readonly source?: string;
+  readonly versions?: readonly string[];
   readonly details?: Fields;
   /** Milliseconds since 1970. */
   readonly orderedAt: number;
@@ -141,13 +144,24 @@ export class PaidOrders {
     return orders.filter((order): order is RunningOrder => order.answer !== null).toReversed();
   }
 
-  /** The job is over, or on the screen: the same choice is a new wish from now on. */
-  async end(account: string, requestId: string): Promise<void> {
-    await this.#change(account, (orders) => orders.filter((order) => order.requestId !== requestId));
+  /**
+   * The job is over, or on the screen: the same choice is a new wish from now on. The image that it has made is one more
+   * version, by which the others' jobs are found.
+   */
+  async end(account: string, requestId: string, madeImage?: string | null): Promise<void> {
+    await this.#change(account, (orders) => {
+      const ended = orders.find((order) => order.requestId === requestId);
+      const isRelated = ({ versions }: OpenOrder) => versions?.some((version) => ended?.versions?.includes(version));
+      return orders
+        .filter((order) => order !== ended)
+        .map((order) =>
+          madeImage && isRelated(order) ? { ...order, versions: [...(order.versions ?? []), madeImage] } : order,
+        );
+    });
   }
 
   /** Gives the id of the same wish whose answer was lost, else a new one. */
-  async #open({ account, path, source, details }: PaidOrder, wish: string) {
+  async #open({ account, path, source, versions, details }: PaidOrder, wish: string) {
     let requestId = createUniqueId();
     let isEarlier = false;
     await this.#change(account, (orders) => {
@@ -158,7 +172,7 @@ export class PaidOrders {
       isEarlier = former !== undefined;
       this.#sentIds.add(requestId);
       if (former) return orders;
-      return [...orders, { requestId, path, wish, source, details, orderedAt: Date.now(), answer: null }];
+      return [...orders, { requestId, path, wish, source, versions, details, orderedAt: Date.now(), answer: null }];
     });
     return { requestId, isEarlier };
   }
