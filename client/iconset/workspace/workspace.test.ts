@@ -152,6 +152,26 @@ test('a lost answer and its repetition draw one new icon; the shown set takes it
   expect(new Set(keys.slice(-3)).size).toBe(3);
 });
 
+test('who sees the picture of an order without an answer gets another one by the next', async () => {
+  const { sheets } = await openSet('Essentials');
+  const [sheet] = sheets;
+  if (!sheet) throw new Error('The set has no sheet');
+  const order = { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
+  const listReplacements = async () => {
+    await loadIconSetLibrary(session);
+    await showSelectedSet(session, session.lifetime.signal);
+    return state()
+      .openSet?.sheets.filter((one) => !isBaseSheet(one))
+      .map(({ id }) => id);
+  };
+  await expect.poll(listReplacements, PATIENTLY).toHaveLength(1);
+  const seen = await listReplacements();
+  await regenerateIconSetItem(session, order);
+  await expect.poll(listReplacements, PATIENTLY).not.toEqual(seen);
+});
+
 test('a sheet of which nothing can be read is made again as a whole, with the names of its icons', async () => {
   await openSet('Essentials');
   const [sheet] = state().openSet?.sheets ?? [];
