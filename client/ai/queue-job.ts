@@ -127,7 +127,7 @@ const UNCLEAR_ANSWER = 'Glimbra is having trouble right now. Please try again la
 /** Nothing was ordered: there are too few credits, or nobody knows how many. */
 export class BalanceProblem extends Error {
   constructor(readonly balance: number | null) {
-    super('Insufficient credits');
+    super('The balance is too low, or unknown.');
   }
 }
 

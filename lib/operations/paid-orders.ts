@@ -145,18 +145,18 @@ export class PaidOrders {
   }
 
   /**
-   * The job is over, or on the screen: the same choice is a new wish from now on. The image that it has made is one more
-   * version, by which the others' jobs are found.
+   * The job is over, or on the screen: the same choice is a new wish from now on. Jobs for other versions of its image are
+   * found by the new one, too.
    */
-  async end(account: string, requestId: string, madeImage?: string | null): Promise<void> {
+  async end(account: string, requestId: string, newVersion?: string | null): Promise<void> {
     await this.#change(account, (orders) => {
-      const ended = orders.find((order) => order.requestId === requestId);
-      const isRelated = ({ versions }: OpenOrder) => versions?.some((version) => ended?.versions?.includes(version));
-      return orders
-        .filter((order) => order !== ended)
-        .map((order) =>
-          madeImage && isRelated(order) ? { ...order, versions: [...(order.versions ?? []), madeImage] } : order,
-        );
+      const related = orders.find((order) => order.requestId === requestId)?.versions ?? [];
+      const others = orders.filter((order) => order.requestId !== requestId);
+      return others.map((order) => {
+        const { versions = [] } = order;
+        const isFound = newVersion && versions.some((version) => related.includes(version));
+        return isFound ? { ...order, versions: [...versions, newVersion] } : order;
+      });
     });
   }
 
