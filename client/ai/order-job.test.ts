@@ -16,7 +16,14 @@ import { signIn, startHostedPage } from '../testing/hosted-page';
 import { AIJobConnection } from './job-connection';
 import { createJobLink } from './job-links';
 import { followModelCatalog } from './model-catalog';
-import { type AiJobEnd, type AiJobOrder, followOpenJobs, orderAiJob, takeOverAiJobs } from './order-job';
+import {
+  type AiJobEnd,
+  type AiJobOrder,
+  followOpenJobs,
+  orderAiJob,
+  relateVersions,
+  takeOverAiJobs,
+} from './order-job';
 
 const answerLimit = vi.hoisted(() => ({ ms: 30_000 }));
 vi.mock('@/desktop/main/remote-api/answer-limit', async (importOriginal) => ({
@@ -261,8 +268,9 @@ test('a job is found by each version of its image, also by one that was made whi
   await service.endJob({ status: 'completed' });
   await expect.poll(() => ends.length, PATIENTLY).toBe(1);
   await ends[0]?.kept;
+  await relateVersions(captureAccount(), ['v1', 'v0']);
   await openPage();
-  for (const source of [SOURCE, 'v1', ends[0]?.imageId ?? '']) expect(await takeOver(EDIT, source)).toHaveLength(1);
+  for (const source of [SOURCE, 'v0', ends[0]?.imageId ?? '']) expect(await takeOver(EDIT, source)).toHaveLength(1);
   expect(await takeOver(EDIT, 'v3')).toEqual([]);
 });
 

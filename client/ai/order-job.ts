@@ -180,6 +180,11 @@ export async function takeOverAiJobs(
   return orders.map(({ job }) => job);
 }
 
+/** These are versions of one image: from now on, its running jobs are found by each of them. */
+export async function relateVersions({ expectedNamespace }: AccountScope, versions: readonly string[]): Promise<void> {
+  await paidOrders.relate(expectedNamespace, await Promise.all(versions.map(toNoteName)));
+}
+
 /** After a start: what a dialog had ordered is kept, also when nobody opens that dialog again. */
 export async function followOpenJobs(jobs: JobRegistry, account: AccountScope): Promise<void> {
   for (const order of await findRunning(account, () => true)) follow(jobs, order, () => {}, false);

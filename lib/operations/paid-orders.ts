@@ -144,20 +144,18 @@ export class PaidOrders {
     return orders.filter((order): order is RunningOrder => order.answer !== null).toReversed();
   }
 
-  /**
-   * The job is over, or on the screen: the same choice is a new wish from now on. Jobs for other versions of its image are
-   * found by the new one, too.
-   */
+  /** The job is over, or on the screen: the same choice is a new wish from now on. It may have made one more version. */
   async end(account: string, requestId: string, newVersion?: string | null): Promise<void> {
     await this.#change(account, (orders) => {
-      const related = orders.find((order) => order.requestId === requestId)?.versions ?? [];
-      const others = orders.filter((order) => order.requestId !== requestId);
-      return others.map((order) => {
-        const { versions = [] } = order;
-        const isFound = newVersion && versions.some((version) => related.includes(version));
-        return isFound ? { ...order, versions: [...versions, newVersion] } : order;
-      });
+      const ended = orders.find((order) => order.requestId === requestId);
+      const others = orders.filter((order) => order !== ended);
+      return newVersion ? relateOrders(others, [...(ended?.versions ?? []), newVersion]) : others;
     });
+  }
+
+  /** These are versions of one image: who works on any of them finds the jobs for the others, too. */
+  async relate(account: string, versions: readonly string[]): Promise<void> {
+    await this.#change(account, (orders) => relateOrders(orders, versions));
   }
 
   /** Gives the id of the same wish whose answer was lost, else a new one. */
@@ -215,6 +213,13 @@ export class PaidOrders {
     await this.#lastChange;
   }
 }
+
+const relateOrders = (orders: readonly OpenOrder[], versions: readonly string[]): readonly OpenOrder[] =>
+  orders.map((order) => {
+    const { versions: known = [] } = order;
+    const isMeant = known.some((version) => versions.includes(version));
+    return isMeant ? { ...order, versions: [...new Set([...known, ...versions])] } : order;
+  });
 
 /**
  * Sends an order that carries its id, and once more when the answer was lost. For those who keep their orders by

@@ -2,7 +2,14 @@ import { createStore, type StoreApi } from 'zustand';
 import { captureAccount } from '@/client/account/account-scope';
 import { dismissFailedJob, sayContentBlocked } from '@/client/ai/failed-jobs';
 import { keepResult } from '@/client/ai/keep-result';
-import { type AiJobEnd, type JobRegistry, orderAiJob, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
+import {
+  type AiJobEnd,
+  type JobRegistry,
+  orderAiJob,
+  type RunningJob,
+  relateVersions,
+  takeOverAiJobs,
+} from '@/client/ai/order-job';
 import { BalanceProblem } from '@/client/ai/queue-job';
 import { isOutOfReach } from '@/client/ai/temporary-upload';
 import { deleteMaterial } from '@/client/materials/delete-material';
@@ -114,6 +121,7 @@ export class AiEdit {
           selectedId: selectedId === ORIGINAL_ID && first ? first.id : selectedId,
         };
       });
+      void relateVersions(this.account, this.#listVersions());
     } catch (error) {
       console.error('Failed to fetch edit set iterations:', error);
     }
