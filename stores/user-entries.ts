@@ -3,18 +3,16 @@ import { getSessionUserId } from './session';
 
 const toKey = (name: string, userId: string | null) => (userId ? `${name}:${userId}` : name);
 
-/** A guest's goes along into the account that they sign in to. */
+/** What a guest has stored goes along into the account that they sign in to, and stays for no other guest. */
 export function readUserEntry(name: string): string | null {
-  const userId = getSessionUserId();
-  const own = localStorage.getItem(toKey(name, userId));
-  if (own !== null || !userId) return own;
+  const own = localStorage.getItem(toKey(name, getSessionUserId()));
   const ofGuest = localStorage.getItem(name);
-  if (ofGuest === null) return null;
-  writeUserEntry(name, ofGuest);
-  localStorage.removeItem(name);
-  return ofGuest;
+  if (getSessionUserId() && ofGuest !== null) writeUserEntry(name, own ?? ofGuest);
+  return own ?? ofGuest;
 }
 
 export function writeUserEntry(name: string, value: string): void {
-  localStorage.setItem(toKey(name, getSessionUserId()), value);
+  const userId = getSessionUserId();
+  localStorage.setItem(toKey(name, userId), value);
+  if (userId) localStorage.removeItem(name);
 }

@@ -97,6 +97,10 @@ test('a guest’s app name goes along into the first account, and is nobody else
   const names = [];
   for (const user of ['ada', 'bob', null, 'ada']) names.push(await readNameOf(user));
   expect(names).toEqual(['SecretBankApp', '', '', 'SecretBankApp']);
+
+  localStorage.setItem('react_native_ios_app_name', 'NextApp'); // where a former version kept everybody's
+  install(sampleAnswer({ preferences: { react_native_ios_app_name: 'NextApp' } }));
+  expect([await readNameOf('eve'), await readNameOf(null)]).toEqual(['NextApp', '']);
 });
 
 test('what the service refuses is kept on this device, and told', async () => {
