@@ -26,6 +26,8 @@ export interface PaidOrder {
   readonly body: Fields;
   /** The image that is worked on. By it the job is found again while it runs; without one it isn't remembered. */
   readonly source?: string;
+  /** All images that the result is a version of: who works on any of them finds the job, too. */
+  readonly versions?: readonly string[];
   /** What whoever finds the order again has to know, as plain data. */
   readonly details?: Fields;
 }
@@ -38,6 +40,7 @@ export interface OpenOrder {
   /** Stands for the customer's choice. */
   readonly wish: string;
   readonly source?: string;
+  readonly versions?: readonly string[];
   readonly details?: Fields;
   /** Milliseconds since 1970. */
   readonly orderedAt: number;
@@ -141,13 +144,22 @@ export class PaidOrders {
     return orders.filter((order): order is RunningOrder => order.answer !== null).toReversed();
   }
 
-  /** The job is over, or on the screen: the same choice is a new wish from now on. */
-  async end(account: string, requestId: string): Promise<void> {
-    await this.#change(account, (orders) => orders.filter((order) => order.requestId !== requestId));
+  /** The job is over, or on the screen: the same choice is a new wish from now on. It may have made one more version. */
+  async end(account: string, requestId: string, newVersion?: string | null): Promise<void> {
+    await this.#change(account, (orders) => {
+      const ended = orders.find((order) => order.requestId === requestId);
+      const others = orders.filter((order) => order !== ended);
+      return newVersion ? relateOrders(others, [...(ended?.versions ?? []), newVersion]) : others;
+    });
+  }
+
+  /** These are versions of one image: who works on any of them finds the jobs for the others, too. */
+  async relate(account: string, versions: readonly string[]): Promise<void> {
+    await this.#change(account, (orders) => relateOrders(orders, versions));
   }
 
   /** Gives the id of the same wish whose answer was lost, else a new one. */
-  async #open({ account, path, source, details }: PaidOrder, wish: string) {
+  async #open({ account, path, source, versions, details }: PaidOrder, wish: string) {
     let requestId = createUniqueId();
     let isEarlier = false;
     await this.#change(account, (orders) => {
@@ -158,7 +170,7 @@ export class PaidOrders {
       isEarlier = former !== undefined;
       this.#sentIds.add(requestId);
       if (former) return orders;
-      return [...orders, { requestId, path, wish, source, details, orderedAt: Date.now(), answer: null }];
+      return [...orders, { requestId, path, wish, source, versions, details, orderedAt: Date.now(), answer: null }];
     });
     return { requestId, isEarlier };
   }
@@ -201,6 +213,13 @@ export class PaidOrders {
     await this.#lastChange;
   }
 }
+
+const relateOrders = (orders: readonly OpenOrder[], versions: readonly string[]): readonly OpenOrder[] =>
+  orders.map((order) => {
+    const { versions: known = [] } = order;
+    const isMeant = known.some((version) => versions.includes(version));
+    return isMeant ? { ...order, versions: [...new Set([...known, ...versions])] } : order;
+  });
 
 /**
  * Sends an order that carries its id, and once more when the answer was lost. For those who keep their orders by
