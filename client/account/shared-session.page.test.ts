@@ -79,8 +79,11 @@ test('signing in and out goes on in the page that does it', async () => {
   await expect(signOutHere()).rejects.toThrow('Please wait.');
   expect([getSessionUserId(), useEditorStore.getState().currentAiImageId]).toEqual(['grace', 'hers']);
   const warn = vi.spyOn(console, 'warn');
+  useEditorStore.getState().updateIconShape('circle');
+  useEditorStore.getState().setSelectedPresets(['ios']);
   await signOutHere();
-  expect([getSessionUserId(), useEditorStore.getState().currentAiImageId]).toEqual([null, null]);
+  expect(getSessionUserId()).toBeNull();
+  expect(useEditorStore.getState()).toMatchObject(useEditorStore.getInitialState());
   await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
   await signOutHere();
   await expect.poll(seeUser).toBeNull();

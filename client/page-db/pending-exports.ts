@@ -1,6 +1,5 @@
 /** Tells the account of exports that it didn't take, for pages without a host. */
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { saveCloudHistoryEntry } from '../history/cloud-history-entry';
 import { resolveCloudImageIds } from '../materials/cloud-images';
 import { readNote, writeNote } from '../page/notes';
@@ -23,10 +22,10 @@ export async function sendPendingExports(userId: string): Promise<void> {
       const images = { currentSourceImageId: sourceImageId, currentAiImageId: aiGeneratedImageId };
       const imageIds = await resolveCloudImageIds(images);
       if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) continue;
-      if (!(await mayCopyToCloud(account))) return;
       const snapshot = { ...entry, selectedSizes, customSizes };
       const { imageName: displayName, generatedIconsCount: iconCount } = entry;
-      await saveCloudHistoryEntry({ exportId, displayName, previewImage, snapshot, iconCount }, imageIds, account);
+      const upload = { exportId, displayName, previewImage, snapshot, iconCount };
+      if ((await saveCloudHistoryEntry(upload, imageIds, account)) === null) return; // they wait until it is allowed
     }
     await changeList(account, (waiting) => waiting.filter((id) => id !== exportId));
   }

@@ -6,6 +6,7 @@ import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord, textOrNull } from '@/lib/utils/records';
 import { readRefusal } from '@/lib/utils/refusal';
 import { getSessionUserId } from '@/stores/session';
+import { keepInAccount } from '../materials/keep-in-account';
 import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from '../materials/material-events';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { scheduleAfterPageSettled } from '../page/settled';
@@ -127,7 +128,7 @@ function tellStored({ filename, imageDataUrl: formerUrl }: PendingUploadRecord, 
   dispatchMaterialStored({ id: image.id, url: image.imageUrl, displayName: removeExtension(filename), formerUrl });
 }
 
-/** The service's last word. Null when the upload was no longer wanted. */
+/** The service's last word. Null when the upload is not wanted, or not allowed. */
 async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<Response | null> {
   const expectedNamespace = toUserNamespace(upload.storageUserId);
   if (!(await mayCopyToCloud(expectedNamespace)) || !isWanted()) return null;
@@ -137,7 +138,7 @@ async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean):
   if (search.status !== 404 && (!search.ok || isKept(await search.clone().json()))) return search;
   const body = new FormData();
   body.append('file', pendingUploadToFile(upload));
-  return isWanted() ? lowPriorityFetch('/api/upload', { method: 'POST', body, expectedNamespace }) : null;
+  return keepInAccount('/api/upload', { body, expectedNamespace, priority: 'low' });
 }
 
 /** What the search says of an image that the account has, and what an upload says. */
