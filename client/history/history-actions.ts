@@ -119,12 +119,13 @@ export async function clearAllHistoryItems(
   scope: AccountScope,
 ): Promise<readonly HistoryListItem[]> {
   try {
-    if (getDesktopBridge()) {
-      await deleteAll(scope, async () => (await loadLocalHistory(scope)).map((localEntry) => ({ localEntry })));
-    } else {
-      await (await import('./page-history')).clearPageHistory(scope);
-    }
+    const clearHere = async () =>
+      getDesktopBridge()
+        ? deleteAll(scope, async () => (await loadLocalHistory(scope)).map((localEntry) => ({ localEntry })))
+        : (await import('./page-history')).clearPageHistory(scope);
+    await clearHere();
     await deleteAll(scope, async () => (await loadCloudHistory(scope)).map((cloudEntry) => ({ cloudEntry })));
+    await clearHere(); // what a sync has brought meanwhile
     return items;
   } catch (error) {
     console.error('Failed to clear history:', error);
@@ -163,7 +164,11 @@ async function deleteInCloud(id: string, { expectedNamespace }: AccountScope): P
     expectedNamespace,
   });
   // Another device may have been faster.
-  return response.ok || response.status === 404;
+  const isGone = response.ok || response.status === 404;
+  // A sync that has read its list before would bring it here.
+  const mark = { kind: 'history-delete', remoteId: id, status: 'completed', payload: {}, expectedNamespace } as const;
+  if (isGone) await getDesktopBridge()?.sync.recordJob(mark);
+  return isGone;
 }
 
 function syncLater(): void {

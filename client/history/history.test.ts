@@ -8,7 +8,7 @@ import { TestClient } from '@/service/testing/client';
 import { openTestService } from '@/service/testing/test-service';
 import { captureAccount } from '../account/account-scope';
 import { markRecentMaterialUsed, openRecentMaterials } from '../materials/recent-materials';
-import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { DesktopCloudSyncManager, desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { type HostedPage, startHostedPage } from '../testing/hosted-page';
 import { describeCloudHistoryEntry } from './cloud-history-entry';
 import { clearAllHistoryItems, deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from './history-actions';
@@ -113,11 +113,15 @@ test('a new computer lists every export of the account, and clearing leaves none
   const rows = await load();
   expect(rows).toHaveLength(231);
   await add(999); // since the list was loaded
+  const sync = new DesktopCloudSyncManager().startFullSync();
+  await vi.waitFor(async () => expect(await other.bridge.history.list()).not.toEqual([]), 5000);
+  expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
+  await sync;
+  expect([await other.bridge.history.list(), await load()]).toEqual([[], []]);
 
   page.enter();
-  expect(await clearAllHistoryItems(rows.slice(0, 1), captureAccount())).toHaveLength(1);
-  expect(await page.bridge.history.list()).toEqual([]);
-  expect(await load()).toEqual([]);
+  expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
+  expect([await page.bridge.history.list(), await load()]).toEqual([[], []]);
   service.answerNext({ path: '/api/history', status: 500, times: 9 });
   vi.spyOn(console, 'error').mockReturnValue();
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual([]);

@@ -140,6 +140,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
       await checkAndProcessPendingUploads('ada');
       await expect.poll(() => count, { timeout: 15_000 }).toBeGreaterThan(0);
       clock.mockRestore();
+      await navigator.locks.request('glimbra-pending-uploads', () => undefined);
     },
   ],
   [
@@ -160,7 +161,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
   const untilQuiet = async () => {
     for (let known = -1; known !== count; ) {
       known = count;
-      await new Promise((resolve) => setTimeout(resolve, 60));
+      await new Promise((resolve) => setTimeout(resolve, 150));
     }
   };
   const run = async (moment: number) => {
@@ -171,7 +172,6 @@ test.each<[string, boolean, () => Promise<unknown>]>([
     useSessionStore.getState().setSession(sampleSession('ada'));
     useSessionStore.getState().setInitialized();
     await readServerPreferences();
-    await untilQuiet();
     [isAllowed, count, switchAt] = [moment > 0, 0, moment];
     await work();
     await untilQuiet();
