@@ -20,8 +20,8 @@ declare global {
 /** Web storage entries; the preferences of similar names carry the same choices from device to device. */
 const PRIVACY_FLAGS = { cloudSyncEnabled: 'privacy-cloud-sync', analyticsEnabled: 'privacy-analytics' } as const;
 
-/** What web storage has no room for holds as long as the page. */
-let unstored: Partial<PrivacyChoices> | null = null;
+/** Prohibitions for which web storage has no room. They hold as long as the page. */
+let unstored: Partial<PrivacyChoices> = {};
 
 const toKey = (userId: string | null) => `glimbra-privacy-choices:${toStorageUserId(userId)}`;
 
@@ -40,14 +40,12 @@ export const readPrivacyFlags = (): PrivacyChoices => ({
 
 /** Without what this device has never heard of the user. */
 export function readKnownChoices(): Partial<PrivacyChoices> {
-  if (unstored) return unstored;
   try {
     const known = Object.entries(PRIVACY_FLAGS).map(([name, flag]) => [name, localStorage.getItem(flag)] as const);
-    return Object.fromEntries(
-      known.filter(([, text]) => text !== null).map(([name, text]) => [name, text !== 'false']),
-    );
+    const stored = known.filter(([, text]) => text !== null).map(([name, text]) => [name, text !== 'false']);
+    return { ...Object.fromEntries(stored), ...unstored };
   } catch {
-    return {};
+    return unstored;
   }
 }
 
@@ -64,10 +62,10 @@ function showFlags(choices: Partial<PrivacyChoices>, keep = () => {}): void {
       else localStorage.setItem(flag, String(choice));
     }
     keep();
-    unstored = null;
+    unstored = {};
   } catch (error) {
     console.error('Failed to store the privacy choices:', error);
-    unstored = choices;
+    unstored = Object.fromEntries(Object.entries(choices).filter(([, isAllowed]) => isAllowed === false));
   }
   window.dispatchEvent(new CustomEvent('privacy-settings-changed', { detail: readPrivacyFlags() }));
 }
