@@ -4,6 +4,7 @@ import type { DesktopExportFile } from '@/desktop/shared/files';
 import { ProjectFolder } from '../project-detection/folder';
 import { keepNamedDrawables } from './android-layers';
 import { followAndroidManifests } from './android-manifest';
+import { getBuildKey } from './android-resources';
 import { followExpoConfig } from './expo-config';
 import { findOldIcons } from './old-icons';
 import { findTauriObstacles } from './tauri-config';
@@ -24,12 +25,12 @@ export async function moveToOwnPlaces(folder: string, exported: readonly Desktop
   const places = await Promise.all(FOLLOWERS.map((follow) => follow(project, paths)));
   const moves = new Map(places.flatMap((place) => [...(place.moves ?? [])]));
   const renamed = new Map(places.flatMap((place) => [...(place.renamed ?? [])]));
-  // An Android app can have one icon for what are two in the export.
+  // An Android app can have one icon for what are two in the export, and several platforms can have icons for one app.
   const files = new Map(
     exported.map((file, index): [string, DesktopExportFile] => {
       const path = paths[index] ?? '';
       const relativePath = moves.get(path) ?? path;
-      return [relativePath, { relativePath, data: renameFiles(file.data, renamed.get(path)) }];
+      return [getBuildKey(relativePath), { relativePath, data: renameFiles(file.data, renamed.get(path)) }];
     }),
   );
   return { files: [...files.values()], obstacles: [...new Set(places.flatMap(({ obstacles = [] }) => obstacles))] };

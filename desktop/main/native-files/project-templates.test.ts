@@ -384,6 +384,14 @@ test('gives a layer another name when the start screen is called like it', async
   ]);
 });
 
+test('two platforms whose icons are for one Android app write each resource once', async () => {
+  plant(kotlinMultiplatform);
+  await exportToFolder('android', 'kotlin-compose');
+  expect(findFaults()).toEqual([]);
+  await exportForAgent('kotlin-compose', 'android');
+  expect(findFaults()).toEqual([]);
+});
+
 test('asks about every icon of an Android project, first about those that go', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   const [message, ...named] = await exportToFolder('android');
