@@ -24,6 +24,7 @@ import {
   images,
   inFolder,
   kotlinMultiplatform,
+  layeredExpo,
   manifest,
   OLD,
   olderVite,
@@ -238,6 +239,7 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
   ['Expo', expo, '', ['expo'], ['assets/favicon.png']],
   ['Expo with native projects', { ...reactNative, 'app.json': '{}' }, '', ['expo'], ['app.json', 'android', 'ios']],
   ['Expo with a layered icon', expoWithLayers, '', ['expo'], ['app.json', 'assets/images/favicon.png']],
+  ['Expo with native projects, a layered icon', layeredExpo, '', ['react-native'], ['ios/Kite/expo.icon']],
   ['Flutter', { ...flutter, ...images('web/favicon.png') }, '', ['flutter', 'web'], ['web/favicon.png']],
   ['Tauri for phones', { ...tauri, ...images('src-tauri/gen/apple/a.png') }, '', ['tauri'], ['src-tauri/gen/apple']],
 ])('%s: the icons that stay are named', async (_, template, chosen, presets, named) => {

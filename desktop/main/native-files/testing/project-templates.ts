@@ -192,6 +192,13 @@ export const prebuiltExpo: Template = {
   }),
 };
 
+/** Made of a config that names a folder of layers: the icon set beside it is never shown. */
+export const layeredExpo: Template = {
+  ...reactNative,
+  'ios/Kite.xcodeproj/project.pbxproj': 'ASSETCATALOG_COMPILER_APPICON_NAME = expo;',
+  'ios/Kite/expo.icon/icon.json': '{}',
+};
+
 const expoConfig = (images: string, icon: string, more: object) => ({
   expo: {
     icon: `${images}/${icon}`,
