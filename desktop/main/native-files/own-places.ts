@@ -5,6 +5,7 @@ import { ProjectFolder } from '../project-detection/folder';
 import { keepNamedDrawables } from './android-layers';
 import { followAndroidManifests } from './android-manifest';
 import { getBuildKey } from './android-resources';
+import { keepCompletedNotes } from './completed-notes';
 import { followExpoConfig } from './expo-config';
 import { findOldIcons } from './old-icons';
 import { findTauriObstacles } from './tauri-config';
@@ -16,6 +17,7 @@ const FOLLOWERS = [
   followXcodeProjects,
   followExpoConfig,
   findTauriObstacles,
+  keepCompletedNotes,
   findOldIcons,
 ];
 
@@ -24,13 +26,15 @@ export async function moveToOwnPlaces(folder: string, exported: readonly Desktop
   const paths = exported.map(({ relativePath }) => relativePath.replaceAll('\\', '/'));
   const places = await Promise.all(FOLLOWERS.map((follow) => follow(project, paths)));
   const moves = new Map(places.flatMap((place) => [...(place.moves ?? [])]));
+  const kept = new Set(places.flatMap((place) => place.kept ?? []));
   const renamed = new Map(places.flatMap((place) => [...(place.renamed ?? [])]));
   // An Android app can have one icon for what are two in the export, and several platforms can have icons for one app.
   const files = new Map(
-    exported.map((file, index): [string, DesktopExportFile] => {
+    exported.flatMap((file, index): [string, DesktopExportFile][] => {
       const path = paths[index] ?? '';
+      if (kept.has(path)) return [];
       const relativePath = moves.get(path) ?? path;
-      return [getBuildKey(relativePath), { relativePath, data: renameFiles(file.data, renamed.get(path)) }];
+      return [[getBuildKey(relativePath), { relativePath, data: renameFiles(file.data, renamed.get(path)) }]];
     }),
   );
   return { files: [...files.values()], obstacles: [...new Set(places.flatMap(({ obstacles = [] }) => obstacles))] };

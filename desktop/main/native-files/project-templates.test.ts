@@ -394,6 +394,18 @@ test('two platforms whose icons are for one Android app write each resource once
   expect(findFaults()).toEqual([]);
 });
 
+test('a text that the user has completed stays, and is named when it names another icon', async () => {
+  const script = 'resources/app.rc';
+  expect(await exportForAgent('qt')).not.toHaveProperty('obstacles');
+  plant({ [script]: 'IDI_ICON1 ICON "app.ico"\nVS_VERSION_INFO VERSIONINFO' });
+  const completed = read(script);
+  expect(await exportToFolder('qt')).not.toContain(script);
+  expect(await exportForAgent('qt')).not.toHaveProperty('obstacles');
+  expect(read(script)).toBe(completed);
+  plant({ [script]: 'IDI_ICON1 ICON "kite.ico"' });
+  expect(await exportForAgent('qt')).toMatchObject({ obstacles: [script] });
+});
+
 test('asks about every icon of an Android project, first about those that go', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   const [message, ...named] = await exportToFolder('android');
