@@ -19,8 +19,10 @@ interface SearchedProject {
 type FindIcons = (project: SearchedProject) => Promise<readonly string[]>;
 
 /** Where web projects keep what they serve. Files beside these folders are never seen. */
-const SERVED_FOLDERS = ['public', 'static', 'app', 'src/app', 'src', 'src/lib/assets'];
+const SERVED_FOLDERS = ['public', 'static', 'static/img', 'app', 'src/app', 'src', 'src/lib/assets'];
 const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
+/** As in "src/assets/icon". */
+const DEEPEST_FOLDER = 3;
 /** What the tools of Electron take icons from, for the package and for the window. */
 const ELECTRON_FOLDERS = ['build', 'resources'];
 
@@ -47,17 +49,23 @@ export async function findOldIcons(folder: ProjectFolder, paths: readonly string
 
 /** The folder can be the project's own or one in it. In others, people collect icons. */
 async function findProject(folder: ProjectFolder, paths: readonly string[]): Promise<SearchedProject | null> {
-  const isRoot = await looksLikeProject(folder.path);
-  const around = dirname(folder.path);
-  if (!isRoot && !(await looksLikeProject(around))) return null;
-  const chosen = isRoot ? '' : basename(folder.path);
+  let chosen = '';
+  let root = folder.path;
+  for (let depth = 0; !(await looksLikeProject(root)); depth++) {
+    if (depth === DEEPEST_FOLDER) return null;
+    chosen = posix.join(basename(root), chosen);
+    root = dirname(root);
+  }
   const exported = new Set(paths.map((path) => posix.join(chosen, path)));
-  return { root: isRoot ? folder : new ProjectFolder(around), chosen, isNew: (path) => exported.has(path) };
+  return { root: new ProjectFolder(root), chosen, isNew: (path) => exported.has(path) };
 }
 
+const isAmong = ({ chosen }: SearchedProject, folders: readonly string[]): boolean =>
+  chosen === '' || folders.includes(chosen);
+
 /** The chosen folder, and those of the given ones that belong together with it. */
-const getFolders = ({ chosen }: SearchedProject, folders: readonly string[]): ReadonlySet<string> =>
-  new Set([chosen, ...(chosen === '' || folders.includes(chosen) ? folders : [])]);
+const getFolders = (project: SearchedProject, folders: readonly string[]): ReadonlySet<string> =>
+  new Set([project.chosen, ...(isAmong(project, folders) ? folders : [])]);
 
 async function findFiles(
   project: SearchedProject,
@@ -72,12 +80,19 @@ async function findFiles(
 }
 
 async function findFavicons(project: SearchedProject, served: readonly string[]): Promise<readonly string[]> {
-  const pages = Array.from(new Set(['', ...getFolders(project, served)]), (folder) =>
-    project.root.readText(posix.join(folder, 'index.html')),
-  );
+  const folders = [...new Set(['', project.chosen, ...served])];
+  const pages = folders.map((folder) => project.root.readText(posix.join(folder, 'index.html')));
   const links = (await Promise.all(pages)).join().match(/<link\b[^>]*\brel=["'][^"']*\bicon\b[^>]*>/g) ?? [];
-  const linked = links.map((link) => posix.basename(/\bhref=["']([^"'?#]*)/.exec(link)?.[1] ?? ''));
-  return findFiles(project, served, (name) => /^favicon\.\w+$/.test(name) || linked.includes(name));
+  const linked = links.flatMap((link) => {
+    const path = /\bhref=["'](?:%\w+%)?[./]*([^"'?#]+)/.exec(link)?.[1];
+    return path === undefined ? [] : folders.map((folder) => posix.join(folder, path));
+  });
+  const found = linked.map(async (path) => {
+    const isNear = isAmong(project, served) || posix.dirname(path) === project.chosen;
+    return isNear && (await project.root.exists(path)) ? [path] : [];
+  });
+  const named = await findFiles(project, served, (name) => /^favicon\.\w+$/.test(name));
+  return [...named, ...(await Promise.all(found)).flat()];
 }
 
 /** The manifests of web apps, or of extensions, that name other icons than the new ones. */

@@ -248,6 +248,14 @@ export const olderVite: Template = {
   ...images('public/vite.svg'),
 };
 
+export const ionicPage: Template = {
+  'package.json': '{}',
+  'src/index.html': page('assets/icon/favicon.png'),
+  ...images('src/assets/icon/favicon.png'),
+};
+
+export const svelteKit: Template = { 'package.json': '{}', ...images('src/lib/assets/favicon.svg') };
+
 export const electronVite: Template = {
   'package.json': '{"devDependencies":{"electron":"^39.0.0"}}',
   'build/entitlements.mac.plist': '',
