@@ -307,6 +307,9 @@ test('tells when an Android app leaves its icon open, and when another build has
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
+  const activity = '<manifest><application android:icon="@mipmap/a"/><activity android:icon="@mipmap/b"/></manifest>';
+  plant({ 'app/src/main/AndroidManifest.xml': activity });
+  expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
   plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
 });
