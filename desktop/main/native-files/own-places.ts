@@ -1,6 +1,7 @@
 // An export has its icons where a platform's template has them, under the template's names. A project may say otherwise:
 // then they go where it looks for them.
 import type { DesktopExportFile } from '@/desktop/shared/files';
+import { mergeContentsLists } from '@/lib/generator/preset-support/resources';
 import { ProjectFolder } from '../project-detection/folder';
 import { keepNamedDrawables } from './android-layers';
 import { followAndroidManifests } from './android-manifest';
@@ -29,15 +30,24 @@ export async function moveToOwnPlaces(folder: string, exported: readonly Desktop
   const kept = new Set(places.flatMap((place) => place.kept ?? []));
   const renamed = new Map(places.flatMap((place) => [...(place.renamed ?? [])]));
   // An Android app can have one icon for what are two in the export, and several platforms can have icons for one app.
-  const files = new Map(
-    exported.flatMap((file, index): [string, DesktopExportFile][] => {
-      const path = paths[index] ?? '';
-      if (kept.has(path)) return [];
-      const relativePath = moves.get(path) ?? path;
-      return [[getBuildKey(relativePath), { relativePath, data: renameFiles(file.data, renamed.get(path)) }]];
-    }),
-  );
+  const files = new Map<string, DesktopExportFile>();
+  for (const [index, path] of paths.entries()) {
+    const file = exported[index];
+    if (!file || kept.has(path)) continue;
+    const relativePath = moves.get(path) ?? path;
+    const key = getBuildKey(relativePath);
+    const data = renameFiles(file.data, renamed.get(path));
+    const earlier = files.get(key);
+    files.set(key, { relativePath, data: earlier && isIconSetList(key) ? joinLists(earlier.data, data) : data });
+  }
   return { files: [...files.values()], obstacles: [...new Set(places.flatMap(({ obstacles = [] }) => obstacles))] };
+}
+
+const isIconSetList = (path: string): boolean => path.endsWith('.appiconset/Contents.json');
+
+function joinLists(first: Uint8Array, second: Uint8Array): Uint8Array {
+  const decoder = new TextDecoder();
+  return new TextEncoder().encode(mergeContentsLists(decoder.decode(first), decoder.decode(second)));
 }
 
 /** In a text that names other files of the export. */

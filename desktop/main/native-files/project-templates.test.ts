@@ -402,6 +402,14 @@ test('gives a layer another name when the start screen is called like it', async
   ]);
 });
 
+test('an icon set lists the icons of every platform that has some for it', async () => {
+  plant(xcode);
+  await exportToFolder('ios', 'flutter');
+  const list = read('Kite/Assets.xcassets/AppIcon.appiconset/Contents.json');
+  expect(['iphone', 'ipad', 'ios-marketing', 'mac'].filter((idiom) => !list.includes(`"${idiom}"`))).toEqual([]);
+  expect(findFaults()).toEqual([]);
+});
+
 test('two platforms whose icons are for one Android app write each resource once', async () => {
   plant(kotlinMultiplatform);
   await exportToFolder('android', 'kotlin-compose');
