@@ -25,6 +25,14 @@ export function getBuildKey(path: string): string {
   return RESOURCE_FOLDER.test(posix.basename(folder)) ? posix.join(folder, resourceName(path)) : path;
 }
 
+/** An Android build ends when it finds anything else among its resources, such as the folders of an export. */
+export async function assertNoResourceFolder(folder: string): Promise<void> {
+  for (const resources of [folder, dirname(folder)].filter((path) => basename(path) === 'res')) {
+    if (!(await list(resources)).some(({ name }) => /^(mipmap|drawable|values)/.test(name))) continue;
+    throw new Error(`"${resources}" may only hold resources. Select the folder of the whole project.`);
+  }
+}
+
 /** Files that a build or a device could take for the new ones. */
 export async function findSameResources(files: readonly PlacedFile[]): Promise<ReplacedFiles> {
   const resources = files.filter(({ path }) => RESOURCE_FOLDER.test(basename(dirname(path))));

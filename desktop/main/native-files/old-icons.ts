@@ -1,9 +1,9 @@
 // Icons that an export doesn't replace, and that a project goes on to show: its platform finds them by their names, or in a
 // list that is the user's to change. All that an export can do is tell.
-import { basename, dirname, posix } from 'node:path';
+import { posix, relative } from 'node:path';
 import { getPlatform } from '@/lib/generator/presets';
 import { isRecord } from '@/lib/utils/records';
-import { looksLikeProject } from '../project-detection';
+import { findProjectAround } from '../project-detection';
 import { isProject } from '../project-detection/detectors';
 import { ProjectFolder } from '../project-detection/folder';
 import type { OwnPlaces } from './folder-files';
@@ -21,8 +21,6 @@ type FindIcons = (project: SearchedProject) => Promise<readonly string[]>;
 /** Where web projects keep what they serve. Files beside these folders are never seen. */
 const SERVED_FOLDERS = ['public', 'static', 'static/img', 'app', 'src/app', 'src', 'src/lib/assets'];
 const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
-/** As in "src/assets/icon". */
-const DEEPEST_FOLDER = 3;
 /** What the tools of Electron take icons from, for the package and for the window. */
 const ELECTRON_FOLDERS = ['build', 'resources'];
 
@@ -49,13 +47,9 @@ export async function findOldIcons(folder: ProjectFolder, paths: readonly string
 
 /** The folder can be the project's own or one in it. In others, people collect icons. */
 async function findProject(folder: ProjectFolder, paths: readonly string[]): Promise<SearchedProject | null> {
-  let chosen = '';
-  let root = folder.path;
-  for (let depth = 0; !(await looksLikeProject(root)); depth++) {
-    if (depth === DEEPEST_FOLDER) return null;
-    chosen = posix.join(basename(root), chosen);
-    root = dirname(root);
-  }
+  const root = await findProjectAround(folder.path);
+  if (root === null) return null;
+  const chosen = relative(root, folder.path).replaceAll('\\', '/');
   const exported = new Set(paths.map((path) => posix.join(chosen, path)));
   return { root: new ProjectFolder(root), chosen, isNew: (path) => exported.has(path) };
 }

@@ -319,8 +319,9 @@ test('tells which platforms have no project in the folder of another, and nothin
   await exportToFolder('ios', 'web');
   plant({ 'notes.txt': '' });
   expect(await choose()).toBeUndefined();
-  plant({ ...xcode, 'Kite/Info.plist': '' });
-  expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
+  plant({ ...xcode, 'Kite/Info.plist': '', 'design/icon.svg': '' });
+  expect([await choose(), await choose('Kite'), await choose('design')]).toEqual([['tauri'], ['tauri'], undefined]);
+  expect(await choose('Kite/Assets.xcassets/AppIcon.appiconset')).toEqual(['ios']);
 });
 
 test.each<[string, Template, preset: string, isShown: boolean]>([
@@ -428,6 +429,19 @@ test('a text that the user has completed stays, and is named when it names anoth
   expect(read(script)).toBe(completed);
   plant({ [script]: 'IDI_ICON1 ICON "kite.ico"' });
   expect(await exportForAgent('qt')).toMatchObject({ obstacles: [script] });
+});
+
+test('writes nothing among the resources of an Android project, where a build would stumble over it', async () => {
+  plant(androidStudio('mipmap-anydpi', 'drawable'));
+  const before = readAll();
+  const project = folder;
+  for (const resources of ['app/src/main/res', 'app/src/main/res/mipmap-hdpi']) {
+    folder = join(project, resources);
+    await expect(exportToFolder('android')).rejects.toThrow('Select the folder of the whole project.');
+    await expect(exportForAgent('android')).rejects.toThrow('may only hold resources');
+  }
+  folder = project;
+  expect(readAll()).toEqual(before);
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {
