@@ -15,7 +15,13 @@ import {
   isIgnoredFolder,
   joinRelative,
 } from './native-apple-search';
-import { findBundleIconFile, findXcodeBuildSetting, findXcodeBuildSettings, isXcodeEntry } from './xcode-project';
+import {
+  findBundleIconFile,
+  findDocumentIconFiles,
+  findXcodeBuildSetting,
+  findXcodeBuildSettings,
+  isXcodeEntry,
+} from './xcode-project';
 
 const ICON_SET_NAME = 'ASSETCATALOG_COMPILER_APPICON_NAME';
 const DEFAULT_ICON_SET = 'AppIcon';
@@ -174,12 +180,17 @@ async function findNativeAppleIcnsMatch(
   candidate: string,
   infoPlist: string | null,
 ): Promise<IcnsLocation | null> {
-  const bundleIcon = await findBundleIcon(folder, [infoPlist, joinRelative(candidate, 'Info.plist')]);
+  const paths = [infoPlist ?? [], joinRelative(candidate, 'Info.plist')].flat();
+  const infoPlists = await Promise.all(paths.map(async (path) => (await folder.readText(path)) ?? ''));
+  const bundleIcon = infoPlists.map(findBundleIconFile).find(Boolean);
+  const documentIcons = infoPlists.flatMap(findDocumentIconFiles).filter((name) => name !== bundleIcon);
   const isInResources = (path: string) => posix.basename(posix.dirname(path)) === 'Resources';
   const found = await findNativeAppleFileMatches(folder, candidate, '.icns');
-  const matches = found.toSorted(
-    (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
-  );
+  const matches = found
+    .filter((path) => !documentIcons.includes(posix.basename(path)))
+    .toSorted(
+      (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
+    );
   const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`]
     .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
     .find(Boolean);
@@ -190,12 +201,4 @@ async function findNativeAppleIcnsMatch(
   }
   const resources = joinRelative(candidate, 'Resources');
   return (await folder.hasOwnDirectory(resources)) ? { folder: resources, fileName: bundleIcon ?? DEFAULT_ICNS } : null;
-}
-
-async function findBundleIcon(folder: ProjectFolder, infoPlists: readonly (string | null)[]): Promise<string | null> {
-  for (const path of infoPlists) {
-    const name = path && findBundleIconFile((await folder.readText(path)) ?? '');
-    if (name) return name;
-  }
-  return null;
 }
