@@ -42,6 +42,8 @@ interface NativeAppleLayout {
 interface XcodeSettings {
   readonly iconSetName: string;
   readonly infoPlist: string | null;
+  /** Of all documents that any of its apps opens. */
+  readonly documentIcons: readonly string[];
 }
 
 export async function createNativeApplePathRewrites(
@@ -79,7 +81,7 @@ export async function findNativeAppleTargetLayout(
   for (const candidate of candidates) {
     if (candidate && !(await folder.hasOwnDirectory(candidate))) continue;
     iconSet ??= await findNativeAppleAppIconCatalogBasePath(folder, candidate, settings.iconSetName);
-    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings.infoPlist);
+    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings);
     if (iconSet !== null && icns !== null) break;
   }
   if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
@@ -110,9 +112,13 @@ async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: 
 
 async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
   const projects = await readXcodeProjects(folder);
+  const named = projects.flatMap((project) => findXcodeBuildSettings(project, 'INFOPLIST_FILE'));
+  const infoPlists = [...new Set(['Info.plist', ...named.filter((path) => path !== null)])];
+  const texts = await Promise.all(infoPlists.map((path) => folder.readText(path)));
   return {
     iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
     infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
+    documentIcons: texts.flatMap((text) => findDocumentIconFiles(text ?? '')),
   };
 }
 
@@ -178,16 +184,14 @@ async function findNativeAppleAppIconCatalogBasePath(
 async function findNativeAppleIcnsMatch(
   folder: ProjectFolder,
   candidate: string,
-  infoPlist: string | null,
+  { infoPlist, documentIcons }: XcodeSettings,
 ): Promise<IcnsLocation | null> {
-  const paths = [infoPlist ?? [], joinRelative(candidate, 'Info.plist')].flat();
-  const infoPlists = await Promise.all(paths.map(async (path) => (await folder.readText(path)) ?? ''));
-  const bundleIcon = infoPlists.map(findBundleIconFile).find(Boolean);
-  const documentIcons = infoPlists.flatMap(findDocumentIconFiles).filter((name) => name !== bundleIcon);
+  const bundleIcon = await findBundleIcon(folder, [infoPlist, joinRelative(candidate, 'Info.plist')]);
+  const isDocumentIcon = (name: string) => name !== bundleIcon && documentIcons.includes(name);
   const isInResources = (path: string) => posix.basename(posix.dirname(path)) === 'Resources';
   const found = await findNativeAppleFileMatches(folder, candidate, '.icns');
   const matches = found
-    .filter((path) => !documentIcons.includes(posix.basename(path)))
+    .filter((path) => !isDocumentIcon(posix.basename(path)))
     .toSorted(
       (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
     );
@@ -201,4 +205,12 @@ async function findNativeAppleIcnsMatch(
   }
   const resources = joinRelative(candidate, 'Resources');
   return (await folder.hasOwnDirectory(resources)) ? { folder: resources, fileName: bundleIcon ?? DEFAULT_ICNS } : null;
+}
+
+async function findBundleIcon(folder: ProjectFolder, infoPlists: readonly (string | null)[]): Promise<string | null> {
+  for (const path of infoPlists) {
+    const name = path && findBundleIconFile((await folder.readText(path)) ?? '');
+    if (name) return name;
+  }
+  return null;
 }
