@@ -9,10 +9,11 @@ export async function keepCompletedNotes(project: ProjectFolder, paths: readonly
   const kept: string[] = [];
   const obstacles: string[] = [];
   for (const { name, iconName } of NOTES) {
-    const text = iconName !== undefined && paths.includes(name) ? await project.readText(name) : null;
+    if (iconName === undefined || !paths.includes(name)) continue;
+    const text = await project.readText(name);
     if (text === null) continue;
     kept.push(name);
-    if (!text.includes(iconName ?? '')) obstacles.push(name);
+    if (!text.includes(iconName)) obstacles.push(name);
   }
   return { kept, obstacles };
 }

@@ -78,7 +78,7 @@ async function findFavicons(project: SearchedProject, served: readonly string[])
   const pages = folders.map((folder) => project.root.readText(posix.join(folder, 'index.html')));
   const links = (await Promise.all(pages)).join().match(/<link\b[^>]*\brel=["'][^"']*\bicon\b[^>]*>/g) ?? [];
   const linked = links.flatMap((link) => {
-    const path = /\bhref=["'](?:%\w+%)?[./]*([^"'?#]+)/.exec(link)?.[1];
+    const path = /\bhref=["'](?:%\w+%)?[./]*([^"'?#./][^"'?#]*)/.exec(link)?.[1];
     return path === undefined ? [] : folders.map((folder) => posix.join(folder, path));
   });
   const found = linked.map(async (path) => {
