@@ -255,3 +255,25 @@ test('a second Escape closes the dialog below, while the upper one still fades',
   await expect.element(first).not.toBeInTheDocument();
   await expect.element(second).not.toBeInTheDocument();
 });
+
+test('an Escape closes the dialog below a list that has just faded, before React has taken the list away', async () => {
+  await render(
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>First</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <Select label="Factor" value="2" onValueChange={() => {}} options={[{ value: '2', label: '2x' }]} />
+      </DialogContent>
+    </Dialog>,
+  );
+  await page.getByRole('combobox').click();
+  const list = page.getByRole('listbox').element();
+  const pressAgain = ({ target }: Event) => {
+    if (target !== list || list.getAttribute('data-state') !== 'closed') return;
+    window.removeEventListener('animationend', pressAgain);
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+  };
+  window.addEventListener('animationend', pressAgain);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.querySelector('[role="dialog"]'), { timeout: 5000 }).toBeNull();
+});
