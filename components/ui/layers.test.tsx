@@ -6,6 +6,7 @@ import { Button } from './Button';
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from './ContextMenu';
 import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from './Dialog';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu';
+import { HoverCard, HoverCardContent, HoverCardTrigger } from './HoverCard';
 import { Input } from './Input';
 import { layers } from './layers';
 import { Popover, PopoverContent, PopoverTrigger } from './Popover';
@@ -276,4 +277,26 @@ test('an Escape closes the dialog below a list that has just faded, before React
   window.addEventListener('animationend', pressAgain);
   await userEvent.keyboard('{Escape}');
   await expect.poll(() => document.querySelector('[role="dialog"]'), { timeout: 5000 }).toBeNull();
+});
+
+test('a hover card that fades leaves the Escape to the dialog', async () => {
+  const show = (isHovered: boolean) => (
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>Crop</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <HoverCard open={isHovered}>
+          <HoverCardTrigger>Example</HoverCardTrigger>
+          <HoverCardContent ref={(card) => card?.style.setProperty('animation-duration', '60s', 'important')}>
+            Picture
+          </HoverCardContent>
+        </HoverCard>
+      </DialogContent>
+    </Dialog>
+  );
+  const screen = await render(show(true));
+  await expect.element(page.getByText('Picture')).toBeVisible();
+  await screen.rerender(show(false));
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });

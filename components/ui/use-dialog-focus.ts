@@ -28,6 +28,9 @@ function listOrigins(element: Element | null): readonly Element[] {
 
 const isOpen = (layer: Element | null | undefined) => layer?.getAttribute('data-state') !== 'closed';
 
+/** All that the toolkit may ask for an Escape: beside menus and dialogs what floats at an element, and toasts. */
+const ASKED = `${LAYERS}, [data-radix-popper-content-wrapper] > *, [data-toast]`;
+
 /** A tooltip, or a layer that fades out, would take the Escape that is meant for the menu or dialog below it. */
 function endFading({ key }: KeyboardEvent): void {
   if (key !== 'Escape') return;
@@ -38,7 +41,7 @@ function endFading({ key }: KeyboardEvent): void {
     // faded stays for a while.
     document.dispatchEvent(new CustomEvent('dismissableLayer.update'));
   });
-  for (const layer of document.querySelectorAll(`${LAYERS}, [role="listbox"], [role="tooltip"]`)) {
+  for (const layer of document.querySelectorAll(ASKED)) {
     if (isOpen(layer)) continue;
     const { animationName } = getComputedStyle(layer);
     flushSync(() => layer.dispatchEvent(new AnimationEvent('animationend', { animationName })));
