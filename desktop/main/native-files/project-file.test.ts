@@ -49,6 +49,14 @@ test('the bytes lie where other programs expect them', () => {
   );
 });
 
+test('a picture of any length and any characters is kept', () => {
+  const imageDataUrl = `data:text/plain,${'"\\\n🚀'.repeat(500_000)}`;
+  expect(loadGlimbraFileBuffer(saveGlimbraFileBuffer({ imageName: '', data: { ...data, imageDataUrl } })).data).toEqual({
+    ...data,
+    imageDataUrl,
+  });
+});
+
 /** A file of any meta and data texts. */
 function assemble(meta: string, text: string, header = 'GLMB\x01\0\0\0'): Buffer {
   const [metaBytes, dataBytes] = [Buffer.from(meta), encryptData(text)];
