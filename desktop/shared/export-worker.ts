@@ -34,6 +34,8 @@ export interface ExportWorkerResult {
   readonly mimeType: string;
   /** Icon packs only. */
   readonly filtering?: DesktopExportFilteringSummary | null;
+  /** What an agent should know of the icons in a pack. */
+  readonly message?: string | undefined;
 }
 
 export interface ExportWorkerRenderMessage {

@@ -24,9 +24,14 @@ import {
   type SharedImage,
 } from './recipes';
 import { getSharpening } from './sharpening';
+import type { PixelBounds } from './types';
 
 /** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
 const WEBP_QUALITY = 0.8;
+const LOSSLESS = 1;
+/** Every pixel counts in icons up to this side. Only photos are larger than so many bytes without loss. */
+const MAX_EXACT_SIDE = 192;
+const MAX_EXACT_BYTES = 16_384;
 
 /** Reduced images are kept as palette and indices; most are only written to a file. */
 type MadeImage = PixelImage | IndexedImage;
@@ -99,15 +104,31 @@ const outputs: {
     if (recipe.step !== 'paint') throw new Error('No icon to paint');
     return writeGlassFiles(recipe);
   },
-  bounds: async (recipe) => findAlphaBounds(await makePixels(recipe)),
+  bounds: async (recipe) =>
+    recipe.step === 'scale' ? measureScaled(recipe) : findAlphaBounds(await makePixels(recipe)),
   png: async (recipe) => {
     const made = await makeImage(recipe);
     return 'palette' in made ? writePalettePng(made) : writeRgbaPng(await kernels, made);
   },
   quickPng: async (recipe) => encode(await makePixels(recipe), { type: 'image/png' }),
-  webp: async (recipe) => encode(await makePixels(recipe), { type: 'image/webp', quality: WEBP_QUALITY }),
+  webp: async (recipe) => writeWebp(await makePixels(recipe)),
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
+
+/** By the drawing: what an edge touches of a pixel would count as the whole, which is much in a small icon. */
+function measureScaled({ drawing, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
+  const image = getDrawing(drawing);
+  const bounds = findAlphaBounds(image);
+  const scale = size / image.width;
+  return (
+    bounds && {
+      left: bounds.left * scale,
+      top: bounds.top * scale,
+      width: bounds.width * scale,
+      height: bounds.height * scale,
+    }
+  );
+}
 
 type PaintRecipe = Extract<ImageRecipe, { step: 'paint' }>;
 
@@ -204,6 +225,14 @@ async function encode({ data, width, height }: PixelImage, options: ImageEncodeO
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
   const file = await canvas.convertToBlob(options);
   return { bytes: new Uint8Array(await file.arrayBuffer()), type: file.type };
+}
+
+async function writeWebp(image: PixelImage): Promise<FileBytes> {
+  if (Math.max(image.width, image.height) <= MAX_EXACT_SIDE) {
+    const exact = await encode(image, { type: 'image/webp', quality: LOSSLESS });
+    if (exact.bytes.length <= MAX_EXACT_BYTES) return exact;
+  }
+  return encode(image, { type: 'image/webp', quality: WEBP_QUALITY });
 }
 
 /** What can be handed over instead of copied. */

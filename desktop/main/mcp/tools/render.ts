@@ -21,6 +21,8 @@ import { orRefuse, readSelection } from './style';
 const SOURCE = 'persisted-editor-snapshot';
 const NO_PROJECT =
   'outputDirectory is not the root of a project for presetsWithoutProject, so their files lie where no project looks. Export them again, with the root of their own project.';
+const NOTHING_WRITTEN =
+  'No file was written: the project in outputDirectory lacks the folders in skippedPlatformFolders. Make them with the tools of the platform first.';
 const OBSTACLES = 'The files in output.obstacles may have the project show another icon than the new one.';
 
 /** An agent's own snapshot may lack anything. */
@@ -102,7 +104,7 @@ const renderIconPackTool: HostTool = async (args, context) => {
   const folder = isZip ? undefined : outputDirectory;
   const filterContext = folder ? await createDesktopExportFilterContext(folder, chosen) : null;
   const presetsWithoutProject = folder ? await findPresetsWithoutProject(folder, chosen) : [];
-  const { data, filtering } = await context.exportWorker.render({
+  const { data, filtering, message } = await context.exportWorker.render({
     kind: 'icon-pack',
     sourceImageDataUrl,
     processingOptions: snapshot.processingOptions,
@@ -122,12 +124,17 @@ const renderIconPackTool: HostTool = async (args, context) => {
     const filters = [{ name: 'ZIP Archive', extensions: ['zip'] }];
     const output = await context.files.writeBinary({ data, outputPath, suggestedName, filters }).catch(refuseFile);
     const nothing = { skippedFiles: [], skippedPlatformFolders: [], projectDetection: [] };
-    return textToolResult({ output, presets: chosen, ...nothing, source: SOURCE });
+    return textToolResult({ output, presets: chosen, ...nothing, ...(message && { message }), source: SOURCE });
   }
   const request = { data, outputDirectory, suggestedName, ...(filtering && { filtering }) };
   const output = await context.files.extractZip(request).catch(refuseFile);
   const { skippedFiles, skippedPlatformFolders, projectDetection, obstacles } = output;
-  const doubts = [...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []), ...(obstacles ? [OBSTACLES] : [])];
+  const doubts = [
+    ...(message ? [message] : []),
+    ...(output.filesWritten === 0 ? [NOTHING_WRITTEN] : []),
+    ...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []),
+    ...(obstacles ? [OBSTACLES] : []),
+  ];
   return textToolResult({
     output,
     presets: chosen,
