@@ -50,11 +50,8 @@ test('the bytes lie where other programs expect them', () => {
 });
 
 test('a picture of any length and any characters is kept', () => {
-  const imageDataUrl = `data:text/plain,${'"\\\n🚀'.repeat(500_000)}`;
-  expect(loadGlimbraFileBuffer(saveGlimbraFileBuffer({ imageName: '', data: { ...data, imageDataUrl } })).data).toEqual({
-    ...data,
-    imageDataUrl,
-  });
+  const long = { ...data, imageDataUrl: `data:text/plain,${'"\\\n🚀'.repeat(500_000)}` };
+  expect(loadGlimbraFileBuffer(saveGlimbraFileBuffer({ imageName: 'Kite', data: long })).data).toEqual(long);
 });
 
 /** A file of any meta and data texts. */
