@@ -275,6 +275,16 @@ describe('the editor', () => {
     );
   });
 
+  test('tells when the project has no place for any icon', async () => {
+    writeFileSync(join(folder, 'capacitor.config.json'), '{}');
+    const result = { data: zipSync({}), mimeType: 'application/zip' };
+    vi.spyOn(host.exportWorker, 'render').mockResolvedValue(result);
+    await call('material_select', { id: await importIcon() });
+    expect(await call('export_icon_pack', { outputDirectory: folder, selectedPresets: ['ionic'] })).toMatchObject({
+      structuredContent: { message: expect.stringContaining('No file was written') },
+    });
+  });
+
   test.each([true, false])('shows what a tool has stored, if the agent wants it (%s)', async (selectInEditor) => {
     const [before, stored] = [await importIcon(), await importIcon('#f97316')];
     await call('material_select', { id: before });
@@ -366,6 +376,21 @@ describe('the service', () => {
     await start(left);
     const found = await call('ai_generate', { prompt: 'A fox' });
     expect(found.structuredContent.creditsRemaining).toBe(10_000 - 4 * price);
+  });
+
+  test('charges an agent that gives up and tries again once, whatever others ask meanwhile', async () => {
+    const [agent, other] = await Promise.all([connect(), connect()]); // both count their messages from 0
+    service.delay({ path: '/api/ai/queue', ms: 600 });
+    service.delay({ path: '/api/ai/models', ms: 600 });
+    const order = { name: 'glimbra_ai_generate', arguments: { prompt: 'A fox' } };
+    const givenUp = agent.callTool(order, undefined, { timeout: 300 });
+    const listing = other.callTool({ name: 'glimbra_ai_list_models', arguments: {} });
+    await expect(givenUp).rejects.toThrow('timed out');
+    await agent.callTool(order);
+    const sent = service.requests({ path: '/api/ai/queue' }).map(({ body }) => body as { requestId: string });
+    expect(new Set(sent.map(({ requestId }) => requestId)).size).toBe(1);
+    expect(await listing).toMatchObject({ isError: false });
+    await Promise.all([agent.close(), other.close()]);
   });
 
   test('leads no agent to charge the next account for an order of the former one', async () => {
