@@ -42,7 +42,11 @@ const FRAME_POLICY =
   "default-src 'none'; style-src 'unsafe-inline' data:; img-src data:; font-src data:; connect-src data:";
 
 /** Good drawings take 15 to 300 ms. */
-const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, workMs: 8000 });
+const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, workMs: 1000 });
+/** What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. */
+const patientFrame = new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: 8000 });
+
+const isLate = (error: unknown): boolean => error instanceof DOMException && error.name === 'TimeoutError';
 
 /** By the file's type, as any program may have written it ("image/SVG+XML; charset=…"). */
 export const isDrawing = (file: Blob): boolean => /^\s*image\/svg/i.test(file.type);
@@ -50,10 +54,15 @@ export const isDrawing = (file: Blob): boolean => /^\s*image\/svg/i.test(file.ty
 /** Fails with an `ImageRefusal`: 'damaged' or 'endless'. Takes drawings and all other formats. */
 export async function drawApart(file: Blob, sides: readonly number[], fileName = 'The image'): Promise<DrawnFile> {
   const request = { file, isDrawing: isDrawing(file), sides };
-  const { width, height, pictures } = await frames.run<FrameAnswer>(request).catch((error: unknown) => {
-    const isLate = error instanceof DOMException && error.name === 'TimeoutError';
-    throw new ImageRefusal(fileName, isLate ? 'endless' : 'damaged');
-  });
+  const { width, height, pictures } = await frames
+    .run<FrameAnswer>(request)
+    .catch((error: unknown) => {
+      if (isLate(error)) return patientFrame.run<FrameAnswer>(request);
+      throw error;
+    })
+    .catch((error: unknown) => {
+      throw new ImageRefusal(fileName, isLate(error) ? 'endless' : 'damaged');
+    });
   return { width, height, pictures: pictures.map(toFile) };
 }
 
