@@ -44,6 +44,7 @@ import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
 import type { RemoteSignIn } from './remote-sign-in';
 import { hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
+import type { SmallPictures } from './small-pictures';
 import { describeSignIn } from './status';
 
 export interface DesktopStoreOptions {
@@ -72,6 +73,7 @@ export class DesktopStore {
   readonly exportsPath: string;
   readonly databasePath: string;
   readonly db: Connection;
+  readonly pictures: SmallPictures;
 
   readonly #options: DesktopStoreOptions;
   readonly #parts: ReturnType<typeof assembleStore>;
@@ -84,12 +86,13 @@ export class DesktopStore {
     this.exportsPath = join(options.userDataPath, 'exports');
     this.databasePath = join(options.userDataPath, 'glimbra-desktop.sqlite');
     this.db = openSoundDatabase(this.databasePath, this.assetsPath);
-    this.#parts = assembleStore(this.db, this.assetsPath, options);
+    this.#parts = assembleStore(this.db, this.assetsPath, join(options.userDataPath, 'pictures'), options);
+    this.pictures = this.#parts.pictures;
   }
 
   async init(): Promise<void> {
     const assets = await this.#parts.assets.init();
-    await mkdir(this.exportsPath, { recursive: true });
+    await Promise.all([this.pictures.init(assets), mkdir(this.exportsPath, { recursive: true })]);
     adoptMovedAssets(this.db, this.assetsPath, assets);
     if (!hasDamagedDatabase(this.databasePath)) removeUnnamedAssets(this.db, this.assetsPath, assets);
     atomically(this.db, () => {
