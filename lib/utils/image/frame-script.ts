@@ -76,8 +76,9 @@ async function draw({ file, isDrawing, sides }) {
     const context = canvas.getContext('2d', { willReadFrequently: true });
     context.imageSmoothingQuality = 'high';
     context.drawImage(image, 0, 0, canvas.width, canvas.height);
-    // Large ones take long to compress.
-    const file = side > 512 ? null : await canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
+    // Large ones take long to compress. Drawings take less time, and hardly more room, without any loss.
+    const quality = isDrawing ? 1 : 0.9;
+    const file = side > 512 ? null : await canvas.convertToBlob({ type: 'image/webp', quality });
     const pixels = file ? null : context.getImageData(0, 0, canvas.width, canvas.height).data;
     pictures.push({ width: canvas.width, height: canvas.height, file, pixels });
   }
