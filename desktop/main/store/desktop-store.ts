@@ -27,7 +27,12 @@ import type {
   DesktopUser,
   StorageNamespace,
 } from '@/desktop/shared/status';
-import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
+import {
+  type DesktopSyncJob,
+  type DesktopSyncJobRequest,
+  type DesktopSyncProgress,
+  UNDRAWABLE,
+} from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
 import { listLoadedAddresses, toMaterialAddress } from '@/lib/materials/material-address';
 import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
@@ -60,6 +65,8 @@ export interface DesktopStoreOptions {
    */
   readonly onImagesGone?: (addresses: readonly string[] | null) => void;
 }
+
+const GUESSES_TAKEN_BACK = 'drawings.guesses-taken-back';
 
 /** What callers of `importMaterialBytes` know about an image. */
 export interface MaterialBytesOptions extends Omit<DesktopMaterialBytesRequest, 'data' | 'expectedNamespace'> {
@@ -96,9 +103,17 @@ export class DesktopStore {
     adoptMovedAssets(this.db, this.assetsPath, assets);
     if (!hasDamagedDatabase(this.databasePath)) removeUnnamedAssets(this.db, this.assetsPath, assets);
     atomically(this.db, () => {
+      this.#takeBackGuesses();
       this.ensureLocalMcpToken();
       this.ensureInstallationFingerprint();
     });
+  }
+
+  /** Earlier versions guessed from a drawing's text whether it ends, and refused good ones. Now each is tried. */
+  #takeBackGuesses(): void {
+    if (this.getSetting(GUESSES_TAKEN_BACK)) return;
+    this.#parts.materials.takeBackSyncError(UNDRAWABLE);
+    this.setSetting(GUESSES_TAKEN_BACK, 'true');
   }
 
   /** Puts everything into the one file. SQLite also copes without, but its journal is then needed beside it. */
