@@ -109,7 +109,8 @@ export class ImageGate {
         console.warn('[Images] An image could not be tried out:', error);
         return null;
       }
-      const isCertain = await this.#isAtEase(format);
+      const isShortOfMemory = format !== 'svg' && freemem() < PHOTO_MEMORY;
+      const isCertain = !isShortOfMemory && (reason === 'damaged' || (await this.#isAtEase()));
       if (isCertain) await this.#note(hash, reason);
       return isCertain || reason === 'damaged' ? reason : null;
     }
@@ -119,9 +120,8 @@ export class ImageGate {
     return this.#worker.drawFile(file, imageFormatMimeType(format), SIDE);
   }
 
-  /** A machine that is out of memory, or far too busy, fails at good images, too. */
-  async #isAtEase(format: DrawableFormat): Promise<boolean> {
-    if (format !== 'svg' && freemem() < PHOTO_MEMORY) return false;
+  /** A machine that is far too busy is late with good images, too. */
+  #isAtEase(): Promise<boolean> {
     const dot = this.#drawSmall(DOT, 'svg').then(
       () => true,
       () => false,

@@ -44,8 +44,14 @@ const FRAME_POLICY =
 
 /** Good drawings take 15 to 300 ms. */
 const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, workMs: 1000 });
-/** What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. */
-const patientFrame = new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: 8000 });
+/**
+ * What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. The
+ * largest photos take some seconds, on a busy machine many.
+ */
+const patientFrames = {
+  drawing: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: 8000 }),
+  photo: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: 30_000 }),
+};
 
 const isLate = (error: unknown): boolean => error instanceof DOMException && error.name === 'TimeoutError';
 
@@ -59,7 +65,7 @@ export async function drawApart(file: Blob, sides: readonly number[], fileName =
   const { width, height, pictures } = await frames
     .run<FrameAnswer>(request)
     .catch((error: unknown) => {
-      if (isLate(error)) return patientFrame.run<FrameAnswer>(request);
+      if (isLate(error)) return patientFrames[request.isDrawing ? 'drawing' : 'photo'].run<FrameAnswer>(request);
       throw error;
     })
     .catch((error: unknown) => {
