@@ -58,6 +58,9 @@ test('what can’t be drawn is refused by name, and tried once only', async () =
     await restart();
     await expect(images.admit(bytes, 'a.svg')).rejects.toThrow(message);
     expect(countTrialsOf(bytes)).toBe(1);
+    // A page that has drawn it knows better.
+    await images.admit(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
+    await images.admit(bytes, 'a.svg');
   }
   await expect(images.admit(Buffer.from('notes'), 'a.png')).rejects.toThrow('“a.png” is not an image');
 });

@@ -4,9 +4,15 @@ import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promise
 import { join, parse } from 'node:path';
 import { generateId } from '../storage-helpers';
 
+/** Why there is none. */
+const REFUSALS = ['damaged', 'too-large', 'endless'] as const;
 /** 'whole': lists show the image itself. */
-const LOOKS = ['picture', 'whole', 'damaged', 'endless'] as const;
+const LOOKS = ['picture', 'whole', ...REFUSALS] as const;
+
 export type ImageLook = (typeof LOOKS)[number];
+type RefusedLook = (typeof REFUSALS)[number];
+
+export const isRefused = (look: string | null | undefined): look is RefusedLook => REFUSALS.some((one) => one === look);
 
 /** Of a stored image. */
 export const hashOfAsset = (assetPath: string): string => parse(assetPath).name;
@@ -26,8 +32,7 @@ export class SmallPictures {
     for (const name of await readdir(this.#folder)) {
       const { name: hash, ext } = parse(name);
       const look = LOOKS.find((one) => ext === `.${one}`);
-      const isRefusal = look === 'damaged' || look === 'endless';
-      if (look && (isRefusal || hashes.has(hash))) this.#looks.set(hash, look);
+      if (look && (isRefused(look) || hashes.has(hash))) this.#looks.set(hash, look);
       else rm(join(this.#folder, name), { force: true }).catch(() => undefined);
     }
   }
@@ -46,11 +51,13 @@ export class SmallPictures {
   }
 
   async keep(hash: string, look: ImageLook, picture: Uint8Array = new Uint8Array()): Promise<void> {
+    const former = this.#looks.get(hash);
     const unfinished = join(this.#folder, generateId('unfinished'));
     try {
       await writeFile(unfinished, picture);
       await rename(unfinished, this.#pathOf(hash, look));
       this.#looks.set(hash, look);
+      if (former && former !== look) await rm(this.#pathOf(hash, former), { force: true });
     } catch (error) {
       await rm(unfinished, { force: true }).catch(() => undefined);
       throw error;
@@ -59,7 +66,7 @@ export class SmallPictures {
 
   remove(hash: string): void {
     const look = this.#looks.get(hash);
-    if (look !== 'picture' && look !== 'whole') return;
+    if (!look || isRefused(look)) return;
     this.#looks.delete(hash);
     rm(this.#pathOf(hash, look), { force: true }).catch(() => undefined);
   }
