@@ -44,16 +44,22 @@ const FRAME_POLICY =
 
 const USUAL_SIDE = 2048;
 
-/** Photos end by themselves. Larger pictures are asked for when a smaller one could be drawn, and take longer. */
+/** Larger pictures are asked for when a smaller one could be drawn, and take longer. */
 const allow =
   (ms: number) =>
-  ({ isDrawing, sides }: FrameRequest): number =>
-    ms * (isDrawing ? Math.max(USUAL_SIDE, ...sides) / USUAL_SIDE : 2) ** 2;
+  ({ sides }: FrameRequest): number =>
+    ms * (Math.max(USUAL_SIDE, ...sides) / USUAL_SIDE) ** 2;
 
 /** Good drawings take 15 to 300 ms. */
 const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, workMs: allow(2000) });
-/** What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. */
-const patientFrame = new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: allow(8000) });
+/**
+ * What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. The
+ * largest photos take some seconds, on a busy machine many.
+ */
+const patientFrames = {
+  drawing: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: allow(8000) }),
+  photo: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: () => 30_000 }),
+};
 
 const isLate = (error: unknown): boolean => error instanceof DOMException && error.name === 'TimeoutError';
 
@@ -67,7 +73,7 @@ export async function drawApart(file: Blob, sides: readonly number[], fileName =
   const request = { file: image, isDrawing: isDrawing(image), sides };
   try {
     const { width, height, pictures } = await frames.run<FrameAnswer>(request).catch((error: unknown) => {
-      if (isLate(error)) return patientFrame.run<FrameAnswer>(request);
+      if (isLate(error)) return patientFrames[request.isDrawing ? 'drawing' : 'photo'].run<FrameAnswer>(request);
       throw error;
     });
     return { width, height, pictures: pictures.map(toFile) };
