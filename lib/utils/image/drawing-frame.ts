@@ -35,22 +35,30 @@ interface FramePicture {
   readonly width: number;
   readonly height: number;
   readonly file: Blob | null;
-  readonly pixels: Uint8ClampedArray<ArrayBuffer> | null;
+  readonly pixels: Blob | null;
 }
 
 /** What is drawn after the script has come may neither run nor load anything. */
 const FRAME_POLICY =
   "default-src 'none'; style-src 'unsafe-inline' data:; img-src data:; font-src data:; connect-src data:";
 
+const USUAL_SIDE = 2048;
+
+/** Larger pictures are asked for when a smaller one could be drawn, and take longer. */
+const allow =
+  (ms: number) =>
+  ({ sides }: FrameRequest): number =>
+    ms * (Math.max(USUAL_SIDE, ...sides) / USUAL_SIDE) ** 2;
+
 /** Good drawings take 15 to 300 ms. */
-const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, workMs: 2000 });
+const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, workMs: allow(2000) });
 /**
  * What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. The
  * largest photos take some seconds, on a busy machine many.
  */
 const patientFrames = {
-  drawing: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: 8000 }),
-  photo: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: 30_000 }),
+  drawing: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: allow(8000) }),
+  photo: new WorkerPool<FrameRequest>(openFrame, { workers: 1, workMs: () => 30_000 }),
 };
 
 const isLate = (error: unknown): boolean => error instanceof DOMException && error.name === 'TimeoutError';

@@ -109,7 +109,7 @@ async function draw({ file, isDrawing, sides }) {
     // Large ones take long to compress. Drawings take less time, and hardly more room, without any loss.
     const quality = isDrawing ? 1 : 0.9;
     const file = side > 512 ? null : await canvas.convertToBlob({ type: 'image/webp', quality });
-    const pixels = file ? null : context.getImageData(0, 0, canvas.width, canvas.height).data;
+    const pixels = file ? null : new Blob([context.getImageData(0, 0, canvas.width, canvas.height).data]);
     pictures.push({ width: canvas.width, height: canvas.height, file, pixels });
   }
   return { width, height, pictures };
@@ -118,8 +118,7 @@ async function draw({ file, isDrawing, sides }) {
 onmessage = ({ ports: [port] }) => {
   port.onmessage = async ({ data }) => {
     try {
-      const result = await draw(data);
-      port.postMessage({ result }, result.pictures.flatMap(({ pixels }) => pixels?.buffer ?? []));
+      port.postMessage({ result: await draw(data) });
     } catch (error) {
       port.postMessage({ error: error === 'too-large' ? error : 'damaged' });
     }
