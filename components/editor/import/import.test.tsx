@@ -60,7 +60,7 @@ function installHost(answers: FakeAnswers = {}) {
   });
 }
 
-const picture = (name: string) => new File([PIXEL], name, { type: 'image/png' });
+const picture = (name: string, type = 'image/png') => new File([PIXEL], name, { type });
 const text = (name: string) => new File(['x'], name, { type: 'text/plain' });
 const shown = () => editor().uploadedImages.map(({ displayName }) => displayName);
 
