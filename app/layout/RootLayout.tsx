@@ -1,9 +1,11 @@
 /** What every page has around its content: its language, tooltips and toasts, and the way to stored images. */
 import { type ReactNode, useEffect } from 'react';
+import { drawCarefully } from '@/client/images/careful-drawing';
 import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
 import { FullStorageNotice, RefusedImagesNotice } from '@/components/materials';
 import { TitleTooltips, TooltipProvider } from '@/components/ui';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
 import type { LanguagePreference } from '@/i18n/language-storage';
@@ -21,6 +23,7 @@ const languagePreference: LanguagePreference = {
 };
 
 setDisplayImageResolver(resolveDesktopDisplayImage);
+if (!isDesktopRuntime()) drawCarefully();
 
 export function RootLayout({ children }: { readonly children: ReactNode }) {
   useEffect(markSlowGraphics, []);

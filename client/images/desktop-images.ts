@@ -9,6 +9,7 @@ import { isLocalAddress } from '@/lib/materials/material-address';
 import { toPicture } from '@/lib/utils/image/load-picture';
 import { onSessionUserChange } from '@/stores/session';
 import { loadImage } from '../materials/fetch-image';
+import { isFeared } from './careful-drawing';
 
 /** By absolute address: two components that show the same image load it once. */
 const runningLoads = new Map<string, Promise<Blob>>();
@@ -50,8 +51,12 @@ export async function loadDesktopImageBlob(url: string): Promise<Blob | null> {
 export const loadImageBlob = async (url: string): Promise<Blob> => (await loadDesktopImageBlob(url)) ?? loadImage(url);
 
 /** For image elements. The longer side of a drawing gets `side` pixels. Null for an image that they load by themselves. */
-export const createDesktopImageObjectUrl = async (url: string, side?: number): Promise<string | null> =>
-  isLoadedByCode(url) ? URL.createObjectURL(await toPicture(await loadImageBlob(url), side)) : null;
+export async function createDesktopImageObjectUrl(url: string, side?: number): Promise<string | null> {
+  if (!isLoadedByCode(url)) return null;
+  const file = await loadImageBlob(url);
+  if (await isFeared(file)) throw new Error('This drawing has ended a page before');
+  return URL.createObjectURL(await toPicture(file, side));
+}
 
 /** The original, for page code that reads files. Never fails: what can't be loaded keeps its address. */
 export async function resolveDesktopDisplayImage(url: string): Promise<DisplayImage> {

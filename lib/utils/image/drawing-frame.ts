@@ -66,11 +66,24 @@ const isLate = (error: unknown): boolean => error instanceof DOMException && err
 /** By the file's type, as any program may have written it ("image/SVG+XML; charset=…"). */
 export const isDrawing = (file: Blob): boolean => /^\s*image\/svg/i.test(file.type);
 
+type Watcher = (drawing: Blob, draw: () => Promise<DrawnFile>) => Promise<DrawnFile>;
+
+let watch: Watcher = (_, draw) => draw();
+
+/** For pages that may share their process with the frames. */
+export function watchDrawings(watcher: Watcher): void {
+  watch = watcher;
+}
+
 /** Takes drawings and all other formats, by what they hold. Fails with an `ImageRefusal`. */
 export async function drawApart(file: Blob, sides: readonly number[], fileName = 'The image'): Promise<DrawnFile> {
   const image = await identifyImage(file);
   if (image.type === UNKNOWN_MIME_TYPE) throw new ImageRefusal(fileName, 'unknown');
   const request = { file: image, isDrawing: isDrawing(image), sides };
+  return request.isDrawing ? watch(image, () => draw(request, fileName)) : draw(request, fileName);
+}
+
+async function draw(request: FrameRequest, fileName: string): Promise<DrawnFile> {
   try {
     const { width, height, pictures } = await frames.run<FrameAnswer>(request).catch((error: unknown) => {
       if (isLate(error)) return patientFrames[request.isDrawing ? 'drawing' : 'photo'].run<FrameAnswer>(request);
