@@ -28,7 +28,8 @@ const PHOTO_DATA = /^data:image\/(?:png|jpeg|webp|avif|gif|bmp)[;,]/;
 export function isLoadedByCode(url: string): boolean {
   const address = URL.parse(url, location.href);
   if (!address || PHOTO_DATA.test(url)) return false;
-  return isLocalAddress(url) || address.origin !== location.origin || address.pathname.startsWith('/api/');
+  const isOurs = address.protocol !== 'blob:' && address.origin === location.origin; // blobs have their page's origin
+  return !isOurs || address.pathname.startsWith('/api/');
 }
 
 /** Null for an image that the page loads by itself. */
