@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { paintArea, readPixels } from '../testing/test-images';
-import { loadImageAsDataUrl, loadRenderSource, setDisplayImageResolver } from './load-image';
+import { loadImageAsDataUrl, loadRenderSource, setStoredImageLoader } from './load-image';
 
 const SVG = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><title>Ü</title></svg>';
 const SVG_DATA_URL = `data:image/svg+xml;base64,${btoa(unescape(encodeURIComponent(SVG)))}`;
@@ -16,7 +16,7 @@ function serve(address: string, body: BodyInit, init: ResponseInit): void {
 
 afterEach(() => {
   vi.unstubAllGlobals();
-  setDisplayImageResolver(async (url) => ({ url, objectUrl: null }));
+  setStoredImageLoader(async () => null);
 });
 
 describe('files', () => {
@@ -56,16 +56,10 @@ describe('addresses', () => {
     expect(await readPixels(await readFile(url))).toMatchObject({ width: 30, height: 20 });
   });
 
-  test('pass the resolver, whose object URL is released', async () => {
-    const objectUrl = URL.createObjectURL(await readFile(PNG));
-    setDisplayImageResolver(async (url) => ({
-      url: url === 'glimbra-local://material/7' ? objectUrl : url,
-      objectUrl,
-    }));
-    expect(await readPixels(await readFile(await loadImageAsDataUrl('glimbra-local://material/7')))).toMatchObject({
-      width: 3,
-    });
-    await expect(fetch(objectUrl)).rejects.toThrow();
+  test('of stored images are loaded by whoever can', async () => {
+    const picture = await readFile(PNG);
+    setStoredImageLoader(async (url) => (url === 'glimbra-local://material/7' ? picture : null));
+    expect(await loadImageAsDataUrl('glimbra-local://material/7')).toBe(PNG);
   });
 
   test('that lead nowhere fail with a message', async () => {
