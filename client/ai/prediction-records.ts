@@ -4,7 +4,7 @@ import type { GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import { getJobEnd } from '@/lib/operations/job-states';
-import { filledText, isRecord, numberOrUndefined, toNumber, toText } from '@/lib/utils/records';
+import { filledText, isFilledText, isRecord, numberOrUndefined, toNumber, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import type { AiJobUpdate } from './job-updates';
 
@@ -34,6 +34,14 @@ export interface AiResultRecord {
   readonly iterationIdx?: number | null;
   readonly jobId?: string;
   readonly createdAt: number | null;
+}
+
+/** A job as a whole, with all its predictions. */
+export interface AiJobRecord {
+  readonly jobId: string;
+  /** `getJobEnd` knows the final ones. */
+  readonly status: string;
+  readonly lastError?: string;
 }
 
 export interface FailedAiJob {
@@ -69,6 +77,21 @@ export function requestPredictions(
 
 export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
   parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
+
+/** The answer is for `parseJobs`. The service leaves out those that it doesn't know. */
+export const requestJobs = (
+  jobIds: readonly string[],
+  expectedNamespace: StorageNamespace,
+  signal?: AbortSignal,
+): Promise<Response> =>
+  universalFetch(`/api/ai/jobs?${new URLSearchParams({ jobIds: jobIds.join(',') })}`, {
+    cache: 'no-store',
+    expectedNamespace,
+    signal,
+  });
+
+export const parseJobs = (answer: unknown): readonly AiJobRecord[] =>
+  parseList(isRecord(answer) ? answer.jobs : null, parseJob);
 
 /** What the socket would have told. */
 export const toJobUpdate = ({
@@ -131,6 +154,10 @@ function parsePrediction(fields: Fields): AiPredictionRecord | null {
     lastError: filledText(fields.lastError),
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
   };
+}
+
+function parseJob({ jobId, status, lastError }: Fields): AiJobRecord | null {
+  return isFilledText(jobId) ? { jobId, status: toText(status), lastError: filledText(lastError) } : null;
 }
 
 function parseResult(fields: Fields): AiResultRecord | null {

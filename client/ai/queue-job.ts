@@ -2,15 +2,24 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
-import { type OpenOrder, type PaidJobPath, PaidOrders, type ServiceAnswer } from '@/lib/operations/paid-orders';
+import type { PaidJobPath } from '@/lib/operations/admission';
+import { getJobEnd } from '@/lib/operations/job-states';
+import {
+  type OpenOrder,
+  type OrderOutcome,
+  type PaidOrder,
+  PaidOrders,
+  type ServiceAnswer,
+} from '@/lib/operations/paid-orders';
 import { describeError, describeServiceFailure, type ServiceFailureTexts } from '@/lib/utils/describe-error';
-import { isRecord } from '@/lib/utils/records';
+import { isFilledText, isRecord } from '@/lib/utils/records';
 import { isBalanceTooLow, readRefusal } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
 import { refreshModelCatalog } from './model-catalog';
+import { parseJobs, requestJobs } from './prediction-records';
 import { useUnclearCharge } from './unclear-charge';
 
 export type AiQueuePath = PaidJobPath;
@@ -28,8 +37,15 @@ export interface AiOrder {
   readonly price?: number;
   /** The rest of the request. What has to be uploaded for it is uploaded here. */
   readonly createBody: () => Fields | Promise<Fields>;
+  /**
+   * Whether the user has seen what a job has made, by the service's answer to its order. Then the same choice means another
+   * one, also when that answer was lost at first.
+   */
+  readonly isSeen?: (answer: Fields) => boolean;
   /** The image that is worked on: by it the job is found again. */
   readonly source?: string;
+  /** Other images by which it is found. */
+  readonly versions?: readonly string[];
   /** For whoever finds it. */
   readonly details?: Fields;
 }
@@ -95,18 +111,31 @@ export class AiQueueRefusal extends Error {
 
 /** Nobody knows whether the service has the order. */
 export class AiAnswerLost extends Error {
-  constructor(
-    /** The service's own, if it said anything. */
-    sentence: string | undefined,
-    readonly requestId: string,
-    cause: unknown,
-  ) {
+  readonly requestId: string;
+  /** Null when no answer came at all. */
+  readonly status: number | null;
+
+  /** `sentence` is the service's own, if it said anything. */
+  constructor(sentence: string | undefined, { requestId, status, cause }: Extract<OrderOutcome, { kind: 'lost' }>) {
     super(sentence ?? (describeError(cause) || UNCLEAR_ANSWER), { cause });
+    this.requestId = requestId;
+    this.status = status;
   }
 }
 
 /** For those who have no dictionary. */
 const UNCLEAR_ANSWER = 'Glimbra is having trouble right now. Please try again later.';
+
+/** Nothing was ordered: there are too few credits, or nobody knows how many. */
+export class BalanceProblem extends Error {
+  constructor(readonly balance: number | null) {
+    super('The balance is too low, or unknown.');
+  }
+}
+
+/** Whether the user needs more credits first, by their balance or by the service's word. */
+export const isTooExpensive = (error: unknown): boolean =>
+  error instanceof BalanceProblem ? error.balance !== null : error instanceof AiQueueRefusal && error.isBalanceTooLow;
 
 // ------------------------------------------------------------------ the road
 
@@ -131,9 +160,9 @@ function readOrders(text: string | null): readonly OpenOrder[] {
 
 /** Fails with `AiQueueRefusal` or `AiAnswerLost`. The balance and the prices on the buttons are up to date after it. */
 export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
-  const { account, createBody, ...rest } = order;
+  const { account, createBody, isSeen = () => false, ...rest } = order;
   const body = await createBody();
-  const outcome = await paidOrders.place({ ...rest, body, account: account.expectedNamespace });
+  const outcome = await placeWish({ ...rest, body, account: account.expectedNamespace }, isSeen);
   const { data } = outcome;
   const credits = useCreditsStore.getState();
   if (account.isCurrent()) useUnclearCharge.setState(outcome.kind === 'lost' ? (order.price ?? 0) : 0);
@@ -151,9 +180,32 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
     }
     case 'lost':
       if (account.isCurrent()) void credits.fetchBalance(); // it may be paid
-      throw new AiAnswerLost(readRefusal(data), outcome.requestId, outcome.cause);
+      throw new AiAnswerLost(readRefusal(data), outcome);
   }
   return outcome;
+}
+
+/** An order whose answer was lost leaves its job to the next click, unless there is nothing more to be had from it. */
+async function placeWish(order: PaidOrder, isSeen: (job: Fields) => boolean): Promise<OrderOutcome> {
+  const outcome = await paidOrders.place(order);
+  if (outcome.kind !== 'taken' || !outcome.isEarlier) return outcome;
+  const { data: job, requestId } = outcome;
+  const isOver = job.completed === true ? isSeen(job) : await hasFailed(job, order.account);
+  if (!isOver) return outcome;
+  await paidOrders.end(order.account, requestId);
+  return placeWish(order, isSeen);
+}
+
+/** Then the service has given the credits back. It doesn't for a job that was blocked. */
+async function hasFailed({ jobId }: Fields, account: StorageNamespace): Promise<boolean> {
+  if (!isFilledText(jobId)) return false;
+  try {
+    const response = await requestJobs([jobId], account);
+    const jobs = response.ok ? parseJobs(await response.json()) : [];
+    return jobs.some((job) => job.jobId === jobId && getJobEnd(job.status) === 'failed');
+  } catch {
+    return false; // whoever follows the job will hear of its end
+  }
 }
 
 /** Images go along, and even a slow line sends 20 bytes in a millisecond. */
@@ -205,10 +257,13 @@ export function describeQueueError(error: unknown, texts: QueueErrorTexts): stri
   return describeError(error) === UNCLEAR_ANSWER ? texts.serverError : describeServiceFailure(error, texts);
 }
 
-export type ToolErrorTexts = Omit<QueueErrorTexts, 'serverError'>;
+export interface ToolErrorTexts extends Omit<QueueErrorTexts, 'serverError'> {
+  readonly balanceUnavailable: string;
+}
 
 /** The same for a tool, which says by itself what failed when the service has given no reason. */
 export function describeToolError(error: unknown, texts: ToolErrorTexts, serverError: string): string {
+  if (error instanceof BalanceProblem) return texts.balanceUnavailable;
   const isUnexplained = error instanceof AiQueueRefusal && error.isUnexplained;
   return isUnexplained ? serverError : describeQueueError(error, { ...texts, serverError });
 }

@@ -4,13 +4,7 @@ import { toDataKey } from '../utils/data-key';
 import { hashText } from '../utils/hash-text';
 import { createUniqueId } from '../utils/random-token';
 import { isFilledText, isRecord } from '../utils/records';
-
-export type PaidJobPath =
-  | '/api/ai/queue'
-  | '/api/ai/edit-queue'
-  | '/api/ai/upscale-queue'
-  | '/api/ai/vectorize-queue'
-  | '/api/ai/segment-queue';
+import type { PaidJobPath } from './admission';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -26,6 +20,8 @@ export interface PaidOrder {
   readonly body: Fields;
   /** The image that is worked on. By it the job is found again while it runs; without one it isn't remembered. */
   readonly source?: string;
+  /** All images that the result is a version of: who works on any of them finds the job, too. */
+  readonly versions?: readonly string[];
   /** What whoever finds the order again has to know, as plain data. */
   readonly details?: Fields;
 }
@@ -38,6 +34,7 @@ export interface OpenOrder {
   /** Stands for the customer's choice. */
   readonly wish: string;
   readonly source?: string;
+  readonly versions?: readonly string[];
   readonly details?: Fields;
   /** Milliseconds since 1970. */
   readonly orderedAt: number;
@@ -76,7 +73,14 @@ export type OrderOutcome =
   /** The service doesn't have it, and nothing was paid. */
   | { readonly kind: 'refused'; readonly status: number; readonly data: Fields }
   /** Nobody knows. The same choice will ask for the same job. */
-  | { readonly kind: 'lost'; readonly requestId: string; readonly data: Fields; readonly cause: unknown };
+  | {
+      readonly kind: 'lost';
+      readonly requestId: string;
+      /** Null when no answer came at all. */
+      readonly status: number | null;
+      readonly data: Fields;
+      readonly cause: unknown;
+    };
 
 /** Services that don't know the id everywhere yet know it here: elsewhere, an order sent again might be a second one. */
 const REPEATED_PATH: PaidJobPath = '/api/ai/queue';
@@ -141,13 +145,22 @@ export class PaidOrders {
     return orders.filter((order): order is RunningOrder => order.answer !== null).toReversed();
   }
 
-  /** The job is over, or on the screen: the same choice is a new wish from now on. */
-  async end(account: string, requestId: string): Promise<void> {
-    await this.#change(account, (orders) => orders.filter((order) => order.requestId !== requestId));
+  /** The job is over, or on the screen: the same choice is a new wish from now on. It may have made one more version. */
+  async end(account: string, requestId: string, newVersion?: string | null): Promise<void> {
+    await this.#change(account, (orders) => {
+      const ended = orders.find((order) => order.requestId === requestId);
+      const others = orders.filter((order) => order !== ended);
+      return newVersion ? relateOrders(others, [...(ended?.versions ?? []), newVersion]) : others;
+    });
+  }
+
+  /** These are versions of one image: who works on any of them finds the jobs for the others, too. */
+  async relate(account: string, versions: readonly string[]): Promise<void> {
+    await this.#change(account, (orders) => relateOrders(orders, versions));
   }
 
   /** Gives the id of the same wish whose answer was lost, else a new one. */
-  async #open({ account, path, source, details }: PaidOrder, wish: string) {
+  async #open({ account, path, source, versions, details }: PaidOrder, wish: string) {
     let requestId = createUniqueId();
     let isEarlier = false;
     await this.#change(account, (orders) => {
@@ -158,7 +171,7 @@ export class PaidOrders {
       isEarlier = former !== undefined;
       this.#sentIds.add(requestId);
       if (former) return orders;
-      return [...orders, { requestId, path, wish, source, details, orderedAt: Date.now(), answer: null }];
+      return [...orders, { requestId, path, wish, source, versions, details, orderedAt: Date.now(), answer: null }];
     });
     return { requestId, isEarlier };
   }
@@ -202,6 +215,13 @@ export class PaidOrders {
   }
 }
 
+const relateOrders = (orders: readonly OpenOrder[], versions: readonly string[]): readonly OpenOrder[] =>
+  orders.map((order) => {
+    const { versions: known = [] } = order;
+    const isMeant = known.some((version) => versions.includes(version));
+    return isMeant ? { ...order, versions: [...new Set([...known, ...versions])] } : order;
+  });
+
 /**
  * Sends an order that carries its id, and once more when the answer was lost. For those who keep their orders by
  * themselves; all others `place` them. It never rejects.
@@ -224,8 +244,8 @@ async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promi
     if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
     const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
     if (isTaken) return { kind: 'taken', requestId, data };
-    return { kind: 'lost', requestId, data, cause: new Error('', { cause: status }) }; // it says nothing that a user could read
+    return { kind: 'lost', requestId, status, data, cause: new Error() }; // it says nothing that a user could read
   } catch (cause) {
-    return { kind: 'lost', requestId, data: {}, cause };
+    return { kind: 'lost', requestId, status: null, data: {}, cause };
   }
 }

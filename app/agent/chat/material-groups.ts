@@ -51,6 +51,16 @@ export function removeMaterialIteration({ materialGroupId, iterationIndex }: Ite
   }
 }
 
+/** The service's list takes the place of ours. What was selected may be gone from it. */
+export function takeMaterialGroups(materialGroups: readonly AgentMaterialGroup[]): void {
+  const { selectedGroupIndex, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
+    useAgentStore.getState();
+  const iterations = materialGroups[selectedGroupIndex]?.iterations;
+  if (iterations) setGroups(materialGroups);
+  else setMaterialGroups(materialGroups);
+  if (iterations && selectedIterationIndex >= iterations.length) setSelectedIterationIndex(iterations.length - 1);
+}
+
 function selectMaterialIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
   const { materialGroups, setSelectedGroupIndex, setSelectedIterationIndex, setIsPreviewCollapsed } =
     useAgentStore.getState();

@@ -8,11 +8,12 @@ import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation
 import { createIconSetWorkspaceMemory, type IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
 import { useFailureText } from '@/components/iconset/use-icon-set-texts';
 import { IconSetTabs } from '@/components/iconset/workspace/IconSetTabs';
-import { Button, EmptyState, IconButton, Notice, onDemand } from '@/components/ui';
+import { Button, EmptyState, IconButton, Notice, onDemand, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { IconSetCell } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
+import { describeError } from '@/lib/utils/describe-error';
 import { useAgentStore } from '@/stores/agent';
 import { openEditor } from '../header/open-editor';
 import { CenteredSpinner } from '../waiting';
@@ -122,6 +123,8 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
     openIds.delete(wish);
     setPending(null);
   };
+  /** The strip above says why a sheet has failed. */
+  const isTold = generation.error !== null && generation.error === describeError(sets.error);
   const resume = (maxCredits: number) =>
     runTool('iconset_generation_status', { action: 'resume', maxCredits }).catch(sets.fail);
 
@@ -158,8 +161,13 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
           onClick={() => useAgentStore.getState().setIsPreviewCollapsed(true)}
         />
       </header>
-      <GenerationStrip generation={generation} isRefused={sets.error !== null} onResume={resume} />
-      {sets.error !== null && <Notice className="mx-4 mt-3">{describe(sets.error)}</Notice>}
+      <GenerationStrip
+        generation={generation}
+        isRefused={sets.error !== null}
+        isDrawing={sets.isDrawing && selected !== null}
+        onResume={resume}
+      />
+      {sets.error !== null && !isTold && <Notice className="mx-4 mt-3">{describe(sets.error)}</Notice>}
       <div ref={setArea} className="relative flex min-h-0 flex-1 flex-col">
         {spec && selected && sheets && wasActive ? (
           <SetPreview
@@ -179,6 +187,8 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
           />
         ) : sets.isLoading ? (
           <CenteredSpinner />
+        ) : sets.isDrawing ? (
+          <EmptyState className="flex-1" media={<Spinner />} title={texts.generating} />
         ) : (
           <EmptyState className="flex-1" title={texts.empty} />
         )}

@@ -5,21 +5,28 @@ import { Button, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import { countIconSetSheets, getIconSetSheetLength } from '@/lib/icon-set/icon-set-spec';
+import { WaitingText } from '../waiting';
 
 export interface GenerationStripProps {
   readonly generation: IconSetGeneration;
   /** The last action was refused. */
   readonly isRefused?: boolean;
+  /** Icons are being drawn: the last ones, when there is no plan any more. */
+  readonly isDrawing?: boolean;
   /** Gets what the rest may cost, in hundredths of a credit. */
   readonly onResume: (maxCredits: number) => void;
 }
 
 /** How far the set is that is being made: with the sheet that is drawn, or without the one that has failed. */
-export function GenerationStrip({ generation, isRefused = false, onResume }: GenerationStripProps) {
+export function GenerationStrip({ generation, isRefused = false, isDrawing = false, onResume }: GenerationStripProps) {
   const { plan, running, error, failure, stop } = generation;
   const t = ICONSET_TEXTS[useLanguage().language];
   const describe = useFailureText();
-  if (!plan && !error) return null;
+  if (!plan && !error) {
+    return (
+      isDrawing && <WaitingText className="min-h-header shrink-0 border-line border-b px-4">{t.generating}</WaitingText>
+    );
+  }
   const isMissing = isRefused || error !== null;
   const rest = plan ? countIconSetSheets(plan.spec, plan.offset) * plan.cost : 0;
   return (

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
-import { requestOpenIconSet } from '@/client/iconset/iconset-events';
-import { dispatchMaterialDeleted } from '@/client/materials/material-events';
+import { announceIconSetJob, requestOpenIconSet } from '@/client/iconset/iconset-events';
+import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from '@/stores/agent';
+import { useCreditsStore } from '@/stores/credits';
 import { useAgentIconSets } from './use-agent-icon-sets';
 
 const store = useAgentStore.getState;
@@ -53,4 +54,36 @@ test('the newest set shows, until all are closed or a tool opens another one', a
   await act(() => requestOpenIconSet('mat_3'));
   await expect.poll(tabs).toEqual(['mat_3']);
   expect(store().workspace).toBe('iconset');
+});
+
+test('a set that comes to nothing is told, from wherever its conversation was opened', async () => {
+  const coming = sampleGroup([]);
+  const made = sampleGroup([sheet('Camp')]);
+  const running = { predictionId: 'p', jobId: 'lost', generationMeta: describeSet('Trail') };
+  const answers: Record<string, unknown> = {
+    '/api/agent/materials': { materialGroups: [coming] },
+    '/api/ai/predictions': { predictions: [running] },
+    '/api/ai/jobs': { jobs: [] },
+    '/api/credits/balance': { credits: 700 },
+  };
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'materials.list': [],
+    'api.request': ({ url }) => sampleAnswer(answers[url.replace(/\?.*/, '')] ?? {}),
+  });
+  store().setMaterialGroups([coming]);
+  const { result, act } = await renderHook(() => useAgentIconSets('ada', 'c', false));
+  await expect.poll(() => result.current.isDrawing).toBe(true);
+
+  answers['/api/agent/materials'] = { materialGroups: [made] };
+  answers['/api/ai/jobs'] = { jobs: [{ jobId: 'lost', status: 'failed', lastError: 'No ink' }] };
+  await act(() => triggerRecentMaterialsUpdate());
+  await expect.poll(() => result.current.error).toEqual(new Error('No ink'));
+  expect(store().workspace).toBe('iconset');
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(700);
+  await expect.poll(() => result.current.isDrawing).toBe(false);
+  expect(result.current.tabs.map(({ id }) => id)).toEqual(['Camp']);
+
+  await act(() => announceIconSetJob('next', 'ada'));
+  expect([result.current.isDrawing, result.current.error]).toEqual([true, null]);
 });

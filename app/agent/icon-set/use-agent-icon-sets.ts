@@ -25,6 +25,8 @@ export interface AgentIconSets {
   /** Of the selected set; null until they have loaded. */
   readonly sheets: readonly IconSetSheet[] | null;
   readonly isLoading: boolean;
+  /** Icons are being drawn. */
+  readonly isDrawing: boolean;
   readonly spec: IconSetSpec | null;
   readonly replaceSheet: (sheet: IconSetSheet) => void;
   readonly rename: (name: string) => void;
@@ -57,7 +59,17 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
   // What the service tells of a set is newer than what was clicked.
   const selected = tabs.find((tab) => chosen && isSameSet(tab, chosen)) ?? tabs.at(-1) ?? null;
 
-  useMaterialsPolling({ userId, conversationId, isActive, onChange: reload, onFailure: setLoadError });
+  const isDrawing = useMaterialsPolling({
+    userId,
+    conversationId,
+    isActive,
+    onChange: reload,
+    onFailure: setLoadError,
+    onJob: (failure) => {
+      setRefusal(failure);
+      if (failure) useAgentStore.getState().setWorkspace('iconset'); // where it is told
+    },
+  });
   const loaded = useSheets({
     selected,
     userId,
@@ -106,6 +118,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
     closeAll: () => setClosedIds((ids) => new Set([...ids, ...tabs.map(getIconSetCollectionId)])),
     sheets: loaded.sheets,
     isLoading: loaded.isLoading,
+    isDrawing,
     spec,
     replaceSheet: loaded.replaceSheet,
     rename: (displayName) => {

@@ -57,6 +57,12 @@ async function openSet(name: string) {
   if (!open) throw new Error(state().message ?? 'The set did not open');
   return open;
 }
+/** For the first icon of an open set. */
+async function describeRegeneration() {
+  const [sheet] = (await openSet('Essentials')).sheets;
+  if (!sheet) throw new Error('The set has no sheet');
+  return { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
+}
 /** The same account on another device. */
 async function enterElsewhere(): Promise<TestClient> {
   const client = new TestClient(service.origin);
@@ -117,10 +123,7 @@ test('an icon is renamed wherever its set is kept; a name that no set may hold i
 });
 
 test('a lost answer and its repetition draw one new icon; the shown set takes it in', async () => {
-  const { sheets } = await openSet('Essentials');
-  const [sheet] = sheets;
-  if (!sheet) throw new Error('The set has no sheet');
-  const order = { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
+  const order = await describeRegeneration();
   // The order goes out twice by itself, then with the user's next click.
   service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
@@ -130,8 +133,8 @@ test('a lost answer and its repetition draw one new icon; the shown set takes it
     .map(({ body }) => body as { requestId: string; iconSet: object });
   expect(new Set(sent.map(({ requestId }) => requestId)).size).toBe(1);
   expect(sent.at(-1)?.iconSet).toMatchObject({
-    styleReferenceId: sheet.id,
-    replacement: { sourceId: sheet.id, index: 0 },
+    styleReferenceId: order.sheet.id,
+    replacement: { sourceId: order.sheet.id, index: 0 },
   });
   expect(state().replacementJobs).toHaveLength(1);
 
@@ -150,6 +153,23 @@ test('a lost answer and its repetition draw one new icon; the shown set takes it
   await regenerateIconSetItem(session, order);
   const keys = service.requests({ path: '/api/ai/queue' }).map(({ body }) => (body as { requestId: string }).requestId);
   expect(new Set(keys.slice(-3)).size).toBe(3);
+});
+
+test('who sees the picture of an order without an answer gets another one by the next', async () => {
+  const order = await describeRegeneration();
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
+  const listReplacements = async () => {
+    await loadIconSetLibrary(session);
+    await showSelectedSet(session, session.lifetime.signal);
+    return state()
+      .openSet?.sheets.filter((one) => !isBaseSheet(one))
+      .map(({ id }) => id);
+  };
+  await expect.poll(listReplacements, PATIENTLY).toHaveLength(1);
+  const seen = await listReplacements();
+  await regenerateIconSetItem(session, order);
+  await expect.poll(listReplacements, PATIENTLY).not.toEqual(seen);
 });
 
 test('a sheet of which nothing can be read is made again as a whole, with the names of its icons', async () => {

@@ -10,7 +10,7 @@ import {
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import { useIsBroke } from './can-pay';
+import { useIsBroke } from './use-is-broke';
 
 export interface SpendButtonProps {
   /** In hundredths of a credit. */

@@ -364,10 +364,7 @@ test('dropped images are imported, other files are not, and nothing ever opens i
   await expect.element(overlay).toBeVisible();
   drag('dragleave');
   await expect.element(overlay).not.toBeInTheDocument();
-  expect([drag('dragover'), drag('drop', carry(text('a.txt'), picture('b.png')))]).toEqual([
-    true,
-    true,
-  ]);
+  expect([drag('dragover'), drag('drop', carry(text('a.txt'), picture('b.png')))]).toEqual([true, true]);
   await expect.element(overlay).not.toBeInTheDocument();
   await vi.waitFor(() => expect(shown()).toEqual(['b']));
 

@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-react';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
-import { paintArea } from '@/lib/testing/test-images';
+import { paintArea, readPixels } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { selectEditorMaterial } from '../import/current-image';
@@ -53,6 +53,21 @@ test('fits the stage into its area, zooms in steps, and starts each image at 100
   await screen.rerender(<Editor height={320} />);
   await expect.element(screen.getByText('100%')).toBeVisible();
   expect(screen.getByRole('button', { name: 'Reset Zoom' }).query()).toBeNull();
+});
+
+test('Ctrl and the wheel zoom like the buttons, and the small moves of a touchpad add up', async () => {
+  const screen = await show();
+  const turn = (deltaY: number) => {
+    const event = new WheelEvent('wheel', { deltaY, ctrlKey: true, bubbles: true, cancelable: true });
+    find('[data-preview-stage]')?.dispatchEvent(event);
+    expect(event.defaultPrevented).toBe(true);
+  };
+  turn(-120);
+  await expect.element(screen.getByText('125%')).toBeVisible();
+  for (let move = 0; move < 12; move++) turn(-5);
+  await expect.element(screen.getByText('150%')).toBeVisible();
+  turn(53);
+  await expect.element(screen.getByText('125%')).toBeVisible();
 });
 
 test('a drag anywhere on the selected layer aims its gradient, also beyond its edge', async () => {
@@ -110,6 +125,23 @@ test('renders each platform size once, and anew after a change', async () => {
   await expect.poll(listPictures).toEqual([]);
   await expect(fetch(String(large?.[0]))).rejects.toThrow();
   await expect.poll(() => listPictures()[0]?.[1], { timeout: 10_000 }).toBe(32);
+});
+
+test('shows a clear ground only for platforms that have it', async () => {
+  const presets = ['ios', 'macos', 'web'].map((name) => {
+    return { name, description: name, sizes: [{ name: 'icon.png', width: 64, height: 64 }] };
+  });
+  const screen = await show({ imagePreview: paintArea('red', 64, 16), selectedPresets: presets });
+  await screen.getByRole('radio', { name: 'Render' }).click();
+  const listPictures = () => Array.from(screen.container.querySelectorAll('img'), ({ src }) => src);
+  await expect.poll(listPictures).toHaveLength(3);
+  const [ios = '', macos, web = ''] = listPictures();
+  expect(macos).toBe(ios);
+  const corners = [ios, web].map(async (url) => (await readPixels(await (await fetch(url)).blob())).at(1, 1));
+  expect(await Promise.all(corners)).toEqual([
+    [255, 255, 255, 255],
+    [0, 0, 0, 0],
+  ]);
 });
 
 test('offers in toolbar and context menu what it is given, and nothing without an image', async () => {

@@ -256,12 +256,14 @@ describe('the editor', () => {
     const project = join(folder, 'kite');
     mkdirSync(join(project, 'Kite.xcodeproj'), { recursive: true });
     mkdirSync(join(project, 'Kite/Images.xcassets'), { recursive: true });
-    const result = { data: zipSync({ 'icon.png': new Uint8Array(1) }), mimeType: 'application/zip' };
+    const message = 'The icons are white on white.';
+    const result = { data: zipSync({ 'icon.png': new Uint8Array(1) }), mimeType: 'application/zip', message };
     const render = vi.spyOn(host.exportWorker, 'render').mockResolvedValue(result);
     await call('material_select', { id: await importIcon() });
     const customSizes = { ios: [{ name: 'badge.png', width: 48, height: 48 }] };
     await call('style_update', { selectedPresets: ['ios'], customSizes });
-    expect(await call('export_icon_pack', { outputDirectory: project })).toMatchObject({ isError: false });
+    const answer = await call('export_icon_pack', { outputDirectory: project });
+    expect(answer).toMatchObject({ isError: false, structuredContent: { message } });
     expect(render).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({
         customSizes,
@@ -364,6 +366,21 @@ describe('the service', () => {
     await start(left);
     const found = await call('ai_generate', { prompt: 'A fox' });
     expect(found.structuredContent.creditsRemaining).toBe(10_000 - 4 * price);
+  });
+
+  test('charges an agent that gives up and tries again once, whatever others ask meanwhile', async () => {
+    const [agent, other] = await Promise.all([connect(), connect()]); // both count their messages from 0
+    service.delay({ path: '/api/ai/queue', ms: 600 });
+    service.delay({ path: '/api/ai/models', ms: 600 });
+    const order = { name: 'glimbra_ai_generate', arguments: { prompt: 'A fox' } };
+    const givenUp = agent.callTool(order, undefined, { timeout: 300 });
+    const listing = other.callTool({ name: 'glimbra_ai_list_models', arguments: {} });
+    await expect(givenUp).rejects.toThrow('timed out');
+    await agent.callTool(order);
+    const sent = service.requests({ path: '/api/ai/queue' }).map(({ body }) => body as { requestId: string });
+    expect(new Set(sent.map(({ requestId }) => requestId)).size).toBe(1);
+    expect(await listing).toMatchObject({ isError: false });
+    await Promise.all([agent.close(), other.close()]);
   });
 
   test('leads no agent to charge the next account for an order of the former one', async () => {

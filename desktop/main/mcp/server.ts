@@ -3,6 +3,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import type { McpToolResult } from '@/desktop/shared/mcp';
+import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord, toText } from '@/lib/utils/records';
 import { BUILD_VALUES } from '../build-values';
 import { DEFAULT_DESKTOP_APP_VERSION } from '../configuration';
@@ -22,6 +23,9 @@ const MAX_BODY_BYTES = 200 * 1024 * 1024;
 const INSTRUCTIONS =
   'This is the local Desktop MCP server. Iconsets use glimbra_iconset_* tools: inspect exact sheet/cell IDs, estimate credits before generate with a stable requestId and total maxCredits, manage groups/cells, and export real ZIP/sprite/font files with outputPath. Iconset generation batches automatically without a fixed total icon limit; queued is not completed. It can operate the local Glimbra editor, material library, Style Editor controls, history, preview rendering, PNG export, icon-pack export, and remote AI queue tools. Start with glimbra_desktop_status or glimbra_style_get_state to inspect editable fields, layer ids, selected presets, and value ranges before editing. For AI generation, one glimbra_ai_generate call is one batch/job, and numImages is the per-batch image count, not the number of batches. Poll glimbra_ai_get_job until a terminal status; when status is completed, that same poll response includes generated results at jobs[].images[].image with mimeType, bytes, and base64. Do not place batch counts, per-batch image counts, model ids, usage labels, style tags, or other tool options in prompt text; put them directly in tool parameters.';
 
+/** Agents send it back with each message. It only tells their calls apart: the server keeps no sessions, and takes any. */
+const SESSION_HEADER = 'mcp-session-id';
+
 class BodyTooLarge extends Error {}
 
 const asObject = (value: unknown): ToolArguments => (isRecord(value) ? value : {});
@@ -30,8 +34,8 @@ class HostMcpServer implements LocalMcpServer {
   readonly #context: ToolContext;
   readonly #server: Server;
   readonly #sockets = new Set<Socket>();
-  /** What agents wait for now, by the id of their message. */
-  readonly #calls = new Map<unknown, AbortController>();
+  /** What agents wait for now, by `nameCall`. */
+  readonly #calls = new Map<string, AbortController>();
   #endpoint: string | null = null;
   #isClosed = false;
 
@@ -98,15 +102,19 @@ class HostMcpServer implements LocalMcpServer {
     if (!isRecord(message) || message.jsonrpc !== '2.0' || typeof message.method !== 'string') {
       return sendJson(response, 400, jsonRpcError(null, -32600, 'Invalid JSON-RPC request'));
     }
-    const { id = null, method, params } = message;
+    const { id = null, method } = message;
+    const params = asObject(message.params);
+    if (method === 'initialize') response.setHeader(SESSION_HEADER, createUniqueId());
+    if (method === 'notifications/cancelled') this.#calls.get(nameCall(request, params.requestId))?.abort();
+    const name = nameCall(request, id);
     const waiting = new AbortController();
-    this.#calls.set(id, waiting);
+    this.#calls.set(name, waiting);
     response.once('close', () => {
       waiting.abort(); // after the whole answer, this is of no interest any more
-      if (this.#calls.get(id) === waiting) this.#calls.delete(id);
+      if (this.#calls.get(name) === waiting) this.#calls.delete(name);
     });
     try {
-      sendJson(response, 200, await this.#handleJsonRpc(id, method, asObject(params), waiting.signal));
+      sendJson(response, 200, await this.#handleJsonRpc(id, method, params, waiting.signal));
     } catch (error) {
       const text = (error instanceof Error && error.message) || 'Internal error';
       sendJson(response, 500, jsonRpcError(id, -32603, text));
@@ -141,9 +149,7 @@ class HostMcpServer implements LocalMcpServer {
           instructions: INSTRUCTIONS,
         });
       case 'notifications/initialized':
-        return jsonRpcResult(id, {});
       case 'notifications/cancelled':
-        this.#calls.get(params.requestId)?.abort();
         return jsonRpcResult(id, {});
       case 'tools/list':
         return jsonRpcResult(id, { tools: getTools() });
@@ -165,6 +171,9 @@ class HostMcpServer implements LocalMcpServer {
 }
 
 export const createLocalMcpServer: CreateLocalMcpServer = (options) => new HostMcpServer(options);
+
+/** Many agents count their messages from 0. */
+const nameCall = ({ headers }: IncomingMessage, id: unknown): string => JSON.stringify([headers[SESSION_HEADER], id]);
 
 function getBearerToken({ headers }: IncomingMessage): string | null {
   const { authorization = '' } = headers;

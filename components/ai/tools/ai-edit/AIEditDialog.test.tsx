@@ -161,6 +161,31 @@ test('who opens the dialog again finds the edit that is being made', async () =>
   expect(jobPage.readSent(QUEUE)).toMatchObject({ referenceImageId: 'ai_1', editSetId: 'set' });
 });
 
+test.each([
+  ['the first edit', { sourceImageUrl: blue, sourceImageId: 'ai_1' }, 'Iteration 1'],
+  ['the original', {}, 'Iteration 2'],
+])('an edit beside a finished one is found from %s', async (_, opened, selection) => {
+  const jobPage = openService();
+  const { rerender } = await openDialog();
+  for (const [index, prompt] of ['Make it blue', 'Greener'].entries()) {
+    await order(prompt);
+    await expect.poll(() => countFollowed(jobPage.host)).toBe(index + 1);
+  }
+  finish(jobPage, 1, blue);
+  await selected('Iteration 1');
+  await rerender(<p>Closed</p>);
+  const iterations = [
+    { id: 'up_1', iterationIdx: 0, imageUrl: local },
+    { id: 'ai_1', iterationIdx: 1, imageUrl: blue },
+  ];
+  jobPage.routes.set('GET /api/ai/edit-set', sampleAnswer({ iterations }));
+  await rerender(dialog(opened));
+  await shown('Creating...');
+  await selected(selection);
+  finish(jobPage, 2, green);
+  await expect.poll(() => button(/^Iteration \d$/).elements().length).toBe(3);
+});
+
 test('an image that was deleted elsewhere goes along from its copy here', async () => {
   const jobPage = openService();
   const queue = jobPage.routes.get(QUEUE);

@@ -2,8 +2,15 @@ import { createStore, type StoreApi } from 'zustand';
 import { captureAccount } from '@/client/account/account-scope';
 import { dismissFailedJob, sayContentBlocked } from '@/client/ai/failed-jobs';
 import { keepResult } from '@/client/ai/keep-result';
-import { type AiJobEnd, type JobRegistry, orderAiJob, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiQueueRefusal } from '@/client/ai/queue-job';
+import {
+  type AiJobEnd,
+  type JobRegistry,
+  orderAiJob,
+  type RunningJob,
+  relateVersions,
+  takeOverAiJobs,
+} from '@/client/ai/order-job';
+import { BalanceProblem } from '@/client/ai/queue-job';
 import { isOutOfReach } from '@/client/ai/temporary-upload';
 import { deleteMaterial } from '@/client/materials/delete-material';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
@@ -11,7 +18,6 @@ import { buildAiEditDisplayName } from '@/lib/ai/display-names';
 import type { AiEditModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { isLocalImageId } from '@/lib/materials/material-address';
-import { canPay } from '../can-pay';
 import type { AIEditDialogProps } from '../dialog-props';
 import { nameSource } from '../order-for-image';
 import { type EditRefusalTexts, explainRefusal } from './edit-refusal';
@@ -96,23 +102,26 @@ export class AiEdit {
   async open(): Promise<void> {
     this.#isClosed = false;
     const runningSetId = await this.#takeOver();
-    const { sourceImageUrl } = this.#source;
+    const { sourceImageUrl, sourceImageId } = this.#source;
     const editSetId = this.#source.editSetId ?? runningSetId;
     if (!editSetId) return;
     try {
       const loaded = await loadEditSetIterations(editSetId, sourceImageUrl, this.account.expectedNamespace);
       const [newest] = loaded;
       if (!newest) return;
+      const opened = loaded.find(({ id }) => id === sourceImageId);
       this.store.setState(({ iterations, selectedId }) => {
         // Work may have begun meanwhile.
         const added = iterations.filter(
           ({ isOriginal, id }) => !isOriginal && !loaded.some((entry) => entry.id === id),
         );
+        const first = added.length === 0 ? newest : opened;
         return {
           iterations: [...added, ...loaded],
-          selectedId: selectedId === ORIGINAL_ID && added.length === 0 ? newest.id : selectedId,
+          selectedId: selectedId === ORIGINAL_ID && first ? first.id : selectedId,
         };
       });
+      void relateVersions(this.account, this.#listVersions());
     } catch (error) {
       console.error('Failed to fetch edit set iterations:', error);
     }
@@ -120,18 +129,13 @@ export class AiEdit {
 
   /** Gives the set that the running jobs add to, if there is one. */
   async #takeOver(): Promise<string | null> {
-    let isWaiting = false;
     const running = await takeOverAiJobs(this.#jobs, {
       path: PATH,
-      source: await nameSource(this.#source),
+      source: nameSource(this.#source),
       account: this.account,
       onEnd: (end) => this.#end(toPlaceholderId(end.job), end),
-      onWait: () => {
-        isWaiting = true;
-        this.store.setState({ isSubmitting: true });
-      },
+      onWait: (isSubmitting) => this.store.setState({ isSubmitting }),
     });
-    if (isWaiting) this.store.setState({ isSubmitting: false });
     const [newest] = running;
     if (!newest) return null;
     const placeholders = running.map((job) => ({ ...createPlaceholder(toPlaceholderId(job)), ...describeJob(job) }));
@@ -155,42 +159,86 @@ export class AiEdit {
     this.setError(null);
     if (!order.prompt.trim()) return this.setError(this.#texts.enterPrompt);
     this.store.setState({ isSubmitting: true });
-    const { onOpenCreditsDialog: askForCredits } = order;
-    if (await canPay(1, { onTooLow: askForCredits, onUnknown: askForCredits })) {
-      const images = await this.#findImages();
-      if (images) await this.#queueAiEdit(order, images);
+    const iterationId = `placeholder-${Date.now()}`;
+    try {
+      const job = await this.#order(order, iterationId);
+      if (job) this.#take(job, iterationId);
+    } catch (error) {
+      this.#temporaryKey = null; // it may have expired
+      this.#remove(iterationId);
+      if (!(error instanceof BalanceProblem)) {
+        this.setError(explainRefusal(error, this.#texts, order.onOpenCreditsDialog));
+      } else if (this.account.isCurrent()) order.onOpenCreditsDialog();
     }
     this.store.setState({ isSubmitting: false });
+    if (!this.store.getState().isOnCooldown) return;
+    setTimeout(() => this.store.setState({ isOnCooldown: false }), COOLDOWN_MS);
   }
 
-  /** Null after saying why there are none. */
-  async #findImages(): Promise<EditImages | null> {
-    const { iterations, selectedId, editSetId } = this.store.getState();
-    const source = findSource(iterations);
+  async #order(
+    { prompt, model, includeReferencePrompt }: AiEditOrder,
+    iterationId: string,
+  ): Promise<RunningJob | null> {
+    const { sourceImageDisplayName } = this.#source;
+    const { iterations, selectedId } = this.store.getState();
     const selected = findIteration(iterations, selectedId);
+    const describe = (images: EditImages) => ({
+      prompt,
+      model: model.id,
+      ...images,
+      editSetId: this.store.getState().editSetId ?? undefined,
+      includeReferencePrompt,
+      displayName: buildAiEditDisplayName({ sourceImageDisplayName, prompt }),
+    });
+    let images: EditImages = {};
+    const { job } = await orderAiJob(this.#jobs, {
+      path: PATH,
+      account: this.account,
+      source: this.#nameImage(selected),
+      listVersions: () => this.#listVersions(),
+      choice: { prompt, model: model.id, includeReferencePrompt },
+      price: costMultiplierToCreditUnits(model.costMultiplier),
+      leastBalance: 1,
+      isSeen: (answer) => this.#isShown(answer),
+      createBody: async () => {
+        images = await this.#findImages(selected);
+        this.store.setState((state) => ({
+          iterations: [createPlaceholder(iterationId), ...state.iterations],
+          isOnCooldown: true,
+        }));
+        return describe(images);
+      },
+      createBodyWithCopy: async () => {
+        const referenceImageR2Key = images.referenceImageId && (await this.#uploadCopy(selected));
+        return referenceImageR2Key ? describe({ referenceImageR2Key }) : null;
+      },
+      onEnd: (end) => this.#end(iterationId, end),
+    });
+    return job;
+  }
+
+  /** Fails with what the user is told. */
+  async #findImages(selected: AiEditIteration | undefined): Promise<EditImages> {
+    const { iterations, editSetId } = this.store.getState();
+    const source = findSource(iterations);
     const knownId = source && source.id !== ORIGINAL_ID ? source.id : this.#source.sourceImageId;
     const sourceImageId = knownId && !isLocalImageId(knownId) ? knownId : undefined;
     if (selected && !selected.isOriginal) {
-      if (!editSetId && !sourceImageId) return this.#refuse('No source image available. Please select an image first.');
+      if (!editSetId && !sourceImageId) throw new Error('No source image available. Please select an image first.');
       return { referenceImageId: selected.id, sourceImageId };
     }
     if (source && isOutOfReach(source.url)) return this.#uploadSource(source);
-    if (!sourceImageId) return this.#refuse('No reference image available. Please select an image first.');
+    if (!sourceImageId) throw new Error('No reference image available. Please select an image first.');
     return { referenceImageId: sourceImageId, sourceImageId };
   }
 
-  #refuse(error: string): null {
-    this.setError(error);
-    return null;
-  }
-
   /** Once: a second edit of it uses the first upload. */
-  async #uploadSource({ url }: AiEditIteration): Promise<EditImages | null> {
+  async #uploadSource({ url }: AiEditIteration): Promise<EditImages> {
     if (this.#temporaryKey) return { referenceImageR2Key: this.#temporaryKey };
     this.store.setState({ isUploading: true });
     const uploaded = await uploadEditSource({ url, imageId: this.#source.sourceImageId }, this.account);
     this.store.setState({ isUploading: false });
-    if (!uploaded) return this.#refuse('Failed to upload image for processing. Please try again.');
+    if (!uploaded) throw new Error('Failed to upload image for processing. Please try again.');
     if (uploaded.kind === 'temporary') {
       this.#temporaryKey = uploaded.r2Key;
       return { referenceImageR2Key: uploaded.r2Key };
@@ -200,64 +248,31 @@ export class AiEdit {
     return { referenceImageId: id, sourceImageId: id };
   }
 
-  async #queueAiEdit(order: AiEditOrder, images: EditImages): Promise<void> {
-    const iterationId = `placeholder-${Date.now()}`;
-    this.store.setState(({ iterations }) => ({ iterations: [createPlaceholder(iterationId), ...iterations] }));
-    try {
-      const job = await this.#order(order, images, iterationId).catch(async (error) => {
-        const r2Key = images.referenceImageId && isBadRequest(error) ? await this.#uploadSelected() : null;
-        if (!r2Key) throw error;
-        return this.#order(order, { referenceImageR2Key: r2Key }, iterationId);
-      });
-      if (job) this.#take(job, iterationId);
-    } catch (error) {
-      this.#temporaryKey = null; // it may have expired
-      this.#remove(iterationId);
-      this.setError(explainRefusal(error, this.#texts, order.onOpenCreditsDialog));
-    }
-    this.store.setState({ isOnCooldown: true });
-    setTimeout(() => this.store.setState({ isOnCooldown: false }), COOLDOWN_MS);
+  async #uploadCopy(image: AiEditIteration | undefined): Promise<string | undefined> {
+    if (!image?.url) return undefined;
+    const uploaded = await uploadTemporarily({ url: image.url, imageId: image.id }, this.account);
+    return uploaded?.r2Key;
   }
 
-  async #order(
-    { prompt, model, includeReferencePrompt }: AiEditOrder,
-    images: EditImages,
-    iterationId: string,
-  ): Promise<RunningJob | null> {
-    const { sourceImageDisplayName } = this.#source;
-    const { editSetId, iterations, selectedId } = this.store.getState();
-    const isOfOriginal = findIteration(iterations, selectedId)?.isOriginal;
-    const { job } = await orderAiJob(this.#jobs, {
-      path: PATH,
-      account: this.account,
-      source: await nameSource(this.#source),
-      choice: {
-        prompt,
-        model: model.id,
-        includeReferencePrompt,
-        reference: isOfOriginal ? ORIGINAL_ID : selectedId,
-      },
-      price: costMultiplierToCreditUnits(model.costMultiplier),
-      createBody: () => ({
-        prompt,
-        model: model.id,
-        ...images,
-        editSetId: editSetId ?? undefined,
-        includeReferencePrompt,
-        displayName: buildAiEditDisplayName({ sourceImageDisplayName, prompt }),
-      }),
-      onEnd: (end) => this.#end(iterationId, end),
-    });
-    return job;
+  /** The name by which the dialog of the image itself would order, so that the same edit is known for the same there. */
+  #nameImage(image: AiEditIteration | undefined): string {
+    const { iterations } = this.store.getState();
+    const isOpenedWithEdit = iterations.some((entry) => isResult(entry) && entry.id === this.#source.sourceImageId);
+    return image && (!image.isOriginal || isOpenedWithEdit) ? image.id : nameSource(this.#source);
   }
 
-  /** The service no longer has the image: another device has deleted it, but its copy is still here. */
-  async #uploadSelected(): Promise<string | null> {
-    const { iterations, selectedId } = this.store.getState();
-    const selected = findIteration(iterations, selectedId);
-    if (!selected?.url) return null;
-    const uploaded = await uploadTemporarily({ url: selected.url, imageId: selected.id }, this.account);
-    return uploaded?.r2Key ?? null;
+  /** Any of them may be the editor's image when the dialog opens next. */
+  #listVersions(): readonly string[] {
+    const { iterations } = this.store.getState();
+    const known = iterations.filter((entry) => isResult(entry) || (entry.isOriginal && entry.id !== ORIGINAL_ID));
+    return [nameSource(this.#source), ...known.map(({ id }) => id)];
+  }
+
+  #isShown({ editSetId, iterationIdx }: Readonly<Record<string, unknown>>): boolean {
+    const { iterations, editSetId: shownSetId } = this.store.getState();
+    return (
+      editSetId === shownSetId && iterations.some((entry) => isResult(entry) && entry.iterationIdx === iterationIdx)
+    );
   }
 
   #take(job: RunningJob, iterationId: string): void {
@@ -337,4 +352,3 @@ export class AiEdit {
 const createPlaceholder = (id: string): AiEditIteration => ({ id, url: '', isPlaceholder: true });
 const toPlaceholderId = ({ predictionId }: RunningJob): string => `placeholder-${predictionId}`;
 const describeJob = ({ jobId, iterationIdx }: RunningJob) => ({ jobId, iterationIdx });
-const isBadRequest = (error: unknown): boolean => error instanceof AiQueueRefusal && error.status === 400;

@@ -204,6 +204,23 @@ test('layers that are made anew are waited for when the dialog opens again, not 
   expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(1);
 });
 
+test('who sees the layers of an order without an answer gets others by the next one', async () => {
+  const { routes } = openService();
+  routes.set(QUEUE, sampleAnswer({}, 502));
+  const { rerender } = await openDialog();
+  await button('Segment Image').click();
+  await shown('Failed to submit segmentation job');
+  await rerender(<p>Closed</p>);
+  routes.set(SET, sampleSet());
+  const [seen, other] = ['set', 'other'].map((setId) => ({ setId, jobId: setId, predictionId: setId }));
+  const answers = [sampleAnswer({ ...seen, completed: true }), sampleAnswer(other)];
+  routes.set(QUEUE, () => answers.shift() ?? sampleAnswer({}, 500));
+  await rerender(dialog());
+  await button('Re-segment Image').click();
+  await shown('Segmenting image...');
+  expect(answers).toEqual([]);
+});
+
 test.each([
   ['an older failure', {}, []],
   ['that of the given set', { existingSetId: 'set' }, ['Out of paint']],

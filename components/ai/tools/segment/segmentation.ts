@@ -2,21 +2,16 @@ import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiQueueRefusal, describeToolError, type ToolErrorTexts } from '@/client/ai/queue-job';
+import { describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
 import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
 import { stepThrough } from '../basic-edit/edit-history';
-import { canPay } from '../can-pay';
 import { nameSource, orderForImage, type SourceImage } from '../order-for-image';
 import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
 import { loadSegmentSet, persistSegmentLayers, type SegmentLayers, type SegmentSetRecord } from './segment-service';
-
-export interface SegmentTexts extends ToolErrorTexts {
-  readonly balanceUnavailable: string;
-}
 
 const PATH = '/api/ai/segment-queue';
 const NO_REASON = 'Failed to submit segmentation job';
@@ -51,11 +46,15 @@ export class Segmentation {
   }));
   readonly account: AccountScope = captureAccount();
   readonly #jobs: JobRegistry;
-  readonly #texts: SegmentTexts;
+  readonly #texts: ToolErrorTexts;
+  /** What was ordered before, and still runs. */
+  #running: Promise<readonly RunningJob[]> = Promise.resolve([]);
+  /** The sets whose layers were shown. */
+  readonly #seenSetIds = new Set<unknown>();
   /** Changes with each new request for layers: an answer to an older one no longer counts. */
   #request = 0;
 
-  constructor(jobs: JobRegistry, texts: SegmentTexts) {
+  constructor(jobs: JobRegistry, texts: ToolErrorTexts) {
     this.#jobs = jobs;
     this.#texts = texts;
   }
@@ -70,16 +69,16 @@ export class Segmentation {
   async takeOver(image: SourceImage): Promise<boolean> {
     const request = this.#startRequest();
     this.store.setState({ isHistoryLoading: true });
-    const source = await nameSource(image);
-    const [running] = await takeOverAiJobs(this.#jobs, {
+    this.#running = takeOverAiJobs(this.#jobs, {
       path: PATH,
-      source,
+      source: nameSource(image),
       account: this.account,
       onEnd: this.#handleEnd,
-      onWait: () => this.store.setState({ isSubmitting: true }),
+      onWait: (isSubmitting) => this.store.setState({ isSubmitting }),
     });
+    const [running] = await this.#running;
     if (request !== this.#request) return true; // something else was asked for meanwhile
-    this.store.setState({ isHistoryLoading: false, isSubmitting: false });
+    this.store.setState({ isHistoryLoading: false });
     if (running) this.#await(running);
     return running !== undefined;
   }
@@ -117,11 +116,8 @@ export class Segmentation {
       return this.store.setState({ error: 'No source image provided' });
     }
     const request = this.#startRequest();
-    this.store.setState({ isSubmitting: true, isHistoryLoading: false });
+    this.store.setState({ isSubmitting: true, isHistoryLoading: false, error: null });
     try {
-      const price = getSegmentationPrice(model, numLayers);
-      if (!(await this.#canPay(price, onOpenCreditsDialog))) return;
-      this.store.setState({ error: null });
       const choice = { numLayers, model: model.id };
       const { job } = await orderForImage(this.#jobs, {
         path: PATH,
@@ -130,12 +126,14 @@ export class Segmentation {
         uploadName: 'segment-source',
         choice,
         fields: choice,
-        price,
+        price: getSegmentationPrice(model, numLayers),
+        running: this.#running,
+        isSeen: ({ setId }) => this.#seenSetIds.has(setId),
         onEnd: this.#handleEnd,
       });
       if (request === this.#request && job) this.#await(job);
     } catch (error) {
-      if (error instanceof AiQueueRefusal && error.isBalanceTooLow) onOpenCreditsDialog();
+      if (isTooExpensive(error)) onOpenCreditsDialog();
       else this.store.setState({ error: describeToolError(error, this.#texts, NO_REASON) });
     } finally {
       this.store.setState({ isSubmitting: false });
@@ -204,6 +202,7 @@ export class Segmentation {
   /** False when there are none. */
   #showLayers({ set, layers }: SegmentSetRecord): boolean {
     if (layers.length === 0) return false;
+    this.#seenSetIds.add(set.id);
     this.store.setState(({ history }) => ({
       step: 'layers',
       setId: set.id,
@@ -256,13 +255,6 @@ export class Segmentation {
       if (request !== this.#request) return;
       this.store.setState({ step: 'config', error: describeError(error) || 'Failed to fetch results' });
     }
-  }
-
-  #canPay(cost: number, onOpenCreditsDialog: () => void): Promise<boolean> {
-    return canPay(cost, {
-      onTooLow: onOpenCreditsDialog,
-      onUnknown: () => this.store.setState({ error: this.#texts.balanceUnavailable }),
-    });
   }
 }
 

@@ -1,13 +1,12 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiAnswerLost, AiQueueRefusal, describeToolError, type ToolErrorTexts } from '@/client/ai/queue-job';
+import { AiAnswerLost, describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { textOrNull } from '@/lib/utils/records';
 import { awaitCopy } from '../await-copy';
-import { canPay } from '../can-pay';
 import type { UpscaleDialogProps } from '../dialog-props';
 import { orderForImage } from '../order-for-image';
 import {
@@ -23,7 +22,6 @@ const NO_REASON = 'Failed to start upscaling';
 
 export interface UpscalingTexts extends ToolErrorTexts {
   readonly failed: string;
-  readonly balanceUnavailable: string;
 }
 
 /** The dialog's own, as it was when the work began. */
@@ -52,27 +50,25 @@ export class Upscaling {
   readonly #account: AccountScope = captureAccount();
   readonly #jobs: JobRegistry;
   readonly #texts: UpscalingTexts;
-  /** Nothing is ordered before it is known what runs already. */
-  #takingOver: Promise<unknown> = Promise.resolve();
+  /** What was ordered before, and still runs. */
+  #running: Promise<readonly RunningJob[]> = Promise.resolve([]);
 
   constructor(jobs: JobRegistry, texts: UpscalingTexts) {
     this.#jobs = jobs;
     this.#texts = texts;
   }
 
-  /** What was ordered before, and still runs. The newest one is what the user waits for. */
+  /** The newest job is what the user waits for. */
   async takeOver(order: UpscaleOrder): Promise<UpscaleChoice | null> {
-    const onEnd = (end: AiJobEnd) => void this.#settle(order, end);
-    const taking = takeOverAiJobs(this.#jobs, {
+    this.#running = takeOverAiJobs(this.#jobs, {
       path: PATH,
       source: order.sourceImageId,
       account: this.#account,
-      onEnd,
-      onWait: () => this.store.setState({ isUpscaling: true }),
+      onEnd: (end) => void this.#settle(order, end),
+      onWait: (isUpscaling) => this.store.setState({ isUpscaling }),
     });
-    this.#takingOver = taking;
-    const [running] = await taking;
-    this.store.setState({ isUpscaling: running !== undefined });
+    const [running] = await this.#running;
+    if (running) this.store.setState({ isUpscaling: true });
     return running ? toChoice(running) : null;
   }
 
@@ -92,12 +88,10 @@ export class Upscaling {
   readonly clearError = (): void => this.store.setState({ error: null });
 
   async submitUpscale(order: UpscaleOrder, model: AiUpscaleModel, scaleFactor: string | null): Promise<void> {
-    await this.#takingOver;
     if (this.store.getState().isUpscaling) return;
     this.store.setState({ isUpscaling: true, error: null });
     const choice = { model: model.id, scaleFactor };
     try {
-      if (!(await this.#canPay(order, model))) return this.store.setState({ isUpscaling: false });
       const { job, data } = await orderForImage(this.#jobs, {
         path: PATH,
         account: this.#account,
@@ -106,6 +100,7 @@ export class Upscaling {
         choice,
         fields: choice,
         price: costMultiplierToCreditUnits(model.costMultiplier),
+        running: this.#running,
         result: {
           displayName: order.displayName ? `${order.displayName} upscaled` : 'Upscaled image',
           kind: 'upscaled',
@@ -117,17 +112,10 @@ export class Upscaling {
       if (existing) this.#add({ ...existing, ...choice });
       else if (!job) throw new Error('Invalid response from server');
     } catch (error) {
-      const isBroke = error instanceof AiQueueRefusal && error.isBalanceTooLow;
+      const isBroke = isTooExpensive(error);
       if (isBroke) order.onOpenCreditsDialog();
       this.store.setState({ isUpscaling: false, error: isBroke ? null : this.#describe(error) });
     }
-  }
-
-  #canPay({ onOpenCreditsDialog }: UpscaleOrder, { costMultiplier }: AiUpscaleModel): Promise<boolean> {
-    return canPay(costMultiplierToCreditUnits(costMultiplier), {
-      onTooLow: onOpenCreditsDialog,
-      onUnknown: () => this.store.setState({ error: this.#texts.balanceUnavailable }),
-    });
   }
 
   async #settle(order: UpscaleOrder, { job, status, imageId, imageUrl, lastError, kept }: AiJobEnd): Promise<void> {
@@ -152,8 +140,7 @@ export class Upscaling {
 
   #describe(error: unknown): string {
     // An answer came, but named no job.
-    const isMeaningless = error instanceof AiAnswerLost && error.cause instanceof Error && error.cause.cause === 200;
-    if (isMeaningless) return 'Invalid response from server';
+    if (error instanceof AiAnswerLost && error.status === 200) return 'Invalid response from server';
     return describeToolError(error, this.#texts, NO_REASON);
   }
 }

@@ -1,14 +1,13 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
-import { type AiJobEnd, type JobRegistry, orderAiJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiQueueRefusal, describeToolError, type ToolErrorTexts } from '@/client/ai/queue-job';
+import { type AiJobEnd, type JobRegistry, orderAiJob, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
+import { describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import type { AiVectorizeModel } from '@/lib/ai/model-types';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadRenderSource } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
-import { canPay } from '../can-pay';
 import { nameSource } from '../order-for-image';
 
 const PATH = '/api/ai/vectorize-queue';
@@ -19,7 +18,6 @@ const NO_REASON = 'Failed to queue AI vectorization';
 export interface AiVectorizationTexts extends ToolErrorTexts {
   readonly failed: string;
   readonly censored: string;
-  readonly balanceUnavailable: string;
 }
 
 export interface AiVectorizationOrder {
@@ -42,48 +40,42 @@ export class AiVectorization {
   readonly store = createStore<AiVectorizationState>(() => ({ isProcessing: false, resultUrl: null, error: null }));
   readonly #jobs: JobRegistry;
   readonly #texts: AiVectorizationTexts;
-  /** Nothing is ordered before it is known what runs already. */
-  #takingOver: Promise<unknown> = Promise.resolve();
+  /** What was ordered before, and still runs. */
+  #running: Promise<readonly RunningJob[]> = Promise.resolve([]);
 
   constructor(jobs: JobRegistry, texts: AiVectorizationTexts) {
     this.#jobs = jobs;
     this.#texts = texts;
   }
 
-  /** What was ordered before, and still runs. */
   async takeOver(image: Pick<AiVectorizationOrder, 'sourceImageUrl' | 'sourceImageId'>): Promise<void> {
-    const find = async () => {
-      const source = await nameSource(image);
-      return takeOverAiJobs(this.#jobs, {
-        path: PATH,
-        source,
-        account: captureAccount(),
-        onEnd: this.#settle,
-        onWait: () => this.store.setState({ isProcessing: true }),
-      });
-    };
-    const taking = find();
-    this.#takingOver = taking;
-    const running = await taking;
-    this.store.setState({ isProcessing: running.length > 0 });
+    this.#running = takeOverAiJobs(this.#jobs, {
+      path: PATH,
+      source: nameSource(image),
+      account: captureAccount(),
+      onEnd: this.#settle,
+      onWait: (isProcessing) => this.store.setState({ isProcessing }),
+    });
+    if ((await this.#running).length > 0) this.store.setState({ isProcessing: true });
   }
 
   async start(order: AiVectorizationOrder): Promise<void> {
-    await this.#takingOver;
     if (this.store.getState().isProcessing) return;
     const account = captureAccount();
     const { processingOptions, displayName, model } = order;
     this.store.setState({ isProcessing: true, error: null });
     try {
-      if (!(await this.#canPay(order))) return this.store.setState({ isProcessing: false });
-      this.store.setState({ resultUrl: null });
       await orderAiJob(this.#jobs, {
         path: PATH,
         account,
-        source: await nameSource(order),
+        source: nameSource(order),
         choice: { model: model.id, processingOptions },
         price: model.costCredits,
-        createBody: async () => ({ sourceImageR2Key: await uploadIcon(order, account), model: model.id }),
+        running: this.#running,
+        createBody: async () => {
+          this.store.setState({ resultUrl: null });
+          return { sourceImageR2Key: await uploadIcon(order, account), model: model.id };
+        },
         result: {
           displayName: displayName ? `${displayName} vectorized` : 'Vectorized image',
           kind: 'vectorized',
@@ -92,20 +84,13 @@ export class AiVectorization {
         onEnd: this.#settle,
       });
     } catch (error) {
-      if (error instanceof AiQueueRefusal && error.isBalanceTooLow) {
+      if (isTooExpensive(error)) {
         order.onOpenCreditsDialog();
         return this.store.setState({ isProcessing: false });
       }
       console.error('AI vectorization failed:', error);
       this.store.setState({ isProcessing: false, error: describeToolError(error, this.#texts, NO_REASON) });
     }
-  }
-
-  #canPay({ model, onOpenCreditsDialog }: AiVectorizationOrder): Promise<boolean> {
-    return canPay(model.costCredits, {
-      onTooLow: onOpenCreditsDialog,
-      onUnknown: () => this.store.setState({ error: this.#texts.balanceUnavailable }),
-    });
   }
 
   readonly #settle = ({ status, imageUrl, lastError }: AiJobEnd): void => {
