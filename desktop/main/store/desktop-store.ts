@@ -99,7 +99,9 @@ export class DesktopStore {
 
   async init(): Promise<void> {
     const assets = await this.#parts.assets.init();
-    await Promise.all([this.pictures.init(assets), mkdir(this.exportsPath, { recursive: true })]);
+    await mkdir(this.exportsPath, { recursive: true });
+    // Lists do without, and have them made anew.
+    await this.pictures.init(assets).catch((error) => console.warn('[DesktopStore] No small pictures:', error));
     adoptMovedAssets(this.db, this.assetsPath, assets);
     if (!hasDamagedDatabase(this.databasePath)) removeUnnamedAssets(this.db, this.assetsPath, assets);
     atomically(this.db, () => {

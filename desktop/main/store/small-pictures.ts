@@ -1,7 +1,7 @@
 // What came of drawing the user's images: small pictures for lists, and why there is none. Each is named by the hash of its
 // image, so that nothing is tried out twice.
 import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { basename, join } from 'node:path';
 import { generateId } from '../storage-helpers';
 
 /** Why there is none. */
@@ -14,8 +14,11 @@ type RefusedLook = (typeof REFUSALS)[number];
 
 export const isRefused = (look: string | null | undefined): look is RefusedLook => REFUSALS.some((one) => one === look);
 
+const HASH_LENGTH = 64;
+const hashOfName = (name: string): string => name.slice(0, HASH_LENGTH);
+
 /** Of a stored image. */
-export const hashOfAsset = (assetPath: string): string => parse(assetPath).name;
+export const hashOfAsset = (assetPath: string): string => hashOfName(basename(assetPath));
 
 export class SmallPictures {
   readonly #folder: string;
@@ -28,10 +31,10 @@ export class SmallPictures {
   /** Pictures go with their image. That a file can't be drawn is worth knowing when it comes again. */
   async init(assets: ReadonlySet<string>): Promise<void> {
     await mkdir(this.#folder, { recursive: true });
-    const hashes = new Set(Array.from(assets, hashOfAsset));
+    const hashes = new Set(Array.from(assets, hashOfName));
     for (const name of await readdir(this.#folder)) {
-      const { name: hash, ext } = parse(name);
-      const look = LOOKS.find((one) => ext === `.${one}`);
+      const hash = hashOfName(name);
+      const look = LOOKS.find((one) => name.endsWith(`.${one}`));
       if (look && (isRefused(look) || hashes.has(hash))) this.#looks.set(hash, look);
       else rm(join(this.#folder, name), { force: true }).catch(() => undefined);
     }
