@@ -71,7 +71,7 @@ export class ImageGate {
   }
 
   /** For a stored image that is to be drawn: what is known to fail isn't tried again. */
-  assertNotRefused(assetPath: string, fileName: string): void {
+  async assertNotRefused(assetPath: string, fileName: string): Promise<void> {
     assertDrawable(this.#pictures.find(hashOfAsset(assetPath)), fileName);
   }
 

@@ -34,7 +34,8 @@ export async function bringSourceImage(context: ToolContext, url: string): Promi
   }
   const id = getAddressedMaterialId(url);
   const path = id && store.getMaterialAssetPath(id);
-  if (path) images.assertNotRefused(path, store.getMaterialById(id)?.originalName ?? IMAGE_NAME);
+  const name = (id && store.getMaterialById(id)?.originalName) || IMAGE_NAME;
+  if (path) await images.assertNotRefused(path, name).catch(refuseFile);
   return url;
 }
 
