@@ -48,8 +48,8 @@ export async function loadImage(url: string): Promise<Blob> {
   return response.blob();
 }
 
-/** What another device has deleted in the account stays on this one. */
-async function findCopy(url: string): Promise<DesktopMaterial | null> {
+/** Of an image of the service. What another device has deleted in the account stays on this one. */
+export async function findCopy(url: string): Promise<DesktopMaterial | null> {
   const remoteId = SERVICE_IMAGE.exec(URL.parse(url, location.href)?.pathname ?? '')?.[1];
   const find = remoteId ? getDesktopBridge()?.sync.getMaterialByRemoteId(remoteId) : null;
   return (await find?.catch(() => null)) ?? null;

@@ -1,7 +1,7 @@
 /** A material's picture. The one that is shown stays until the next has loaded. */
 import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isDesktopLoadable, isLoadedByCode } from '@/client/images/desktop-images';
+import { isDesktopLoadable, isLoadedByCode, LIST_SIDE } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
 import { toRecordAddress } from '@/desktop/bridge/client.page';
 import { cn } from '@/lib/utils/cn';
@@ -30,7 +30,7 @@ export interface MaterialImageProps {
 }
 
 /** Pixels of a drawing's longer side. */
-const SIDES = { thumbnail: 256, whole: 1024 } as const;
+const SIDES = { thumbnail: LIST_SIDE, whole: 1024 } as const;
 const FITS = { cover: 'object-cover', contain: 'object-contain', fill: 'object-fill' };
 
 /** `failures` counts the addresses that gave no picture. */
