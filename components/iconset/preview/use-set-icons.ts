@@ -127,15 +127,18 @@ export function useSetTask(onFailure: (failure: unknown) => void) {
     return () => lifetime.current.abort();
   }, []);
   const runTask = async (kind: SetTask['kind'], total: number, work: SetTaskWork) => {
-    const { signal } = lifetime.current;
     if (isRunning.current || total === 0) return;
     isRunning.current = true;
+    // Of many icons one may fail while others are still at work: they end with the task, and are no longer heard.
+    const own = new AbortController();
+    const signal = AbortSignal.any([lifetime.current.signal, own.signal]);
     setTask({ kind, done: 0, total });
     try {
       await work(signal, (done) => !signal.aborted && setTask({ kind, done, total }));
     } catch (failure) {
       if (!signal.aborted) onFailure(failure);
     } finally {
+      own.abort();
       isRunning.current = false;
       setTask(null);
     }
