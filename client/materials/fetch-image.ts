@@ -3,7 +3,6 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { fetchFile } from '@/lib/utils/image/data-url';
-import { isEndlessDrawing } from '@/lib/utils/image/read-image';
 
 const SERVICE_IMAGE = /^\/api\/static\/image\/(?:[^/]+\/)*([\w-]+)(?:\.\w+)?$/;
 
@@ -35,11 +34,7 @@ export async function loadImage(url: string): Promise<Blob> {
     if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);
     return loadImage(copy.assetUrl);
   }
-  const image = await response.blob();
-  // What the service has sent is kept, but no page may hang itself over it.
-  const isDrawing = !image.type.startsWith('image/') || image.type.startsWith('image/svg');
-  if (isDrawing && isEndlessDrawing(new Uint8Array(await image.arrayBuffer()))) throw new Error('Failed to draw image');
-  return image;
+  return response.blob();
 }
 
 /** What another device has deleted in the account stays on this one. */

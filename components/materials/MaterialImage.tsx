@@ -1,10 +1,10 @@
 /** A material's picture. The one that is shown stays until the next has loaded. */
 import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isDesktopLoadable } from '@/client/images/desktop-images';
+import { isDesktopLoadable, isLoadedByCode } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
-import { toFullAddress, toThumbnailAddress } from './thumbnail-address';
+import { toThumbnailAddress } from './thumbnail-address';
 import { useDesktopObjectUrl } from './use-desktop-object-url';
 import { useIsNearView } from './use-is-near-view';
 
@@ -27,6 +27,8 @@ export interface MaterialImageProps {
   readonly fetchPriority?: 'high' | 'low' | 'auto';
 }
 
+/** Pixels of a drawing's longer side. */
+const SIDES = { thumbnail: 256, whole: 1024 } as const;
 const FITS = { cover: 'object-cover', contain: 'object-contain', fill: 'object-fill' };
 
 const startWith = (src: string) => ({ src, thumbnailFailed: false, hasFailed: false });
@@ -56,18 +58,19 @@ export function MaterialImage({
   const preloadedFor = useRef<string>(null);
 
   const requestedUrl = useThumbnail && !attempt.thumbnailFailed ? toThumbnailAddress(src) : src;
-  const isOfDesktop = isDesktopLoadable(requestedUrl);
-  const isNear = useIsNearView(box, isOfDesktop && loading === 'lazy');
+  const isByCode = isLoadedByCode(requestedUrl);
+  const isNear = useIsNearView(box, isByCode && loading === 'lazy');
   const objectUrl = useDesktopObjectUrl({
     url: requestedUrl,
-    isWanted: isOfDesktop && !attempt.hasFailed && (isNear || loading === 'eager'),
+    side: useThumbnail ? SIDES.thumbnail : SIDES.whole,
+    isWanted: isByCode && !attempt.hasFailed && (isNear || loading === 'eager'),
     shownUrl,
     onFailure: (error) => {
       console.warn('[MaterialImage] Failed to load Desktop proxied image:', error);
       fail();
     },
   });
-  const nextUrl = objectUrl ?? (isOfDesktop ? null : requestedUrl);
+  const nextUrl = objectUrl ?? (isByCode ? null : requestedUrl);
 
   const visibleUrl = shownUrl ?? nextUrl;
 
@@ -93,8 +96,7 @@ export function MaterialImage({
   const preloadFull = () => {
     if (!preloadFullOnHover || !useThumbnail || !visibleUrl || preloadedFor.current === src) return;
     preloadedFor.current = src;
-    const fullUrl = toFullAddress(visibleUrl);
-    if (fullUrl !== visibleUrl) preloadImage(fullUrl);
+    if (requestedUrl !== src && !isDesktopLoadable(src)) preloadImage(src);
   };
 
   // A picture from the browser's memory is there at once; waiting for its event would flash the placeholder.
@@ -159,5 +161,5 @@ export function MaterialImage({
 function preloadImage(url: string): void {
   const worker = navigator.serviceWorker?.controller;
   if (worker) worker.postMessage({ type: 'PRELOAD_IMAGE', url });
-  else new Image().src = url;
+  else fetch(url, { priority: 'low' }).catch(() => {}); // it will be loaded again when it is wanted
 }

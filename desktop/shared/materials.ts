@@ -86,6 +86,8 @@ export interface DesktopMaterialBytesRequest {
   readonly displayName?: string | null;
   readonly generationMeta?: GenerationMeta | null;
   readonly details?: MaterialDetails;
+  /** Of 256 pixels, WebP: the page has drawn the file already, so the host needn't have it drawn again. */
+  readonly smallPicture?: Uint8Array;
 }
 
 /** What the cloud knows of a material. Null counts as not given: it never erases a stored value. */

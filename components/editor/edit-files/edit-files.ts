@@ -24,8 +24,9 @@ import {
 } from '@/lib/generator/project-file';
 import { findExcess, MAX_STYLE_PARTS } from '@/lib/generator/style-limits';
 import { removeExtension } from '@/lib/utils/file-name';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { readImageRefusal } from '@/lib/utils/image/image-refusal';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { measurePicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
 import { reportRefusedImages } from '@/stores/refused-images';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
@@ -114,8 +115,8 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   editor.setError(null);
   try {
     const source = await loadRenderSource(image.preview);
-    const { naturalWidth, naturalHeight } = await loadPicture(source, 'Failed to load image');
-    const size = Math.max(naturalWidth, naturalHeight);
+    const { width, height } = await measurePicture(await fetchFile(source), 'Failed to load image');
+    const size = Math.max(width, height);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
     const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;

@@ -73,6 +73,13 @@ export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   return isSvg(bytes) ? 'svg' : 'unknown';
 }
 
+/** The file with the type of what it holds: servers and other programs may name another, or none. */
+export async function identifyImage(file: Blob): Promise<Blob> {
+  const format = detectImageFormat(new Uint8Array(await file.slice(0, SVG_HEAD_LENGTH).arrayBuffer()));
+  const type = imageFormatMimeType(format);
+  return format === 'unknown' || type === file.type ? file : new Blob([file], { type });
+}
+
 /** Its first part names the kinds of files that it can be read as. The usual one is the first of them. */
 function isAvif(bytes: Uint8Array): boolean {
   const length = Math.min(((bytes[2] ?? 0) << 8) | (bytes[3] ?? 0), 256);

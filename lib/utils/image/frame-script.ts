@@ -1,0 +1,98 @@
+/**
+ * Runs in the frames that draw what came from outside. A text, as the host's content policy knows it by its hash, and
+ * compilers would write a function anew.
+ */
+export const FRAME_SCRIPT = `
+const SVG = 'image/svg+xml';
+
+/** From any other address, a canvas would keep the pixels of drawings with parts for other programs to itself. */
+const readAsUrl = (file) => new Promise((resolve, reject) => {
+  const reader = new FileReader();
+  reader.onload = () => resolve(reader.result);
+  reader.onerror = reject;
+  reader.readAsDataURL(file);
+});
+
+const readDrawing = (url) => new Promise((resolve) => {
+  const request = new XMLHttpRequest();
+  request.responseType = 'document';
+  request.onloadend = () => resolve(request.responseXML);
+  request.open('GET', url);
+  request.send();
+});
+
+/** Image elements know few encodings, and cut what names no size. All other drawings keep their bytes. */
+async function loadDrawing(file) {
+  const url = await readAsUrl(new Blob([file], { type: SVG }));
+  const drawing = await readDrawing(url);
+  const root = drawing?.documentElement;
+  const isSized = !root || root.hasAttribute('viewBox') ||
+    ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
+  if (root && !isSized) showAll(root);
+  const isKept = isSized && (!root || drawing.characterSet === 'UTF-8');
+  const image = new Image();
+  await new Promise((resolve, reject) => {
+    image.onload = resolve;
+    image.onerror = reject;
+    image.src = isKept ? url : 'data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root));
+  });
+  return image;
+}
+
+function showAll(root) {
+  // What page engines take for the size of a drawing that names none.
+  root.setAttribute('width', 300);
+  root.setAttribute('height', 150);
+  const shown = document.importNode(root, true);
+  for (const element of shown.querySelectorAll('meta')) element.remove(); // it could lead the frame elsewhere
+  document.body.append(shown);
+  let { x, y, width, height } = shown.getBBox();
+  let line = 0;
+  for (const element of shown.querySelectorAll('*')) {
+    const { stroke, strokeWidth } = getComputedStyle(element);
+    if (stroke !== 'none') line = Math.max(line, parseFloat(strokeWidth));
+  }
+  shown.remove();
+  if (!(width + height > 0)) return;
+  [x, y, width, height] = [x - line / 2, y - line / 2, width + line, height + line];
+  root.setAttribute('viewBox', [x, y, width, height].join(' '));
+  root.setAttribute('width', width);
+  root.setAttribute('height', height);
+}
+
+/** As image elements do, it passes over the missing end of a photo. */
+const loadPicture = (file) =>
+  createImageBitmap(file).catch(() => createImageBitmap(new Blob([file, Uint8Array.of(0xff, 0xd9)])));
+
+async function draw({ file, isDrawing, sides }) {
+  const image = await (isDrawing ? loadDrawing(file) : loadPicture(file));
+  const [width, height] = isDrawing ? [image.naturalWidth, image.naturalHeight] : [image.width, image.height];
+  if (width * height === 0) throw 'empty';
+  const pictures = [];
+  for (const side of sides) {
+    const scale = side / Math.max(width, height);
+    const measure = (length) => Math.max(1, Math.round(length * (isDrawing ? scale : Math.min(1, scale))));
+    const canvas = new OffscreenCanvas(measure(width), measure(height));
+    const context = canvas.getContext('2d', { willReadFrequently: true });
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
+    // Large ones take long to compress. Drawings take less time, and hardly more room, without any loss.
+    const quality = isDrawing ? 1 : 0.9;
+    const file = side > 512 ? null : await canvas.convertToBlob({ type: 'image/webp', quality });
+    const pixels = file ? null : context.getImageData(0, 0, canvas.width, canvas.height).data;
+    pictures.push({ width: canvas.width, height: canvas.height, file, pixels });
+  }
+  return { width, height, pictures };
+}
+
+onmessage = ({ ports: [port] }) => {
+  port.onmessage = async ({ data }) => {
+    try {
+      const result = await draw(data);
+      port.postMessage({ result }, result.pictures.flatMap(({ pixels }) => pixels?.buffer ?? []));
+    } catch (error) {
+      port.postMessage({ error: String(error) });
+    }
+  };
+};
+`;
