@@ -13,7 +13,13 @@ interface DesktopObjectUrlOptions {
 }
 
 /** Loads an image for the desktop, and releases each object URL as soon as it is neither shown nor about to be. */
-export function useDesktopObjectUrl({ url, side, isWanted, shownUrl, onFailure }: DesktopObjectUrlOptions): string | null {
+export function useDesktopObjectUrl({
+  url,
+  side,
+  isWanted,
+  shownUrl,
+  onFailure,
+}: DesktopObjectUrlOptions): string | null {
   const [made, setMade] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
   const owned = useRef(new Set<string>());
   const fail = useEffectEvent(onFailure);

@@ -53,7 +53,10 @@ async function load(address: string, side: number): Promise<LivePicture> {
 const pool = new WorkerPool<Blob>(() => new Worker(new URL('./copies.worker.ts', import.meta.url), { type: 'module' }));
 
 /** Smaller copies, the largest first. */
-export async function copyPicture({ address, file, isDrawn }: LivePicture, signal: AbortSignal): Promise<LivePicture[]> {
+export async function copyPicture(
+  { address, file, isDrawn }: LivePicture,
+  signal: AbortSignal,
+): Promise<LivePicture[]> {
   const copies = await pool.run<readonly Blob[]>(file, signal);
   return Promise.all(
     copies.map(async (copy) => {

@@ -3,7 +3,7 @@ import { makeRoomOften } from '@/lib/utils/make-room';
 import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetCrop } from '../crops';
-import { readSvg, writeSvg } from '../svg-document';
+import { changeSvgRoot } from '../svg-document';
 
 const OPTIONS: VectorizeOptions = {
   pathPrecision: 2,
@@ -40,8 +40,6 @@ export function vectorizeIconSetCrops(
 /** Outlines that were traced before are kept. */
 async function trace({ png, monochrome, name, size, svg }: IconSetCrop, signal?: AbortSignal): Promise<string> {
   const outlines = svg || (await vectorizeImageBlob(png, monochrome ? MONOCHROME : COLOR, signal)).svg;
-  const root = readSvg(outlines);
-  if (!root.querySelector('path')) throw new Error(`No vector artwork found: ${name}`);
-  root.setAttribute('viewBox', `0 0 ${size} ${size}`);
-  return writeSvg(root);
+  if (!outlines.includes('<path')) throw new Error(`No vector artwork found: ${name}`);
+  return changeSvgRoot(outlines, { viewBox: `0 0 ${size} ${size}` });
 }

@@ -43,7 +43,7 @@ const FRAME_POLICY =
   "default-src 'none'; style-src 'unsafe-inline' data:; img-src data:; font-src data:; connect-src data:";
 
 /** Good drawings take 15 to 300 ms. */
-const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, workMs: 8000 });
+const frames = new WorkerPool<FrameRequest | { readonly markup: string }>(openFrame, { workers: 3, workMs: 8000 });
 
 /** By the file's type, as any program may have written it ("image/SVG+XML; charset=…"). */
 export const isDrawing = (file: Blob): boolean => /^\s*image\/svg/i.test(file.type);
@@ -58,6 +58,17 @@ export async function drawApart(file: Blob, sides: readonly number[], fileName =
   });
   return { width, height, pictures: pictures.map(toFile) };
 }
+
+export interface MarkupElement {
+  /** With its prefix, as the text has it. */
+  readonly name: string;
+  readonly attributes: readonly (readonly [name: string, value: string])[];
+  /** Elements and texts. */
+  readonly children: readonly (MarkupElement | string)[];
+}
+
+/** The root of a drawing's text: to read one can take for ever, too. It fails for a text that is no XML, and for a late one. */
+export const readMarkupApart = (markup: string): Promise<MarkupElement> => frames.run({ markup });
 
 const toFile = ({ width, height, file, pixels }: FramePicture): Blob =>
   file ?? (pixels ? wrapPixels(pixels, width, height) : new Blob());

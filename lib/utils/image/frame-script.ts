@@ -85,11 +85,25 @@ async function draw({ file, isDrawing, sides }) {
   return { width, height, pictures };
 }
 
+/** Only elements, with their attributes and texts, and what is in them. */
+const toRecord = ({ nodeName, attributes, childNodes }) => ({
+  name: nodeName,
+  attributes: Array.from(attributes, ({ name, value }) => [name, value]),
+  children: Array.from(childNodes).flatMap((node) =>
+    node.nodeType === 1 ? toRecord(node) : node.nodeType === 3 ? node.nodeValue : []),
+});
+
+function readMarkup(text) {
+  const { documentElement: root } = new DOMParser().parseFromString(text, SVG);
+  if (root.localName === 'parsererror' || root.querySelector('parsererror')) throw 'no XML';
+  return toRecord(root);
+}
+
 onmessage = ({ ports: [port] }) => {
   port.onmessage = async ({ data }) => {
     try {
-      const result = await draw(data);
-      port.postMessage({ result }, result.pictures.flatMap(({ pixels }) => pixels?.buffer ?? []));
+      const result = 'markup' in data ? readMarkup(data.markup) : await draw(data);
+      port.postMessage({ result }, result.pictures?.flatMap(({ pixels }) => pixels?.buffer ?? []));
     } catch (error) {
       port.postMessage({ error: String(error) });
     }
