@@ -30,19 +30,19 @@ test('only the drawing itself is kept', async () => {
 const nested = (levels: number) => wrap('<g>'.repeat(levels) + '</g>'.repeat(levels));
 
 test.each([
-  ['<!doctype svg><svg/>', 'Invalid SVG document'],
-  ['<svg', 'Invalid SVG XML'],
-  ['<svg><g></svg>', 'Invalid SVG XML'],
-  ['', 'Invalid SVG XML'],
-  ['<svg><use xlink:href="#a"/></svg>', 'Invalid SVG XML'],
-  ['<html/>', 'Expected SVG artwork'],
-  [wrap('', 'width="0"'), 'Invalid SVG dimensions'],
-  [wrap('', 'width="9000" height="9000"'), 'Invalid SVG dimensions'],
-  [wrap('', 'viewBox="0 0 100 106"'), 'SVG icon must be square'],
-  [wrap('', 'viewBox="0 0 100"'), 'SVG icon must be square'],
-  [nested(129), 'SVG artwork is too complex'],
-  [wrap('<path/>'.repeat(50_000)), 'SVG artwork is too complex'],
-])('refuses %.60s: %s', async (svg, message) => {
+  ['Invalid SVG document', '<!doctype svg><svg/>'],
+  ['Invalid SVG XML', '<svg'],
+  ['Invalid SVG XML', '<svg><g></svg>'],
+  ['Invalid SVG XML', ''],
+  ['Invalid SVG XML', '<svg><use xlink:href="#a"/></svg>'],
+  ['Expected SVG artwork', '<html/>'],
+  ['Invalid SVG dimensions', wrap('', 'width="0"')],
+  ['Invalid SVG dimensions', wrap('', 'width="9000" height="9000"')],
+  ['SVG icon must be square', wrap('', 'viewBox="0 0 100 106"')],
+  ['SVG icon must be square', wrap('', 'viewBox="0 0 100"')],
+  ['SVG artwork is too complex', nested(129)],
+  ['SVG artwork is too complex', wrap('<path/>'.repeat(50_000))],
+])('refuses: %s', async (message, svg) => {
   await expect(sanitizeIconSvg(svg)).rejects.toThrow(message);
 });
 
