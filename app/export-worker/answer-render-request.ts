@@ -28,8 +28,9 @@ export async function answerRenderRequest(request: ExportWorkerRequest): Promise
 }
 
 async function drawFile({ file, mimeType, fileName, side }: ExportWorkerDrawingRequest): Promise<ExportWorkerResult> {
-  const { pictures } = await drawApart(new Blob([new Uint8Array(file)], { type: mimeType }), [side], fileName);
-  return toResult(new Blob([...pictures], { type: pictures[0]?.type }));
+  const drawing = new Blob([new Uint8Array(file)], { type: mimeType });
+  const { width, height, pictures } = await drawApart(drawing, [side], fileName);
+  return { ...(await toResult(new Blob([...pictures], { type: pictures[0]?.type }))), size: { width, height } };
 }
 
 async function renderIconPack(

@@ -44,6 +44,8 @@ export interface ExportWorkerResult {
   readonly mimeType: string;
   /** Icon packs only. */
   readonly filtering?: DesktopExportFilteringSummary | null;
+  /** Drawings only: the file's own size. */
+  readonly size?: { readonly width: number; readonly height: number };
 }
 
 export interface ExportWorkerRenderMessage {

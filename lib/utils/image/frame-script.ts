@@ -60,14 +60,43 @@ function showAll(root) {
   root.setAttribute('height', height);
 }
 
-/** As image elements do, it passes over the missing end of a photo. */
-const loadPicture = (file) =>
-  createImageBitmap(file).catch(() => createImageBitmap(new Blob([file, Uint8Array.of(0xff, 0xd9)])));
+/** No canvas holds more. */
+const MAX_PIXELS = 2 ** 28;
+
+/** As image elements do, it passes over the missing end of a photo, but not over missing rows. */
+async function loadPhoto(file) {
+  try {
+    return await createImageBitmap(file);
+  } catch (error) {
+    const end = (...more) => createImageBitmap(new Blob([file, Uint8Array.of(...more, 0xff, 0xd9)]));
+    const [photo, other] = await Promise.all([end(), end(...Array.from({ length: 5000 }, (_, index) => (index * index) % 251))]);
+    // In place of what is missing stands what follows.
+    const [pixels, others] = [photo, other].map(readRows);
+    if (pixels.some((value, index) => Math.abs(value - others[index]) > 16)) throw error;
+    return photo;
+  }
+}
+
+/** Small, without the last row of blocks. */
+function readRows(photo) {
+  const context = new OffscreenCanvas(64, 64).getContext('2d', { willReadFrequently: true });
+  if (photo.height > 16) context.drawImage(photo, 0, 0, photo.width, photo.height - 16, 0, 0, 64, 64);
+  return context.getImageData(0, 0, 64, 64).data;
+}
+
+/** The largest ones are never decoded. */
+async function assertDrawable(file) {
+  const head = new DataView(await file.slice(0, 24).arrayBuffer());
+  const isPng = head.byteLength === 24 && head.getUint32(0) === 0x89504e47;
+  if (isPng && head.getUint32(16) * head.getUint32(20) > MAX_PIXELS) throw 'too-large';
+}
 
 async function draw({ file, isDrawing, sides }) {
-  const image = await (isDrawing ? loadDrawing(file) : loadPicture(file));
+  if (!isDrawing) await assertDrawable(file);
+  const image = await (isDrawing ? loadDrawing(file) : loadPhoto(file));
   const [width, height] = isDrawing ? [image.naturalWidth, image.naturalHeight] : [image.width, image.height];
-  if (width * height === 0) throw 'empty';
+  if (width * height === 0) throw 'damaged';
+  if (!isDrawing && width * height > MAX_PIXELS) throw 'too-large';
   const pictures = [];
   for (const side of sides) {
     const scale = side / Math.max(width, height);
@@ -105,7 +134,7 @@ onmessage = ({ ports: [port] }) => {
       const result = 'markup' in data ? readMarkup(data.markup) : await draw(data);
       port.postMessage({ result }, result.pictures?.flatMap(({ pixels }) => pixels?.buffer ?? []));
     } catch (error) {
-      port.postMessage({ error: String(error) });
+      port.postMessage({ error: error === 'too-large' ? error : 'damaged' });
     }
   };
 };

@@ -75,9 +75,9 @@ export function detectImageFormat(bytes: Uint8Array): ImageFormat {
 
 /** The file with the type of what it holds: servers and other programs may name another, or none. */
 export async function identifyImage(file: Blob): Promise<Blob> {
-  const format = detectImageFormat(new Uint8Array(await file.slice(0, SVG_HEAD_LENGTH).arrayBuffer()));
-  const type = imageFormatMimeType(format);
-  return format === 'unknown' || type === file.type ? file : new Blob([file], { type });
+  const head = new Uint8Array(await file.slice(0, SVG_HEAD_LENGTH).arrayBuffer());
+  const type = imageFormatMimeType(detectImageFormat(head));
+  return type === file.type ? file : new Blob([file], { type });
 }
 
 /** Its first part names the kinds of files that it can be read as. The usual one is the first of them. */
