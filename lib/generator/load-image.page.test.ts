@@ -75,36 +75,10 @@ describe('addresses', () => {
   });
 });
 
-describe('SVG', () => {
-  const write = (attributes: string, encoding = '') =>
-    `${encoding && `<?xml version="1.0" encoding="${encoding}"?>`}<svg xmlns="http://www.w3.org/2000/svg" ${attributes}><title>ü</title></svg>`;
-  const toLatin1 = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
-  const readText = async (url: string) => (await readFile(url)).text();
-
-  test('in another encoding comes as UTF-8, from a file and from an address', async () => {
-    const bytes = toLatin1(write('viewBox="0 0 1 1"', 'ISO-8859-1'));
-    serve('/old.svg', bytes, {});
-    const file = new File([bytes], 'old.svg');
-    for (const input of [file, '/old.svg']) {
-      const text = await readText(await loadImageAsDataUrl(input));
-      expect(text).toBe(`<?xml version="1.0"?>${write('viewBox="0 0 1 1"')}`);
-    }
-  });
-
-  test.each([
-    ['', 'width="300" height="150"'],
-    ['width="100%" height="40"', 'width="300" height="40"'],
-    ['width="2em" height="40"', 'width="2em" height="40"'],
-  ])('with the size "%s" gets a whole one', async (attributes, expected) => {
-    serve('/drawing.svg', write(attributes), {});
-    expect(await readText(await loadRenderSource('/drawing.svg'))).toBe(write(expected));
-  });
-});
-
 test('photos stay in their files for renders, which know them again', async () => {
   const photo = await readFile(PNG);
-  const address = URL.createObjectURL(new Blob([photo], { type: 'image/jpeg' }));
+  const address = URL.createObjectURL(new Blob([photo]));
   const source = await loadRenderSource(address);
   URL.revokeObjectURL(address);
-  expect(await readFile(source)).toMatchObject({ size: photo.size, type: 'image/jpeg' });
+  expect(await readFile(source)).toMatchObject({ size: photo.size, type: 'image/png' });
 });

@@ -21,22 +21,23 @@ const readDrawing = (url) => new Promise((resolve) => {
   request.send();
 });
 
+const loadImage = (url) => new Promise((resolve, reject) => {
+  const image = new Image();
+  image.onload = () => resolve(image);
+  image.onerror = reject;
+  image.src = url;
+});
+
 /** Image elements know few encodings, and cut what names no size. All other drawings keep their bytes. */
 async function loadDrawing(file) {
   const url = await readAsUrl(new Blob([file], { type: SVG }));
-  const drawing = await readDrawing(url);
-  const root = drawing?.documentElement;
-  const isSized = !root || root.hasAttribute('viewBox') ||
+  const root = (await readDrawing(url))?.documentElement;
+  if (!root) throw 'damaged';
+  const isSized = root.hasAttribute('viewBox') ||
     ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
-  if (root && !isSized) showAll(root);
-  const isKept = isSized && (!root || drawing.characterSet === 'UTF-8');
-  const image = new Image();
-  await new Promise((resolve, reject) => {
-    image.onload = resolve;
-    image.onerror = reject;
-    image.src = isKept ? url : 'data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root));
-  });
-  return image;
+  if (!isSized) showAll(root);
+  const loadAnew = () => loadImage('data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root)));
+  return isSized ? loadImage(url).catch(loadAnew) : loadAnew();
 }
 
 function showAll(root) {
