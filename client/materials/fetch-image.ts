@@ -2,8 +2,10 @@ import { getDesktopBridge, toPageAddress } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { fetchFile } from '@/lib/utils/image/data-url';
 
+const TOO_EARLY = 425;
 const SERVICE_IMAGE = /^\/api\/static\/image\/(?:[^/]+\/)*([\w-]+)(?:\.\w+)?$/;
 
 /**
@@ -28,7 +30,13 @@ export function isServiceUrl(url: string): boolean {
 }
 
 export async function loadImage(url: string): Promise<Blob> {
-  const response = await fetchImage(url);
+  let response = await fetchImage(url);
+  if (response.status === TOO_EARLY) {
+    // Nobody has drawn it yet. The host has that done now.
+    const id = getAddressedMaterialId(url);
+    if (id) await getDesktopBridge()?.materials.canBeDrawn(id);
+    response = await fetchImage(url);
+  }
   if (!response.ok) {
     const copy = response.status === 404 ? await findCopy(url) : null;
     if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);

@@ -98,6 +98,22 @@ test('a thumbnail that fails is followed by the full picture, once', async () =>
   expect(onError).toHaveBeenCalledOnce();
 });
 
+test.each([local('a'), '/glimbra-local/material/a'])(
+  'a drawing that nobody has seen yet waits for its picture: %s',
+  async (src) => {
+    const host = installFakeBridge();
+    const thumbnail = '/glimbra-local/material/a?thumb=1&form=webp';
+    answers.set(thumbnail, new Response(null, { status: 425 }));
+    host.answer('materials.canBeDrawn', () => {
+      answers.delete(thumbnail);
+      return true;
+    });
+    await render(<Picture src={src} useThumbnail />);
+    await vi.waitFor(() => expect(shownUrl()).toMatch(/^blob:/));
+    expect(asked).not.toContain('/glimbra-local/material/a');
+  },
+);
+
 test.each(['/no-picture.png', '/no-picture.svg', 'data:image/png,none'])(
   'what the page loads by itself ends with an error too: %s',
   async (src) => {

@@ -3,6 +3,7 @@ import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isDesktopLoadable, isLoadedByCode } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
+import { toRecordAddress } from '@/desktop/bridge/client.page';
 import { cn } from '@/lib/utils/cn';
 import { toThumbnailAddress } from './thumbnail-address';
 import { useDesktopObjectUrl } from './use-desktop-object-url';
@@ -31,7 +32,14 @@ export interface MaterialImageProps {
 const SIDES = { thumbnail: 256, whole: 1024 } as const;
 const FITS = { cover: 'object-cover', contain: 'object-contain', fill: 'object-fill' };
 
-const startWith = (src: string) => ({ src, thumbnailFailed: false, hasFailed: false });
+/** `failures` counts the addresses that gave no picture. */
+const startWith = (src: string) => ({ src, failures: 0, hasFailed: false });
+
+/** In the order in which they are tried. Page code gets what image elements don't, such as a drawing nobody has seen yet. */
+const listAddresses = (src: string, useThumbnail: boolean): readonly string[] => {
+  const record = toRecordAddress(src);
+  return useThumbnail ? [...new Set([toThumbnailAddress(src), toThumbnailAddress(record), record])] : [src];
+};
 
 export function MaterialImage({
   src,
@@ -57,7 +65,9 @@ export function MaterialImage({
   const reportedUrl = useRef<string>(null);
   const preloadedFor = useRef<string>(null);
 
-  const requestedUrl = useThumbnail && !attempt.thumbnailFailed ? toThumbnailAddress(src) : src;
+  const addresses = listAddresses(src, useThumbnail);
+  const requestedUrl = addresses[attempt.failures] ?? src;
+  const isLast = attempt.failures >= addresses.length - 1;
   const isByCode = isLoadedByCode(requestedUrl);
   const isNear = useIsNearView(box, isByCode && loading === 'lazy');
   const objectUrl = useDesktopObjectUrl({
@@ -81,7 +91,7 @@ export function MaterialImage({
     onLoad?.();
   };
   const fail = () => {
-    if (requestedUrl !== src) return setAttempt({ ...attempt, thumbnailFailed: true });
+    if (!isLast) return setAttempt({ ...attempt, failures: attempt.failures + 1 });
     setAttempt({ ...attempt, hasFailed: true });
     setShownUrl(null);
     onError?.();
@@ -150,7 +160,7 @@ export function MaterialImage({
           src={nextUrl}
           onLoad={() => show(nextUrl)}
           // Without a thumbnail to fall back from, the picture that is there stays.
-          onError={() => requestedUrl !== src && fail()}
+          onError={() => !isLast && fail()}
           className="pointer-events-none absolute top-0 left-0 size-px opacity-0"
         />
       )}

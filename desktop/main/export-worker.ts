@@ -71,6 +71,11 @@ export class DesktopExportWorker {
     return result;
   }
 
+  /** A small picture of a file from outside. What can't be drawn fails with the message of an `ImageRefusal`. */
+  drawFile(file: Uint8Array, mimeType: string, side: number): Promise<ExportWorkerResult> {
+    return this.render({ kind: 'drawing', file, mimeType, fileName: 'The image', side });
+  }
+
   async #renderTwiceIfNeeded(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
     try {
       return await this.#render(request);

@@ -48,14 +48,21 @@ const FRAME_POLICY =
 
 /** Good drawings take 15 to 300 ms. */
 const frames = new WorkerPool<FrameRequest | MarkupRequest>(openFrame, { workers: 3, workMs: 2000 });
-/** What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. */
-const patientFrame = new WorkerPool<FrameRequest | MarkupRequest>(openFrame, { workers: 1, workMs: 8000 });
+/**
+ * What takes longer begins anew here, where it stands before no others, and where only one at a time fills the memory. The
+ * largest photos take some seconds, on a busy machine many.
+ */
+const patientFrames = {
+  drawing: new WorkerPool<FrameRequest | MarkupRequest>(openFrame, { workers: 1, workMs: 8000 }),
+  photo: new WorkerPool<FrameRequest | MarkupRequest>(openFrame, { workers: 1, workMs: 30_000 }),
+};
 
 const isLate = (error: unknown): boolean => error instanceof DOMException && error.name === 'TimeoutError';
 
 const runApart = <Answer>(request: FrameRequest | MarkupRequest): Promise<Answer> =>
   frames.run<Answer>(request).catch((error: unknown) => {
-    if (isLate(error)) return patientFrame.run<Answer>(request);
+    const isPhoto = 'isDrawing' in request && !request.isDrawing;
+    if (isLate(error)) return patientFrames[isPhoto ? 'photo' : 'drawing'].run<Answer>(request);
     throw error;
   });
 

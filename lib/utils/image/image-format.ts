@@ -57,7 +57,7 @@ export const imageFormatMimeType = (format: ImageFormat): string =>
   IMAGE_TYPES.find((known) => known.format === format)?.mimeType ?? UNKNOWN_MIME_TYPE;
 
 /** Editors write their licence, and descriptions of their own, before the drawing. */
-const SVG_HEAD_LENGTH = 65_536;
+export const SVG_HEAD_LENGTH = 65_536;
 
 /** Goes by the first bytes only: whether the rest makes an image, `readImage` tells. */
 export function detectImageFormat(bytes: Uint8Array): ImageFormat {

@@ -7,7 +7,7 @@ import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
 import { type HostTool, holdAccount, readPath, refuseFile, type ToolContext, ToolFailure } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
-import { fetchSourceImage, toDataUrl } from './source-image';
+import { bringSourceImage } from './source-image';
 import { orRefuse, readSelection } from './style';
 
 const SOURCE = 'persisted-editor-snapshot';
@@ -41,8 +41,7 @@ async function resolveRenderSourceImage(
     currentSourceImageUrl ||
     (currentSourceImageId && context.store.getMaterialById(currentSourceImageId)?.assetUrl);
   if (!url) throw new ToolFailure('no_image', 'No image is selected.');
-  if (/^https?:\/\//.test(url)) return toDataUrl(await fetchSourceImage(context, url));
-  if (!url.startsWith('blob:')) return url;
+  if (!url.startsWith('blob:')) return bringSourceImage(context, url);
   // Only the editor's page can read it.
   const answer = await context.callRendererTool('glimbra_resolve_current_source', {}).catch(() => null);
   const dataUrl = answer?.isError ? undefined : answer?.structuredContent?.dataUrl;
