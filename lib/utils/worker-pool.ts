@@ -16,10 +16,10 @@ export interface PoolWorker {
   terminate(): void;
 }
 
-interface PoolLimits {
+interface PoolLimits<Request> {
   readonly workers?: number;
-  /** For each request, from its turn on. Then its worker ends. */
-  readonly workMs?: number;
+  /** How long a request may take from its turn on. Then its worker ends. */
+  readonly workMs?: (request: Request) => number;
 }
 
 /**
@@ -28,13 +28,13 @@ interface PoolLimits {
  */
 export class WorkerPool<Request> {
   private readonly start: () => PoolWorker;
-  private readonly limits: PoolLimits;
+  private readonly limits: PoolLimits<Request>;
   private idle: PoolWorker[] = [];
   private busy = 0;
   private readonly waiting: (() => void)[] = [];
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(start: () => PoolWorker, limits: PoolLimits = {}) {
+  constructor(start: () => PoolWorker, limits: PoolLimits<Request> = {}) {
     this.start = start;
     this.limits = limits;
   }
@@ -49,7 +49,7 @@ export class WorkerPool<Request> {
       signal?.throwIfAborted();
       const worker = this.idle.pop() ?? this.start();
       try {
-        const result = await ask<Result>(worker, request, this.limit(signal), transfer);
+        const result = await ask<Result>(worker, request, this.limit(request, signal), transfer);
         this.idle.push(worker);
         return result;
       } finally {
@@ -63,8 +63,8 @@ export class WorkerPool<Request> {
     }
   }
 
-  private limit(signal: AbortSignal | undefined): AbortSignal | undefined {
-    const { workMs } = this.limits;
+  private limit(request: Request, signal: AbortSignal | undefined): AbortSignal | undefined {
+    const workMs = this.limits.workMs?.(request);
     if (workMs === undefined) return signal;
     return AbortSignal.any([AbortSignal.timeout(workMs), ...(signal ? [signal] : [])]);
   }

@@ -1,8 +1,10 @@
 // Decodes sources. A picture much larger than a drawing is brought near its size once, which is also what keeps fine
 // lines smooth.
+import { unwrapPixels } from '@/lib/utils/image/bitmap-file';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { fetchFile } from '@/lib/utils/image/data-url';
-import { toPicture } from '@/lib/utils/image/load-picture';
+import { drawApart, isDrawing } from '@/lib/utils/image/drawing-frame';
+import { identifyImage } from '@/lib/utils/image/image-format';
 import { pool } from './icon-raster';
 import type { SharedImage } from './recipes';
 
@@ -54,9 +56,13 @@ export function getGlassSourcePicture(source: Source, side: number): Promise<Sha
 
 async function decode(text: string, pixels: number): Promise<SharedImage> {
   try {
-    // Vector drawings are drawn sharp at any size.
-    const file = await toPicture(await fetchFile(text), pixels);
+    const file = await identifyImage(await fetchFile(text));
     const id = ++lastPictureId;
+    if (isDrawing(file)) {
+      // Sharp at any size.
+      const { pictures } = await drawApart(file, [pixels]);
+      return { id, ...(await unwrapPixels(pictures[0] ?? file)) };
+    }
     const recipe = { key: `picture-${id}`, step: 'decode', file, side: pixels } as const;
     return { id, ...(await pool.run({ pixels: pixels * pixels, shareAs: id }, recipe, 'shared')) };
   } catch (cause) {

@@ -109,7 +109,7 @@ async function draw({ file, isDrawing, sides }) {
     // Large ones take long to compress. Drawings take less time, and hardly more room, without any loss.
     const quality = isDrawing ? 1 : 0.9;
     const file = side > 512 ? null : await canvas.convertToBlob({ type: 'image/webp', quality });
-    const pixels = file ? null : context.getImageData(0, 0, canvas.width, canvas.height).data;
+    const pixels = file ? null : new Blob([context.getImageData(0, 0, canvas.width, canvas.height).data]);
     pictures.push({ width: canvas.width, height: canvas.height, file, pixels });
   }
   return { width, height, pictures };
@@ -123,8 +123,8 @@ const toRecord = ({ nodeName, attributes, childNodes }) => ({
     node.nodeType === 1 ? toRecord(node) : node.nodeType === 3 ? node.nodeValue : []),
 });
 
-function readMarkup(text) {
-  const { documentElement: root } = new DOMParser().parseFromString(text, SVG);
+async function readMarkup(file) {
+  const { documentElement: root } = new DOMParser().parseFromString(await file.text(), SVG);
   if (root.localName === 'parsererror' || root.querySelector('parsererror')) throw 'no XML';
   return toRecord(root);
 }
@@ -132,8 +132,7 @@ function readMarkup(text) {
 onmessage = ({ ports: [port] }) => {
   port.onmessage = async ({ data }) => {
     try {
-      const result = 'markup' in data ? readMarkup(data.markup) : await draw(data);
-      port.postMessage({ result }, result.pictures?.flatMap(({ pixels }) => pixels?.buffer ?? []));
+      port.postMessage({ result: await (data.isMarkupWanted ? readMarkup(data.file) : draw(data)) });
     } catch (error) {
       port.postMessage({ error: error === 'too-large' ? error : 'damaged' });
     }
