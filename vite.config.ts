@@ -78,7 +78,7 @@ export default defineConfig({
     },
     host: {
       consumer: 'server',
-      resolve: { noExternal: ['msgpackr'] }, // built in, it loads faster
+      resolve: { noExternal: ['culori', 'msgpackr'] }, // built in, they load faster
       build: {
         ssr: true,
         target: 'node20',

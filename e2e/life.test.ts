@@ -185,14 +185,14 @@ it('runs on when nobody reads its output any more', async () => {
   expect(readLog(app)).not.toContain('EPIPE');
 });
 
-it('survives a promise that nobody caught, and ends in order after an exception', async () => {
+it('survives a promise that nobody caught, and after an exception says so and ends in order', async () => {
   const app = startApp({ env: TROUBLE });
   const page = await app.page();
   app.signal('SIGUSR2');
   await eventually('the host tells of it', () => app.output.includes('a broken promise'));
   await page.evaluate(() => localStorage.setItem('last', 'words'));
   app.signal('SIGUSR2');
-  expect(await app.exited).toBe(1);
+  expect(await answerDialog('', app.exited, 'Return')).toBe(1);
   expect(app.output).toContain('a bad day');
   expect(readLog(app)).toContain('main.uncaughtException');
   const next = await startApp({ folder: app.folder }).page();

@@ -30,6 +30,14 @@ test('saves the whole pack of the platform, whatever format was asked for', asyn
   expect(await run('web')).toMatchObject({ status: 'cancelled', downloaded: false, bytes: bytes.length });
 });
 
+test('tells the agent when nothing can be seen in the icons', async () => {
+  installFakeBridge({ 'files.saveBinary': { canceled: false, path: '/icons.zip', bytesWritten: 1 } });
+  const state = { ...DEFAULT_AGENT_PREVIEW_STATE, opacity: 0 };
+  expect(await exportAgentMaterial(image, 'ios', undefined, state)).toMatchObject({
+    message: expect.stringContaining('white on white'),
+  });
+});
+
 test.each([
   ['toaster', undefined, 'Unsupported export platform'],
   ['web', 'svg', 'Platform packs support PNG, ICO and ICNS. Use vectorize_image for SVG artwork.'],

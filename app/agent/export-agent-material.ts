@@ -17,6 +17,8 @@ export interface AgentExportResult {
   readonly bytes: number;
   readonly platform: string;
   readonly imageId: string;
+  /** What the agent should know of the icons. */
+  readonly message?: string;
 }
 
 /** The format only has to be one that the platform's pack holds: the pack is always complete. */
@@ -35,7 +37,7 @@ export async function exportAgentMaterial(
 
   const sourceImageDataUrl = await loadRenderSource(image.imageUrl);
   signal?.throwIfAborted();
-  const { blob } = await createDesktopIconPackZip({
+  const { blob, message } = await createDesktopIconPackZip({
     presets,
     sourceImageDataUrl,
     selectedPresets: [platform],
@@ -62,6 +64,7 @@ export async function exportAgentMaterial(
     bytes: blob.size,
     platform,
     imageId: image.aiImageId,
+    ...(message && { message }),
   };
 }
 

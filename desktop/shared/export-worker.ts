@@ -46,6 +46,8 @@ export interface ExportWorkerResult {
   readonly filtering?: DesktopExportFilteringSummary | null;
   /** Drawings only: the file's own size. */
   readonly size?: { readonly width: number; readonly height: number };
+  /** What an agent should know of the icons in a pack. */
+  readonly message?: string | undefined;
 }
 
 export interface ExportWorkerRenderMessage {

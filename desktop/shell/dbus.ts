@@ -9,6 +9,7 @@ import {
   systemBus,
   type Variant,
 } from '@jellybrick/dbus-next';
+import { OpenRequests } from './open-requests';
 import type { Unsubscribe } from './types';
 
 /** A bus that takes the connection but never greets counts as no bus. */
@@ -52,19 +53,14 @@ export interface ServedInterface {
 
 export class Bus {
   readonly #bus: MessageBus;
-  /** Rejects when the connection ends: the package leaves calls waiting then. */
-  readonly #ended: Promise<never>;
-  #end: (reason: Error) => void = () => {};
+  /** The package leaves calls waiting when the connection ends. */
+  readonly #calls = new OpenRequests();
   #isClosed = false;
 
   private constructor(bus: MessageBus) {
     this.#bus = bus;
-    this.#ended = new Promise((_resolve, reject) => {
-      this.#end = reject;
-    });
-    this.#ended.catch(() => {});
     const emitter: NodeJS.EventEmitter = bus; // its types leave out the error event
-    emitter.on('error', (error: Error) => this.#end(error));
+    emitter.on('error', (error: Error) => this.#calls.end(error));
     // Messages still come while the connection closes, and an answer to them would fail.
     bus.addMethodHandler(() => this.#isClosed);
   }
@@ -73,9 +69,9 @@ export class Bus {
   static async connect(which: 'session' | 'system'): Promise<Bus | null> {
     const raw = which === 'session' ? sessionBus() : systemBus();
     const bus = new Bus(raw);
-    const limit = setTimeout(() => bus.#end(new Error('The bus doesn’t answer.')), CONNECT_LIMIT_MS);
+    const limit = setTimeout(() => bus.#calls.end(new Error('The bus doesn’t answer.')), CONNECT_LIMIT_MS);
     try {
-      await Promise.race([new Promise((resolve) => raw.once('connect', () => resolve(null))), bus.#ended]);
+      await bus.#calls.wait(new Promise((resolve) => raw.once('connect', () => resolve(null))));
       return bus;
     } catch {
       raw.disconnect();
@@ -92,7 +88,7 @@ export class Bus {
 
   async call(call: MethodCall): Promise<readonly unknown[]> {
     const message = new Message({ ...call, body: [...(call.body ?? [])] });
-    const reply = await Promise.race([this.#bus.call(message), this.#ended]);
+    const reply = await this.#calls.wait(this.#bus.call(message));
     return reply?.body ?? [];
   }
 
@@ -148,7 +144,7 @@ export class Bus {
 
   close(): void {
     this.#isClosed = true;
-    this.#end(new Error('The connection to the bus was closed.'));
+    this.#calls.end(new Error('The connection to the bus was closed.'));
     this.#bus.disconnect();
   }
 }

@@ -4,5 +4,8 @@ export interface BrowserSearch {
   readonly exists?: (file: string) => boolean;
 }
 
-/** The path of the browser to use, or undefined when none is installed. `GLIMBRA_DESKTOP_BROWSER` comes first. */
+/** Their paths, the best first. `GLIMBRA_DESKTOP_BROWSER` allows no other. */
+export function findBrowsers(search?: BrowserSearch): string[];
+
+/** The path of the best browser, or undefined when none is installed. */
 export function findBrowser(search?: BrowserSearch): string | undefined;

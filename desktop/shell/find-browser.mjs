@@ -22,11 +22,13 @@ function foldersToSearch(platform, env) {
   return [...(env.PATH ?? '').split(':'), '/usr/bin'].filter((folder) => folder !== SNAPS);
 }
 
-/** The path of the browser to use, or undefined when none is installed. `GLIMBRA_DESKTOP_BROWSER` comes first. */
-export function findBrowser({ platform = process.platform, env = process.env, exists = existsSync } = {}) {
-  if (env.GLIMBRA_DESKTOP_BROWSER) return env.GLIMBRA_DESKTOP_BROWSER;
+/** Their paths, the best first. `GLIMBRA_DESKTOP_BROWSER` allows no other. */
+export function findBrowsers({ platform = process.platform, env = process.env, exists = existsSync } = {}) {
+  if (env.GLIMBRA_DESKTOP_BROWSER) return [env.GLIMBRA_DESKTOP_BROWSER];
   const { resolve } = platform === 'win32' ? win32 : posix;
   const folders = foldersToSearch(platform, env).filter(Boolean);
   const names = NAMES[platform] ?? NAMES.linux;
-  return names.flatMap((name) => folders.map((folder) => resolve(folder, name))).find((file) => exists(file));
+  return names.flatMap((name) => folders.map((folder) => resolve(folder, name))).filter((file) => exists(file));
 }
+
+export const findBrowser = (search) => findBrowsers(search)[0];

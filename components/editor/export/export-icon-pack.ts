@@ -10,7 +10,7 @@ import type {
 } from '@/desktop/shared/files';
 import { type ExportTexts, fillPlaceholders, type UiDictionary } from '@/i18n';
 import { loadRenderSource } from '@/lib/generator/load-image';
-import type { IconPackFile, IconPackRequest, PlacedIconPack } from '@/lib/generator/pack';
+import type { IconPackFile, IconPackRequest, PackDoubts, PlacedIconPack } from '@/lib/generator/pack';
 import type { ExportPathOptions } from '@/lib/generator/preset-support/export-metadata';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { getPlatformDisplayName } from '@/lib/generator/presets/platform-names';
@@ -30,7 +30,7 @@ export interface IconPackExport {
 }
 
 const NOTHING_TO_EXPORT = 'No files to export';
-/** Long enough to read why a project may not show its new icons. */
+/** Long enough to read what may be wrong with the icons. */
 const LONG_DURATION = 20_000;
 
 /** Never rejects: what goes wrong stands in the editor's error line. */
@@ -45,7 +45,7 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
   editor.setError(null);
   try {
     const { selectedPresets, selectedSizes, customSizes, processingOptions } = editor;
-    const result = await runExport(editor, image.preview, {
+    const request = {
       presets,
       sourceImageDataUrl: await loadRenderSource(image.preview),
       selectedPresets,
@@ -53,12 +53,13 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
       customSizes,
       processingOptions,
       pathOptions,
-    });
+    };
+    const result = await runExport(editor, image.preview, request, texts);
     if (!result) return;
     const doubts = describeDoubts(result, texts);
     toast({
       title: texts.exportSuccess || texts.success,
-      description: result.archiveName ?? (doubts.join(' ') || texts.exportSuccessDescription),
+      description: [result.archiveName, doubts.join(' ')].filter(Boolean).join(' · ') || texts.exportSuccessDescription,
       variant: 'success',
       ...(doubts.length > 0 && { duration: LONG_DURATION }),
     });
@@ -69,6 +70,8 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
     editor.setIsGenerating(false);
   }
 }
+
+type Texts = IconPackExport['texts'];
 
 interface DeliveredPack {
   readonly files: PlacedIconPack['files'];
@@ -81,33 +84,47 @@ interface DeliveredPack {
 }
 
 function describeDoubts(
-  { files, archiveName, strayPresets = [], obstacles = [] }: DeliveredPack,
-  { nothingTaken, noProject, obstacles: obstaclesText, platformNames }: IconPackExport['texts'],
+  { files, archiveName, strayPresets = [], obstacles = [], whitePresets, missingBundles }: DeliveredPack & PackDoubts,
+  texts: Texts,
 ): readonly string[] {
-  if (archiveName === undefined && files.size === 0) return [nothingTaken];
-  const platforms = strayPresets.map((preset) => getPlatformDisplayName(preset, platformNames)).join(', ');
+  if (archiveName === undefined && files.size === 0) return [texts.nothingTaken];
   return [
-    ...(platforms ? [fillPlaceholders(noProject, { platforms })] : []),
-    ...(obstacles.length > 0 ? [fillPlaceholders(obstaclesText, { files: obstacles.join(', ') })] : []),
+    ...namePlatforms(texts.whiteIcons, whitePresets, texts),
+    ...nameFiles(texts.missingBundles, missingBundles),
+    ...namePlatforms(texts.noProject, strayPresets, texts),
+    ...nameFiles(texts.obstacles, obstacles),
   ];
 }
+
+/** The text with the platforms in it; nothing when there are none. */
+function namePlatforms(text: string, presets: readonly string[], { platformNames }: Texts): readonly string[] {
+  const platforms = presets.map((preset) => getPlatformDisplayName(preset, platformNames)).join(', ');
+  return platforms ? [fillPlaceholders(text, { platforms })] : [];
+}
+
+const nameFiles = (text: string, files: readonly string[]): readonly string[] =>
+  files.length > 0 ? [fillPlaceholders(text, { files: files.join(', ') })] : [];
 
 /** Null when the user canceled. The icons are drawn before the question for the folder, and encoded behind it. */
 async function runExport(
   editor: EditorState,
   sourceUrl: string,
   request: IconPackRequest,
-): Promise<DeliveredPack | null> {
+  texts: Texts,
+): Promise<(DeliveredPack & PackDoubts) | null> {
   const account = captureAccount();
-  const { renderIconPack, finishIconPack } = await import('@/lib/generator/pack');
+  const { renderIconPack, finishIconPack, findPackDoubts } = await import('@/lib/generator/pack');
   const rendered = await renderIconPack(request);
   if (rendered.images.length === 0) throw new Error(NOTHING_TO_EXPORT);
+  const doubts = await findPackDoubts(rendered);
   const finishing = finishIconPack(rendered);
   finishing.catch(() => {}); // Reported below, unless the user cancels.
 
   const bridge = getDesktopBridge();
   const imageName = getCurrentImage(useEditorStore.getState())?.displayName;
   const suggestedName = buildExportFolderName(imageName);
+  const [whiteIcons] = namePlatforms(texts.whiteIcons, doubts.whitePresets, texts);
+  if (bridge && whiteIcons) toast({ title: texts.whiteOnWhite, description: whiteIcons, duration: LONG_DURATION });
   const pack = bridge
     ? await writeToFolder(bridge, finishing, suggestedName, request.selectedPresets)
     : await (await import('./download-icon-pack')).downloadIconPack(finishing, suggestedName);
@@ -121,7 +138,7 @@ async function runExport(
     iconCount: rendered.images.filter(({ bundleOnly }) => !bundleOnly).length,
   };
   await recordExportHistory(bridge, record, account);
-  return pack;
+  return { ...pack, ...doubts };
 }
 
 async function writeToFolder(

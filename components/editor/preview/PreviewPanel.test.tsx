@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-react';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
-import { paintArea } from '@/lib/testing/test-images';
+import { paintArea, readPixels } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { selectEditorMaterial } from '../import/current-image';
@@ -110,6 +110,23 @@ test('renders each platform size once, and anew after a change', async () => {
   await expect.poll(listPictures).toEqual([]);
   await expect(fetch(String(large?.[0]))).rejects.toThrow();
   await expect.poll(() => listPictures()[0]?.[1], { timeout: 10_000 }).toBe(32);
+});
+
+test('shows a clear ground only for platforms that have it', async () => {
+  const presets = ['ios', 'macos', 'web'].map((name) => {
+    return { name, description: name, sizes: [{ name: 'icon.png', width: 64, height: 64 }] };
+  });
+  const screen = await show({ imagePreview: paintArea('red', 64, 16), selectedPresets: presets });
+  await screen.getByRole('radio', { name: 'Render' }).click();
+  const listPictures = () => Array.from(screen.container.querySelectorAll('img'), ({ src }) => src);
+  await expect.poll(listPictures).toHaveLength(3);
+  const [ios = '', macos, web = ''] = listPictures();
+  expect(macos).toBe(ios);
+  const corners = [ios, web].map(async (url) => (await readPixels(await (await fetch(url)).blob())).at(1, 1));
+  expect(await Promise.all(corners)).toEqual([
+    [255, 255, 255, 255],
+    [0, 0, 0, 0],
+  ]);
 });
 
 test('offers in toolbar and context menu what it is given, and nothing without an image', async () => {

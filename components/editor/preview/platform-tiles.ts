@@ -21,9 +21,13 @@ export function planTiles({ sizes }: PlatformPreset): Tile[] {
     });
 }
 
-/** Sizes of equal width and height, the largest first. */
-export function groupByPixels<Size extends PresetSize>(sizes: readonly Size[]): (readonly [Size, ...Size[]])[] {
-  const groups = Map.groupBy(sizes, ({ width, height }) => `${width}x${height}`);
+interface SizeOnGround extends PresetSize {
+  readonly ground?: string;
+}
+
+/** Sizes of equal width, height and ground, the largest first. */
+export function groupByPixels<Size extends SizeOnGround>(sizes: readonly Size[]): (readonly [Size, ...Size[]])[] {
+  const groups = Map.groupBy(sizes, ({ width, height, ground }) => `${width}x${height}${ground}`);
   return [...groups.values()]
     .flatMap(([first, ...others]) => (first ? [[first, ...others] as const] : []))
     .sort(([first], [second]) => second.width * second.height - first.width * first.height);

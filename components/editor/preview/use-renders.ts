@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { normalizeProcessingOptionsForPreset } from '@/lib/generator/finishing/opaque-background';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { groupByPixels } from './platform-tiles';
@@ -40,11 +41,11 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
       const tasks: readonly RenderTask[] =
         presets.length === 0
           ? [{ names: [WHOLE_ICON], render: () => compositor.generatePreviewBlob(source, STAGE_SIDE, options) }]
-          : groupByPixels(listSizes(presets)).map((group) => {
-              const [{ width, height }] = group;
+          : groupByPixels(listSizes(presets, options)).map((group) => {
+              const [{ width, height, style }] = group;
               return {
                 names: group.map(({ preset, name }) => nameTile(preset, name)),
-                render: () => compositor.generateTile(source, Math.min(width, height), options),
+                render: () => compositor.generateTile(source, Math.min(width, height), style),
               };
             });
       const files = await runTasks(tasks, signal);
@@ -72,8 +73,13 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
   return isCurrent ? (made?.renders ?? null) : null;
 }
 
-function listSizes(presets: readonly PlatformPreset[]) {
-  return presets.flatMap(({ name: preset, sizes }) => sizes.map((size) => ({ ...size, preset })));
+/** With the style on the ground that the platform gives it. */
+function listSizes(presets: readonly PlatformPreset[], options: ProcessingOptions) {
+  return presets.flatMap(({ name: preset, sizes }) => {
+    const style = normalizeProcessingOptionsForPreset(preset, options);
+    const ground = JSON.stringify(style.backgroundLayers);
+    return sizes.map((size) => ({ ...size, preset, style, ground }));
+  });
 }
 
 /** Enough to keep all cores busy, and few enough to be done soon when a newer change makes them useless. */

@@ -85,7 +85,7 @@ export function createPackTool(presets: readonly PlatformPreset[]) {
       const message = 'reactNativeIosAppName cannot contain path separators.';
       return webFailure('invalid_react_native_ios_app_name', message);
     }
-    const { blob } = await createDesktopIconPackZip({
+    const { blob, message } = await createDesktopIconPackZip({
       presets,
       sourceImageDataUrl: source,
       selectedPresets: chosen,
@@ -105,6 +105,7 @@ export function createPackTool(presets: readonly PlatformPreset[]) {
     return {
       tool: 'glimbra_export_icon_pack',
       output: { downloaded, suggestedName, bytes: blob.size, mimeType, presets: chosen, ...data },
+      ...(message && { message }),
       editor: captureEditorSnapshot(),
     };
   };

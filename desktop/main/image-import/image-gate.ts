@@ -149,14 +149,14 @@ function assertDrawable(look: ImageLook | null, fileName: string): void {
 }
 
 /** Links are followed. Devices and pipes may never end, and some files are longer than the system says. */
-export async function readWholeFile(path: string): Promise<Buffer<ArrayBuffer>> {
+export async function readWholeFile(path: string, maxBytes = MAX_FILE_BYTES): Promise<Buffer<ArrayBuffer>> {
   // A pipe that nobody writes to would hold up the opening.
   const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
   try {
     const details = await file.stat();
     if (!details.isFile()) throw new ImageRefusal(basename(path), 'no-file');
-    if (details.size > MAX_FILE_BYTES) throw tooLong(path);
-    return await readUpTo(file, details.size, path);
+    if (details.size > maxBytes) throw tooLong(path);
+    return await readUpTo(file, details.size, maxBytes, path);
   } finally {
     await file.close();
   }
@@ -164,14 +164,14 @@ export async function readWholeFile(path: string): Promise<Buffer<ArrayBuffer>> 
 
 const PIECE_LENGTH = 65_536;
 
-async function readUpTo(file: FileHandle, size: number, path: string): Promise<Buffer<ArrayBuffer>> {
+async function readUpTo(file: FileHandle, size: number, maxBytes: number, path: string): Promise<Buffer<ArrayBuffer>> {
   const pieces: Buffer[] = [];
   for (let length = 0; ; ) {
     const piece = Buffer.alloc(Math.max(PIECE_LENGTH, size - length));
     const { bytesRead } = await file.read(piece);
     if (bytesRead === 0) break;
     length += bytesRead;
-    if (length > MAX_FILE_BYTES) throw tooLong(path);
+    if (length > maxBytes) throw tooLong(path);
     pieces.push(piece.subarray(0, bytesRead));
   }
   return Buffer.concat(pieces);

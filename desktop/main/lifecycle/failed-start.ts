@@ -8,13 +8,24 @@ import { findInstallation } from '../updater/installation';
 const NO_ACCESS = /^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN|SQLITE_PERM)/;
 
 /** Resolves when the user has seen it; the process then ends with exit code 1. A signal ends it at once. */
-export async function endFailedStart({ app, dialogs }: Pick<Shell, 'app' | 'dialogs'>, error: unknown): Promise<void> {
-  console.error('Failed to start Glimbra:', error);
-  if (findInstallation()?.isOnTrial()) return app.exit(1); // the version before opens in its place
+export async function endFailedStart(
+  { app, dialogs }: Pick<Shell, 'app' | 'dialogs'>,
+  error: unknown,
+  hasStarted = false,
+): Promise<void> {
+  console.error(hasStarted ? 'Glimbra can’t go on:' : 'Failed to start Glimbra:', error);
+  if (isFormerVersionWaiting()) return app.exit(1); // it opens in our place
+  const message = hasStarted ? 'Glimbra had to close' : 'Glimbra could not start';
   await dialogs
-    .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message: 'Glimbra could not start', detail: explain(error) })
+    .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message, detail: explain(error) })
     .catch((failure: unknown) => console.warn('Nobody could be told:', failure));
   app.exit(1);
+}
+
+/** Also in the first minute after this version has shown that it works. */
+function isFormerVersionWaiting(): boolean {
+  const installation = findInstallation();
+  return installation !== null && (installation.isOnTrial() || process.connected);
 }
 
 /** The reason, and a way out. */

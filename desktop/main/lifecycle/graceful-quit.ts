@@ -19,7 +19,7 @@ export async function endHostWithMessage(host: DesktopHost, error: unknown): Pro
   host.hasFailed = true;
   closeMainWindowForQuit(host);
   closeDesktopServices(host);
-  await endFailedStart(host.shell, error);
+  await endFailedStart(host.shell, error, host.hasShownPage);
 }
 
 export async function requestGracefulQuit(host: DesktopHost): Promise<void> {

@@ -63,8 +63,10 @@ export interface DesktopHost extends HostParts {
   activeRendererToolCalls: number;
   /** A page or a tool of this run has worked in the editor: later pages go on with it. */
   hasEditorBegun: boolean;
-  /** When the main window's pages died. */
-  pageDeaths: readonly number[];
+  /** The main window's page has died, and none has begun since. */
+  hasPageDied: boolean;
+  /** The image that the editor showed when its page died last. */
+  imageAtDeath: string | null;
   /** When the last tool call in the main window's page ended; 0 when there was none. */
   lastRendererToolCallAt: number;
 
@@ -130,7 +132,8 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,
   hasEditorBegun: false,
-  pageDeaths: [],
+  hasPageDied: false,
+  imageAtDeath: null,
   lastRendererToolCallAt: 0,
   hasPendingAboutOpenRequest: false,
   pendingPaymentReturn: null,

@@ -1,5 +1,5 @@
 // From the process's first moments to running services.
-import type { Shell, ShellApp } from '@/desktop/shell/types';
+import type { Shell } from '@/desktop/shell/types';
 import { DesktopExportWorker } from '../export-worker';
 import { DesktopRendererServer } from '../local-protocol/renderer-server';
 import { unpatchedConsole } from '../logging/unpatched-console';
@@ -14,7 +14,7 @@ import { createDesktopMenu } from './application-menu';
 import { chooseVersion, registerLinks } from './choose-version';
 import { endFailedStart } from './failed-start';
 import { endHostWithMessage, quitDesktopApp } from './graceful-quit';
-import { createDesktopHost, type DesktopHost, getMainWindow } from './host';
+import { createDesktopHost, type DesktopHost, getMainWindow, isEnding } from './host';
 import { reportProgress } from './new-version';
 import { startServiceSupervisor } from './service-supervisor';
 import { contactSupport } from './support';
@@ -34,19 +34,20 @@ export async function startHost(shell: Shell): Promise<void> {
 async function start(shell: Shell): Promise<void> {
   const { app } = shell;
   outliveReaders();
-  endOnUncaughtException(app);
+  let host: DesktopHost | null = null;
+  process.on('uncaughtException', (error) => endAfterException(shell, host, error));
   const installation = findInstallation();
   installation?.keepRunningVersion();
   registerLinks(app, installation);
   releaseReserveIfFull(app.folder('userData'));
   const version = await chooseVersion(shell, installation);
   if (!version) return app.quit();
-  const host = createHost(shell, async (options) => (await import('../mcp/server')).createLocalMcpServer(options));
+  host = createHost(shell, async (options) => (await import('../mcp/server')).createLocalMcpServer(options));
   Object.assign(host, version);
   reportProgress(host);
   registerAppEvents(host);
   // Last of all: until then an update's installer and late answers of the service still write to it.
-  process.once('exit', () => host.store?.close());
+  process.once('exit', () => host?.store?.close());
   await app.whenReady();
   createMenu(host);
   ensureDesktopTray(host);
@@ -80,12 +81,14 @@ function outliveReaders(): void {
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 }
 
-/** As Node does it, but the engine ends first: it has yet to write what pages have just stored. */
-function endOnUncaughtException(app: ShellApp): void {
-  process.on('uncaughtException', (error) => {
+/** Later than Node does it: the engine has yet to write what pages have just stored, and the user to hear why. */
+function endAfterException(shell: Shell, host: DesktopHost | null, error: unknown): void {
+  if (!host) endFailedStart(shell, error);
+  else if (!isEnding(host)) endHostWithMessage(host, error);
+  else {
     unpatchedConsole.error(error); // the log has it already
-    app.exit(1);
-  });
+    if (!host.hasFailed) shell.app.exit(1); // else the user is reading
+  }
 }
 
 const createMenu = (host: DesktopHost): void =>

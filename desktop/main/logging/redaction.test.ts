@@ -17,6 +17,7 @@ test.each([
   ['GET /x?token=abc&page=2 done', 'GET /x?token=[REDACTED]&page=2 done'],
   ['GET /x?page=2&Signature=a,b HTTP', 'GET /x?page=2&Signature=[REDACTED] HTTP'],
   ['?tokens=5&monkey=1', '?tokens=5&monkey=1'],
+  [`{ token: 'abc', code: 'ENOENT', tokens: 5 }`, `{ token: '[REDACTED]', code: 'ENOENT', tokens: 5 }`],
 ])('masks %j', (text, masked) => {
   expect(redactSensitiveText(text)).toBe(masked);
 });

@@ -10,6 +10,7 @@ const SECRET_WORDS = [
   'access[_-]?token',
   'refresh[_-]?token',
   'api[_-]?key',
+  '(?<![?&])token', // in addresses, what follows it stays
 ].join('|');
 // Between a key and its value, in a header, in JSON or in an assignment.
 const SEPARATOR = `["']?\\s*[:=]\\s*["']?`;

@@ -258,12 +258,14 @@ describe('the editor', () => {
     const project = join(folder, 'kite');
     mkdirSync(join(project, 'Kite.xcodeproj'), { recursive: true });
     mkdirSync(join(project, 'Kite/Images.xcassets'), { recursive: true });
-    const result = { data: zipSync({ 'icon.png': new Uint8Array(1) }), mimeType: 'application/zip' };
+    const message = 'The icons are white on white.';
+    const result = { data: zipSync({ 'icon.png': new Uint8Array(1) }), mimeType: 'application/zip', message };
     const render = vi.spyOn(host.exportWorker, 'render').mockResolvedValue(result);
     await call('material_select', { id: await importIcon() });
     const customSizes = { ios: [{ name: 'badge.png', width: 48, height: 48 }] };
     await call('style_update', { selectedPresets: ['ios'], customSizes });
-    expect(await call('export_icon_pack', { outputDirectory: project })).toMatchObject({ isError: false });
+    const answer = await call('export_icon_pack', { outputDirectory: project });
+    expect(answer).toMatchObject({ isError: false, structuredContent: { message } });
     expect(render).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({
         customSizes,

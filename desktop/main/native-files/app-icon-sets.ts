@@ -1,11 +1,10 @@
 // An Xcode icon set can hold an app's icons for several systems, and its `Contents.json` lists them all. An export for one
 // system replaces the icons of that system; the others stay in the list.
-import { readFile } from 'node:fs/promises';
+import { lstat, readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { formatContentsJson } from '@/lib/generator/preset-support/resources';
 import { getAppleSystem, type ListedImage, readListedImages } from '../project-detection/icon-set-list';
 import type { PlacedFile, ReplacedFiles } from './folder-files';
-import { fileExists } from './paths';
 
 export interface JoinedIconSets {
   /** The whole export, with the lists completed. */
@@ -35,7 +34,7 @@ async function joinWithPresent(file: PlacedFile, newPaths: ReadonlySet<string>) 
   const dropped = new Set<string>();
   for (const image of readListedImages(await readFile(file.path, 'utf8').catch(() => ''))) {
     const name = getFileName(image);
-    if (name === null || !(isNew(name) || (await fileExists(join(folder, name))))) continue;
+    if (name === null || !(isNew(name) || (await isFile(join(folder, name))))) continue;
     if (!systems.has(getAppleSystem(image))) kept.push(image);
     else if (!isNew(name)) dropped.add(name);
   }
@@ -45,6 +44,12 @@ async function joinWithPresent(file: PlacedFile, newPaths: ReadonlySet<string>) 
     dropped: Array.from(dropped, (name) => join(dirname(file.relativePath), name)),
   };
 }
+
+const isFile = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    (entry) => !entry.isDirectory(),
+    () => false,
+  );
 
 /** Null for places that are still empty, and for names that lead out of the set. */
 function getFileName({ filename }: ListedImage): string | null {

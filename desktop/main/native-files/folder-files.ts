@@ -17,9 +17,11 @@ export type ReplacedFiles = ReadonlyMap<PlacedFile, readonly string[]>;
 /** How the project in the folder wants an export. Paths are relative to the folder. */
 export interface OwnPlaces {
   /** Path in the export → where the project looks for the file. */
-  readonly moves: ReadonlyMap<string, string>;
+  readonly moves?: ReadonlyMap<string, string>;
+  /** Path in the export → what that text calls files which have moved, and what it is to call them. */
+  readonly renamed?: ReadonlyMap<string, ReadonlyMap<string, string>>;
   /** What has the project show another icon, and isn't ours to change. */
-  readonly obstacles: readonly string[];
+  readonly obstacles?: readonly string[];
 }
 
 /** Written side by side, waiting for the disk costs them little. */

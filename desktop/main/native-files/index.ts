@@ -188,13 +188,14 @@ export class NativeFileService {
     return { ...result, ...written, ...fitted.obstacles };
   }
 
-  /** Without a path the user is asked for a project file. */
+  /** Without a path the user is asked for a project file, which may be of any size: its own photo makes it large. */
   async readBinary(filePath?: string): Promise<DesktopOpenedFile> {
     const [path] = filePath
       ? [filePath]
       : await this.#shell.dialogs.openFiles({ filters: PROJECT_FILTERS }, this.#getMainWindow());
     if (!path) return { canceled: true, path: null, name: null, data: null };
-    return { canceled: false, path, name: basename(path), data: await readWholeFile(path) };
+    const data = await readWholeFile(path, filePath ? undefined : Number.POSITIVE_INFINITY);
+    return { canceled: false, path, name: basename(path), data };
   }
 
   guessMimeType(filePath: string): string {

@@ -3,8 +3,8 @@ import { resolve } from 'node:path';
 import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
 import { getPlatform, type PlatformProject } from '@/lib/generator/presets';
 import { findAndroidApp } from './android-app';
-import { hasProjectPart, isProject, isXcodeTarget } from './detectors';
-import { anyOf, ProjectFolder } from './folder';
+import { hasProjectPart, isProject, showsIconsOf } from './detectors';
+import { ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';
 
 /** Null when the folder holds no project of the selected presets. Never fails. */
@@ -26,26 +26,22 @@ export async function createDesktopExportFilterContext(
 
 /** What stands at the top of a project of any kind. Icons that were exported before are no sign of one. */
 const PROJECT_ENTRY =
-  /^(\.git|package\.json|pubspec\.yaml|Cargo\.toml|go\.mod|pom\.xml|CMakeLists\.txt|Podfile|Info\.plist|.+\.(swift|gradle|gradle\.kts|xcodeproj|xcworkspace|sln|csproj))$/;
+  /^(\.git|package\.json|manifest\.json|index\.html|pubspec\.yaml|Cargo\.toml|go\.mod|pom\.xml|CMakeLists\.txt|Podfile|Info\.plist|.+\.(swift|gradle|gradle\.kts|xcodeproj|xcworkspace|sln|csproj))$/;
 
 export async function looksLikeProject(outputDirectory: string): Promise<boolean> {
   const entries = await new ProjectFolder(resolve(outputDirectory)).list();
   return entries.some(({ name }) => PROJECT_ENTRY.test(name));
 }
 
-/** The chosen presets that belong into a project when the folder holds none for them. */
+/** The chosen presets that belong into a project when the folder holds none that shows their icons. */
 export async function findPresetsWithoutProject(
   outputDirectory: string,
   selectedPresets: readonly string[],
 ): Promise<readonly string[]> {
   const folder = new ProjectFolder(resolve(outputDirectory));
-  const missing = Array.from(findProjectPresets(selectedPresets), async ([preset, project]) => {
-    const isFound = await anyOf([
-      isProject(folder, project),
-      hasProjectPart(folder, project),
-      isXcodeTarget(folder, project),
-    ]);
-    return isFound ? [] : [preset];
+  const missing = Array.from(new Set(selectedPresets), async (preset) => {
+    const platform = getPlatform(preset);
+    return !platform?.project || (await showsIconsOf(folder, platform.project, platform)) ? [] : [preset];
   });
   return (await Promise.all(missing)).flat();
 }

@@ -116,6 +116,19 @@ async function readXcodeProjects(folder: ProjectFolder): Promise<readonly string
   return texts.filter((text) => text !== null);
 }
 
+const SDKS: Readonly<Record<AppleSystem, RegExp>> = { phone: /\biphoneos\b/, mac: /\bmacosx\b/, watch: /\bwatchos\b/ };
+
+/** Whether the folder has an Xcode project with an app for the system, or one that doesn't say what its apps are for. */
+export async function isXcodeProjectFor(folder: ProjectFolder, system: AppleSystem): Promise<boolean> {
+  if (!(await folder.list()).some(({ name }) => isXcodeEntry(name))) return false;
+  const projects = await readXcodeProjects(folder);
+  const read = (name: string) => projects.flatMap((project) => findXcodeBuildSettings(project, name));
+  // "auto" leaves it to the list of supported platforms.
+  const sdks = [...read('SDKROOT').filter((sdk) => sdk !== 'auto'), ...read('SUPPORTED_PLATFORMS')];
+  const isMacToo = system === 'mac' && read('SUPPORTS_MACCATALYST').includes('YES');
+  return isMacToo || sdks.length === 0 || sdks.some((sdk) => sdk === null || SDKS[system].test(sdk));
+}
+
 /** Configurations of one app can have an icon each. Empty when the project doesn't say. */
 export async function findIconSetNames(folder: ProjectFolder): Promise<readonly string[]> {
   const projects = await readXcodeProjects(folder);

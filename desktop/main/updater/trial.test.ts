@@ -10,6 +10,7 @@ import { addScriptRelease, installRelease, openInstallation, type TestInstallati
 
 vi.hoisted(() => {
   process.env.GLIMBRA_DESKTOP_UPDATE_TRIAL_MS = '5000';
+  process.env.GLIMBRA_DESKTOP_UPDATE_PROBATION_MS = '1500';
 });
 
 const WORKS = `
@@ -71,9 +72,26 @@ test('a version may take longer while the system asks the user for a password', 
 });
 
 test('a version that has worked is left alone, also when it ends before it can say so', async () => {
-  await install('1.1.0', `import { renameSync } from 'node:fs'; renameSync('tried', 'current'); process.exit(1)`);
+  await install('1.1.0', `import { renameSync } from 'node:fs'; renameSync('tried', 'current'); process.exit(0)`);
   expect(await start()).toBeNull();
   expect(files()).toEqual({ current: '1.1.0', next: null, tried: null });
+});
+
+test.each([
+  ['ends by an error', 'process.exit(1)', true],
+  ['crashes', 'process.kill(process.pid, "SIGSEGV")', true],
+  ['is quit', 'process.exit(0)', false],
+  ['is killed', 'process.kill(process.pid, "SIGKILL")', false],
+  ['runs on', '', false],
+])('when a version that has worked for a moment %s, it stays or makes way', async (_, end, makesWay) => {
+  await install('1.1.0', `${WORKS.replace('}, 500)', '}, 6000)')} setTimeout(() => { ${end} }, 300);`);
+  expect(await start()).toEqual(makesWay ? { failed: '1.1.0' } : null);
+  expect(files()).toEqual({
+    current: makesWay ? '1.0.0' : '1.1.0',
+    next: null,
+    tried: makesWay ? '1.1.0' : null,
+  });
+  if (makesWay) expect(await start()).toEqual({ failed: null });
 });
 
 test.each([

@@ -6,3 +6,9 @@ export class NoBrowser extends BrowserFailure {
     super('No Chromium, Chrome or Edge found. Install one, or set GLIMBRA_DESKTOP_BROWSER.');
   }
 }
+
+export class OutdatedBrowser extends BrowserFailure {
+  constructor(readonly executable: string) {
+    super(`The browser is too old (${executable}).`);
+  }
+}

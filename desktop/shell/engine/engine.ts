@@ -1,6 +1,7 @@
 // An engine is a browser process that shows one page, in a window or without one.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
+import type { BrowserChoice } from '../browser-choice';
 import { PAGE_HOST } from '../page/protocol';
 import type { Size } from '../types';
 import {
@@ -23,7 +24,7 @@ import { X11 } from './x11';
 
 export interface EngineServices {
   readonly system: System;
-  readonly findBrowser: () => string | undefined;
+  readonly browsers: BrowserChoice;
   readonly pageServer: PageServer;
   readonly requestHooks: RequestHooks;
   readonly downloads: DownloadOptions;
@@ -76,7 +77,7 @@ interface Launch {
 
 /** Tries the displays in turn. A page without a window is better than none. */
 async function launch(services: EngineServices, options: EngineOptions): Promise<Launch> {
-  const executable = services.findBrowser();
+  const { executable } = services.browsers;
   if (!executable) throw new NoBrowser();
   const start = async (display: Display): Promise<Launch> => {
     const launching = launchWhenFree({

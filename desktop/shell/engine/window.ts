@@ -4,7 +4,7 @@ import { Emitter } from '../emitter';
 import { setNativeWindowId } from '../native-id';
 import type { PageReport } from '../page/protocol';
 import type { ShellWindow, WindowEvents, WindowOptions } from '../types';
-import { BrowserFailure } from './browser-failure';
+import { BrowserFailure, OutdatedBrowser } from './browser-failure';
 import { hasDisplay } from './display';
 import { ClosedAtStart, type Engine } from './engine';
 import type { Engines } from './engines';
@@ -147,14 +147,21 @@ export class HostWindow implements ShellWindow {
   async #open(): Promise<void> {
     const { title, icon, backgroundColor = '#ffffff', profile, width, height, minimumSize } = this.options;
     const { engines, profileFolder } = this.services;
-    const open = async () =>
-      engines.open({
-        profileFolder: profileFolder(profile),
-        startAddress: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
-        size: { width, height },
-        looks: { title, icon },
-        isHidden: () => !this.isVisible,
-      });
+    const open = async (): Promise<Engine> => {
+      try {
+        return await engines.open({
+          profileFolder: profileFolder(profile),
+          startAddress: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
+          size: { width, height },
+          looks: { title, icon },
+          isHidden: () => !this.isVisible,
+        });
+      } catch (error) {
+        const isTooOld = error instanceof OutdatedBrowser;
+        if (isTooOld && engines.services.browsers.passOver(error.executable)) return open();
+        throw error;
+      }
+    };
     const engine = await open().catch((error) => {
       if (error instanceof ClosedAtStart) this.#closedUnasked();
       else if (!engines.isClosing) this.#fail(error);

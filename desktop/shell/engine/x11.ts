@@ -3,6 +3,7 @@
 /// <reference path="./x11-package.d.ts" />
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Answer, Client, Display } from 'x11';
+import { OpenRequests } from '../open-requests';
 import type { Size } from '../types';
 
 const CONNECT_LIMIT_MS = 2000;
@@ -35,16 +36,11 @@ const HINTS = { length: 72, x: 4, y: 8, minWidth: 20, minHeight: 24, hasUserPosi
 export class X11 {
   readonly #client: Client;
   readonly #root: number;
-  readonly #ended: Promise<never>;
-  #end: () => void = () => {};
+  readonly #requests = new OpenRequests();
 
   private constructor({ client, screen }: Display) {
     this.#client = client;
     this.#root = screen[0]?.root ?? 0;
-    this.#ended = new Promise((_, reject) => {
-      this.#end = () => reject(new Error('The connection to the X server has ended.'));
-    });
-    this.#ended.catch(() => {});
     client.on('end', () => this.#end());
     client.on('error', () => {}); // such as for a window that was closed meanwhile
   }
@@ -64,6 +60,10 @@ export class X11 {
   disconnect(): void {
     this.#end(); // or who still waits for an answer would hold the window up for good
     this.#client.terminate();
+  }
+
+  #end(): void {
+    this.#requests.end(new Error('The connection to the X server has ended.'));
   }
 
   /** The page window of a browser process. Its first name is the address that the browser was started with. */
@@ -213,6 +213,6 @@ export class X11 {
         return true;
       });
     });
-    return Promise.race([answered, this.#ended]);
+    return this.#requests.wait(answered);
   }
 }

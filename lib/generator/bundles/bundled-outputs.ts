@@ -1,5 +1,5 @@
 import { postProcessIcnsBundleIconForPreset } from '../finishing';
-import type { BundledOutput } from '../presets';
+import { type BundledOutput, getPlatform } from '../presets';
 import type { IconFormat } from '../processing-options';
 import { convertToICNS, pickIcnsIcons } from './icns';
 import { convertToICO, pickIcoIcons } from './ico';
@@ -26,13 +26,14 @@ type ReadPng<Icon> = (icon: Icon, format: BundledOutput['format']) => Promise<Bl
  * first. One that can't be made is logged and left out.
  */
 export async function createBundles<Icon extends BundleIcon>(
+  preset: string,
   icons: readonly Icon[],
   outputs: readonly BundledOutput[],
   readPng: ReadPng<Icon>,
 ): Promise<BundleBlob[]> {
   const bundles = await Promise.all(
     outputs.map((output) =>
-      createBundle(icons, output, readPng).catch((error: unknown) => {
+      createBundle(preset, icons, output, readPng).catch((error: unknown) => {
         console.warn(`Failed to generate ${output.format} file:`, error);
         return null;
       }),
@@ -42,6 +43,7 @@ export async function createBundles<Icon extends BundleIcon>(
 }
 
 async function createBundle<Icon extends BundleIcon>(
+  preset: string,
   icons: readonly Icon[],
   { format, filename, includeSizes = [] }: BundledOutput,
   readPng: ReadPng<Icon>,
@@ -55,7 +57,10 @@ async function createBundle<Icon extends BundleIcon>(
         blob: await readPng(icon, format),
         size: icon.width,
       }));
-      return images.length ? convertToICO(await Promise.all(images), filename.replace(/\.ico$/i, '')) : null;
+      const { firstIcoSize } = getPlatform(preset) ?? {};
+      return images.length
+        ? convertToICO(await Promise.all(images), filename.replace(/\.ico$/i, ''), firstIcoSize)
+        : null;
     }
     case 'icns': {
       const images = pickIcnsIcons(candidates).map(async (icon) => ({
@@ -77,7 +82,7 @@ export async function processBundledOutputs(
   outputs: readonly BundledOutput[] | undefined,
   presetName: string,
 ): Promise<BundledFile[]> {
-  const bundles = await createBundles(allIcons, outputs ?? [], async (icon, format) =>
+  const bundles = await createBundles(presetName, allIcons, outputs ?? [], async (icon, format) =>
     format === 'icns' ? (await postProcessIcnsBundleIconForPreset(presetName, icon)).blob : icon.blob,
   );
   return [

@@ -3,10 +3,21 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { getPreset } from '../presets';
 import { convertToICNS, convertToICO, processBundledOutputs, selectICNSSizes, selectICOSizes } from '.';
 import { pickIcnsIcons } from './icns';
+
+vi.mock(import('../raster'), async () => {
+  const { createRasterStub } = await import('../raster/testing/raster-stub');
+  const decode = async (file: Blob) =>
+    sharp(await file.arrayBuffer())
+      .raw()
+      .toBuffer();
+  return {
+    rasterFromBlob: async (file) => createRasterStub(file, async () => new Uint8ClampedArray(await decode(file))),
+  };
+});
 
 const folder = mkdtempSync(join(tmpdir(), 'bundles-'));
 const pngs = new Map<number, Blob>();
@@ -46,6 +57,19 @@ it('writes an ICO that icotool reads image by image', async () => {
   expect([...data.subarray(0, 4)]).toEqual([0x30, 0x80, 0xff, 0x80]);
 });
 
+it("begins an ICO with the image that the platform's tools make the window's icon from", async () => {
+  const readWidths = async (preset: string) => {
+    const icons = presetIcons(preset).map((image) => ({ ...image, preset }));
+    const outputs = getPreset(preset)?.bundledOutputs?.filter(({ format }) => format === 'ico');
+    const [ico] = await processBundledOutputs([], icons, outputs, preset);
+    return [...(await run('icotool', ['--list'], ico?.blob ?? new Blob())).matchAll(/--width=(\d+)/g)].map(
+      ([, width]) => Number(width),
+    );
+  };
+  expect(await readWidths('tauri')).toEqual([32, 16, 24, 48, 64, 256]);
+  expect(await readWidths('electron')).toEqual([16, 24, 32, 48, 64, 128, 256]);
+});
+
 it('prefers images made for the ICO, then the first', () => {
   const images = selectICOSizes([
     icon('favicon-16x16.png', 16),
@@ -63,18 +87,30 @@ it('prefers images made for the ICO, then the first', () => {
 });
 
 it.each([
-  ['macos', 'icp4 icp5 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
-  ['electron', 'icp4 icp5 icp6 ic07 ic08 ic09 ic10'],
-  ['tauri', 'icp4 icp5 icp6 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
-  ['qt', 'icp4 icp5 icp6 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
+  ['macos', 'is32 il32 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
+  ['electron', 'is32 il32 ic12 ic07 ic08 ic09 ic10'],
+  ['tauri', 'is32 il32 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
+  ['qt', 'is32 il32 ic07 ic08 ic09 ic11 ic12 ic13 ic14 ic10'],
 ])('writes an ICNS for %s that icns2png reads', async (preset, types) => {
   const { blob } = await convertToICNS(selectICNSSizes(presetIcons(preset)));
   const bytes = Buffer.from(await blob.arrayBuffer());
   expect(bytes.readUInt32BE(4)).toBe(bytes.length);
   const listing = await run('icns2png', ['--list'], blob);
   const found = [...listing.matchAll(/'(\w{4})'/g)].map(([, type]) => type);
-  expect(found.sort()).toEqual(types.split(' ').sort());
+  expect(found.sort()).toEqual(['s8mk', 'l8mk', ...types.split(' ')].sort());
   expect(pickIcnsIcons(presetIcons(preset))).toHaveLength(types.split(' ').length);
+});
+
+it('writes the smallest icons of an ICNS pixel by pixel', async () => {
+  // Long runs, short ones and none.
+  const pixels = Uint8Array.from({ length: 32 * 32 * 4 }, (_, at) => (at < 2000 ? 7 : at < 3000 ? at >> 3 : at * at));
+  const image = sharp(pixels, { raw: { width: 32, height: 32, channels: 4 } });
+  const { blob } = await convertToICNS([
+    { name: '', size: 32, blob: new Blob([new Uint8Array(await image.png().toBuffer())]) },
+  ]);
+  await run('icns2png', ['--extract', `--output=${folder}`], blob);
+  const extracted = await sharp(`${folder}/bundle_32x32x32.png`).raw().toBuffer();
+  expect([...extracted]).toEqual([...pixels]);
 });
 
 it('refuses an ICNS without any image that has a type', async () => {

@@ -1,5 +1,6 @@
-// Apple icon files: a list of typed elements, each a whole PNG file.
+// Apple icon files: a list of typed elements. Most are a whole PNG file, the smallest are pixels.
 import { createFile, readFile } from '@/lib/utils/image/file-bytes';
+import { rasterFromBlob } from '../raster';
 import type { BundleBlob, BundleIcon } from './types';
 
 export interface IcnsImage {
@@ -10,8 +11,8 @@ export interface IcnsImage {
 
 /** Names that say which slot an image was made for; 32 pixels can be 32 × 32 or 16 × 16 at twice the density. */
 const TYPES_BY_FILE_NAME: ReadonlyMap<string, string> = new Map([
-  ['icon_16x16.png', 'icp4'],
-  ['icon_32x32.png', 'icp5'],
+  ['icon_16x16.png', 'is32'],
+  ['icon_32x32.png', 'il32'],
   ['icon_128x128.png', 'ic07'],
   ['icon_256x256.png', 'ic08'],
   ['icon_512x512.png', 'ic09'],
@@ -23,13 +24,22 @@ const TYPES_BY_FILE_NAME: ReadonlyMap<string, string> = new Map([
 ]);
 
 const TYPES_BY_SIZE: ReadonlyMap<number, string> = new Map([
-  [16, 'icp4'],
-  [32, 'icp5'],
-  [64, 'icp6'],
+  [16, 'is32'],
+  [32, 'il32'],
+  [64, 'ic12'],
   [128, 'ic07'],
   [256, 'ic08'],
   [512, 'ic09'],
   [1024, 'ic10'],
+]);
+
+/**
+ * Colours → their mask. There are types for PNG files of these sizes, too, but inside an application macOS takes their
+ * bytes for pixels, and shows noise.
+ */
+const MASKS: ReadonlyMap<string, string> = new Map([
+  ['is32', 's8mk'],
+  ['il32', 'l8mk'],
 ]);
 
 const HEADER_LENGTH = 8;
@@ -65,19 +75,42 @@ export async function convertToICNS(images: readonly IcnsImage[], baseName = 'ic
   }
   if (imagesByType.size === 0) throw new Error('No valid icons for ICNS conversion');
 
-  const elements = await Promise.all(
-    [...imagesByType].map(async ([type, blob]) => {
-      const payload = await readFile(blob);
-      return [createHeader(type, payload.byteLength), payload];
-    }),
-  );
-  const parts = elements.flat();
+  const elements = await Promise.all([...imagesByType].map(([type, blob]) => createElements(type, blob)));
+  const parts = elements.flat(2);
   const length = parts.reduce((sum, { byteLength }) => sum + byteLength, 0);
   return {
     blob: createFile([createHeader('icns', length), ...parts], 'image/x-icns'),
     filename: `${baseName}.icns`,
   };
 }
+
+async function createElements(type: string, blob: Blob): Promise<Uint8Array<ArrayBuffer>[][]> {
+  const mask = MASKS.get(type);
+  if (mask === undefined) return [createElement(type, await readFile(blob))];
+  const { data } = await (await rasterFromBlob(blob)).pixels();
+  const getChannel = (channel: number) => data.filter((_, at) => at % 4 === channel);
+  // Without the zero at the end, Macs with Apple's own processors lose the last run.
+  const colors = [...[0, 1, 2].flatMap((channel) => packBytes(getChannel(channel))), 0];
+  return [createElement(type, Uint8Array.from(colors)), createElement(mask, Uint8Array.from(getChannel(3)))];
+}
+
+/** Three or more equal bytes, or bytes with which none such begin. */
+const RUNS = /(.)\1{2,129}|(?:(.)(?!\2\2)){1,128}/gs;
+
+/** Equal bytes become two: their number and the byte. The others stand behind their number. */
+function packBytes(bytes: Uint8ClampedArray): number[] {
+  const runs = String.fromCharCode(...bytes).matchAll(RUNS);
+  return Array.from(runs, ([run, repeated]) =>
+    repeated === undefined
+      ? [run.length - 1, ...Array.from(run, (byte) => byte.charCodeAt(0))]
+      : [run.length + 125, repeated.charCodeAt(0)],
+  ).flat();
+}
+
+const createElement = (type: string, payload: Uint8Array<ArrayBuffer>) => [
+  createHeader(type, payload.byteLength),
+  payload,
+];
 
 /** Four letters and the length of what follows, the header included. */
 function createHeader(type: string, length: number): Uint8Array<ArrayBuffer> {

@@ -33,9 +33,10 @@ export function selectICOSizes(icons: readonly (BundleIcon & { readonly blob: Bl
   return pickIcoIcons(icons).map(({ blob, width }) => ({ blob, size: width }));
 }
 
-/** Writes the images smallest first, and sorts the given list so. */
-export async function convertToICO(images: IcoImage[], baseName = 'icon'): Promise<BundleBlob> {
-  images.sort((a, b) => a.size - b.size);
+/** Writes the images smallest first, but for one `firstSize` before them, and sorts the given list so. */
+export async function convertToICO(images: IcoImage[], baseName = 'icon', firstSize?: number): Promise<BundleBlob> {
+  const rankSize = ({ size }: IcoImage) => (size === firstSize ? 0 : size);
+  images.sort((a, b) => rankSize(a) - rankSize(b));
   const payloads = await Promise.all(images.map(({ blob }) => readFile(blob)));
 
   const directory = new DataView(new ArrayBuffer(HEADER_LENGTH + ENTRY_LENGTH * images.length));

@@ -1,7 +1,12 @@
 export { applyMacOSDockOpticalInset, getMacOSDockOpticalInsetScale, insetForDock } from './dock-inset';
 export { postProcessGeneratedIconForPreset, postProcessIcnsBundleIconForPreset } from './dock-presets';
 export { type FileContent, type ImageContent, toBlob } from './file-content';
-export { getLauncherBackground, getLauncherClips, normalizeProcessingOptionsForPreset } from './opaque-background';
+export {
+  getLauncherBackground,
+  getLauncherClips,
+  normalizeProcessingOptionsForPreset,
+  showsBackground,
+} from './opaque-background';
 export { finalizeExportedIconBlobForPreset } from './opaque-png';
 export {
   allowsPalettes,
@@ -10,5 +15,6 @@ export {
   isDockIconInIcns,
   isMaskableIcon,
   isProjectReadyPreset,
+  needsOpaqueBackground,
   shouldForceOpaqueRgbPng,
 } from './preset-rules';

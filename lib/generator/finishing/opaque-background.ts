@@ -61,8 +61,12 @@ const describeOutline = (layer: Partial<BackgroundLayer>): string =>
 
 const WHOLE_ICON = describeOutline({});
 
+/** Whether the style has a ground of its own. */
+export const showsBackground = (options: ProcessingOptions): boolean =>
+  getVisibleBackgroundLayers(options).some(showsColor);
+
 function getOpaqueLayers(options: ProcessingOptions, copies: readonly BackgroundLayer[]): BackgroundLayer[] {
-  if (getVisibleBackgroundLayers(options).some(showsColor)) {
+  if (showsBackground(options)) {
     // A transparent default layer would cut the icon to its shape and leave the corners open.
     return copies.map((layer) => (isTransparentDefault(layer) ? createOpaqueLayer(OPAQUE_FILL) : layer));
   }

@@ -69,6 +69,7 @@ async function createIconFiles(
     isSideFile: false,
   });
   const bundles = createBundles(
+    preset.name,
     images,
     format === 'png' && scale === 1 ? (preset.bundledOutputs ?? []) : [],
     async (image, bundleFormat) => {
@@ -114,7 +115,7 @@ async function createPresetSideFiles(
   );
 }
 
-function isWritten({ selectedSizes }: IconPackRequest, preset: PlatformPreset, image: PackImage): boolean {
+export function isWritten({ selectedSizes }: IconPackRequest, preset: PlatformPreset, image: PackImage): boolean {
   if (image.bundleOnly) return false;
   const selection = selectedSizes[preset.name];
   if (!selection?.size || selection.has(image.name)) return true;
@@ -136,7 +137,7 @@ function replaceExtension(name: string, format: IconFormat): string {
 }
 
 /** Paths with a folder of their own are made for a project and stay as they are; others would meet in one folder. */
-function getPackPath(
+export function getPackPath(
   { selectedPresets }: IconPackRequest,
   preset: string,
   path: string,

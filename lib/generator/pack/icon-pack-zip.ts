@@ -3,6 +3,7 @@ import { readFile } from '@/lib/utils/image/file-bytes';
 import { ZIP_ENTRIES } from '@/lib/utils/zip-entries';
 import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export';
 import { finishIconPack } from './finish-icon-pack';
+import { describePackDoubts, findPackDoubts } from './pack-doubts';
 import { type PlacedIconPack, placePackFiles } from './place-pack-files';
 import { renderIconPack } from './render-icon-pack';
 import type { IconPackRequest } from './types';
@@ -15,15 +16,18 @@ export interface IconPackZipResult {
   readonly blob: Blob;
   /** Null when the request had no filter context. */
   readonly filtering: DesktopExportFilteringSummary | null;
+  /** What an agent should know of the icons. */
+  readonly message?: string | undefined;
 }
 
 export async function createDesktopIconPackZip({
   filterContext,
   ...request
 }: IconPackZipRequest): Promise<IconPackZipResult> {
-  const packFiles = await finishIconPack(await renderIconPack(request));
+  const rendered = await renderIconPack(request);
+  const [doubts, packFiles] = await Promise.all([findPackDoubts(rendered), finishIconPack(rendered)]);
   const pack = await placePackFiles(packFiles, filterContext);
-  return { blob: await zipIconPack(pack), filtering: pack.filtering };
+  return { blob: await zipIconPack(pack), filtering: pack.filtering, message: describePackDoubts(doubts) };
 }
 
 export async function zipIconPack({ files }: PlacedIconPack): Promise<Blob> {

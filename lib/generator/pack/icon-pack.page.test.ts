@@ -1,8 +1,13 @@
 import { unzipSync } from 'fflate';
 import { expect, it, vi } from 'vitest';
 import type { DesktopExportFilterContext } from '../../desktop/export';
+import { paintArea, paintPicture } from '../../testing/test-images';
 import { getAllPresets, type PresetSize } from '../presets';
-import { createDefaultProcessingOptions, type IconExportOptions } from '../processing-options';
+import {
+  type IconExportOptions,
+  normalizeProcessingOptions,
+  type PartialProcessingOptions,
+} from '../processing-options';
 import { createDesktopIconPackZip, type IconPackZipRequest } from '.';
 
 const SQUARE = `data:image/svg+xml,${encodeURIComponent(
@@ -11,10 +16,14 @@ const SQUARE = `data:image/svg+xml,${encodeURIComponent(
 
 interface Options extends Partial<Omit<IconPackZipRequest, 'processingOptions'>> {
   exportOptions?: Partial<IconExportOptions>;
+  style?: PartialProcessingOptions;
 }
 
-function createRequest(selectedPresets: string[], { exportOptions, ...request }: Options = {}): IconPackZipRequest {
-  const style = createDefaultProcessingOptions();
+function createRequest(
+  selectedPresets: string[],
+  { exportOptions, style: changes, ...request }: Options = {},
+): IconPackZipRequest {
+  const style = normalizeProcessingOptions(changes);
   return {
     presets: getAllPresets(),
     sourceImageDataUrl: SQUARE,
@@ -27,9 +36,9 @@ function createRequest(selectedPresets: string[], { exportOptions, ...request }:
 }
 
 async function pack(selectedPresets: string[], options?: Options) {
-  const { blob, filtering } = await createDesktopIconPackZip(createRequest(selectedPresets, options));
+  const { blob, ...more } = await createDesktopIconPackZip(createRequest(selectedPresets, options));
   const files = unzipSync(new Uint8Array(await blob.arrayBuffer()));
-  return { files, paths: Object.keys(files), filtering };
+  return { files, paths: Object.keys(files), ...more };
 }
 
 async function readPixels(png: Uint8Array | undefined) {
@@ -68,14 +77,28 @@ it('tells presets, scales and formats apart by folders', async () => {
   expect(await readPixels(files['web/2x/png/favicon-16x16.png'])).toMatchObject({ width: 32, height: 32 });
 });
 
-it('leaves room around maskable icons, which browsers cut to a shape of their own', async () => {
-  const { files } = await pack(['pwa'], { exportOptions: { scales: [1, 2] } });
-  const icon = await readPixels(files['1x/maskable-icon-512x512.png']);
-  expect([icon.pixel(2, 2), icon.pixel(48, 256), icon.pixel(54, 256)]).toEqual([
-    [255, 255, 255, 255],
+it('leaves room around maskable icons, which browsers cut to a shape of their own, and fills it with opaque pictures', async () => {
+  const draw = (shape: string) =>
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${shape}</svg>`)}`;
+  const readPoints = async (sourceImageDataUrl: string) => {
+    const icon = await readPixels((await pack(['pwa'], { sourceImageDataUrl })).files['maskable-icon-512x512.png']);
+    return [icon.pixel(2, 2), icon.pixel(48, 256), icon.pixel(54, 256), icon.pixel(509, 256)];
+  };
+  const [white, blue, red] = [
     [255, 255, 255, 255],
     [0, 0x60, 0xc0, 255],
+    [255, 0, 0, 255],
+  ];
+  expect(await readPoints(draw('<circle cx="32" cy="32" r="32" fill="#0060c0"/>'))).toEqual([
+    white,
+    white,
+    blue,
+    white,
   ]);
+  expect(
+    await readPoints(draw('<path fill="#0060c0" d="M0 0h32v64H0z"/><path fill="red" d="M32 0h32v64H32z"/>')),
+  ).toEqual([blue, blue, blue, red]);
+  const { files } = await pack(['pwa'], { exportOptions: { scales: [1, 2] } });
   expect(await readPixels(files['2x/maskable-icon-192x192.png'])).toMatchObject({ width: 384, height: 384 });
 });
 
@@ -114,9 +137,42 @@ it('takes only the endings of images off the names of sizes', async () => {
   );
 });
 
-it('leaves bundles out when no PNG is exported', async () => {
-  const { paths } = await pack(['qt'], { exportOptions: { formats: ['webp'] } });
-  expect(paths).toEqual(['resources/icon.webp', 'resources/app.rc']);
+it.each<[Partial<IconExportOptions>, string[]]>([
+  [{ formats: ['webp'] }, ['resources/icon.webp', 'resources/app.rc']],
+  [{ scales: [2] }, ['resources/icon.png']],
+])('leaves bundles out without PNG at scale 1, and says so: %j', async (exportOptions, expected) => {
+  const { paths, message } = await pack(['qt'], { exportOptions });
+  expect(paths).toEqual(expected);
+  expect(message).toMatch(/^Left out: resources\/app\.ico, resources\/app\.icns\. /);
+});
+
+const white = paintPicture(64, 64, (context) => {
+  context.fillStyle = '#fff';
+  context.fillRect(8, 8, 48, 48);
+});
+const RED_LAYER = { color: '#FF0000FF', shape: 'square' } as const;
+
+it.each<[string, string[], Options, string | undefined]>([
+  ['a white icon', ['ios', 'web', 'pwa'], { sourceImageDataUrl: white }, 'ios, pwa'],
+  ['its shadow', ['android'], { sourceImageDataUrl: white, style: { shadow: { enabled: true } } }, 'android'],
+  ['a clear ground', ['web'], { sourceImageDataUrl: white }, undefined],
+  [
+    'no icon for launchers',
+    ['pwa'],
+    { sourceImageDataUrl: white, selectedSizes: { pwa: new Set(['icon-48x48.png']) } },
+    undefined,
+  ],
+  ['a red ground', ['ios'], { sourceImageDataUrl: white, style: { backgroundLayers: [RED_LAYER] } }, undefined],
+  [
+    'the colour of a hidden layer',
+    ['ios'],
+    { sourceImageDataUrl: white, style: { backgroundLayers: [{ ...RED_LAYER, visible: false }] } },
+    undefined,
+  ],
+  ['a red icon', ['ios', 'pwa'], { sourceImageDataUrl: paintArea('red') }, undefined],
+])('names the platforms that show white on white: %s', async (_, presets, options, platforms) => {
+  const { message } = await pack(presets, options);
+  expect(message?.match(/icons for (.*) are white on white/)?.[1]).toBe(platforms);
 });
 
 it('writes no palettes for Tauri, whose build refuses them', async () => {
@@ -132,6 +188,8 @@ it('insets icons for the dock, with a clear frame in the AppIcon set and in the 
     const icon = await readPixels(files[`${folder}Assets.xcassets/AppIcon.appiconset/icon_512x512.png`]);
     expect(icon.pixel(16, 256)[3]).toBe(0);
     expect(icon.pixel(48, 256)).toEqual([0, 0x60, 0xc0, 255]);
+    const small = await readPixels(files[`${folder}Assets.xcassets/AppIcon.appiconset/icon_16x16.png`]);
+    expect([0, 1, 14, 15].map((x) => small.pixel(x, 8)[3])).toEqual([0, 255, 255, 0]);
   }
 
   const icns = files['Resources/AppIcon.icns'] ?? new Uint8Array();

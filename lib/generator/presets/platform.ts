@@ -28,6 +28,8 @@ export interface Platform {
   readonly dockIcons?: 'all' | 'in-icns';
   /** How the names of icons begin that browsers cut to a shape of their own. */
   readonly maskablePrefix?: string;
+  /** Its tools make the window's icon from the first image of an ICO file, so that one has this size. */
+  readonly firstIcoSize?: number;
   /** Its tools read no PNG files with a palette. */
   readonly refusesPalettes?: boolean;
   /** Texts that tie the icons to a project, or tell the user how to. */

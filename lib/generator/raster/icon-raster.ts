@@ -8,6 +8,9 @@ export const pool = new RasterWorkerPool();
 
 /** Which raster made a file. Held weakly: a file in a cache must not keep its raster. */
 const makers = new WeakMap<Blob, WeakRef<IconRaster>>();
+
+/** Icons up to this side look soft when they are scaled twice, or stand between pixels. */
+const MAX_EXACT_SIDE = 64;
 let lastFile = 0;
 
 interface RasterOrigin {
@@ -47,11 +50,24 @@ export function createRaster(
     relatives.set(name, known);
     return known;
   };
-  const place = (canvas: Size, size: Size, round: (position: number) => number) => {
+  const place = (canvas: Size, size: Size, round: (at: number) => number, step: 'place' | 'extend' = 'place') => {
     const at = { ...size, x: round((canvas.width - size.width) / 2), y: round((canvas.height - size.height) / 2) };
-    return derive(`place:${JSON.stringify([canvas, at])}`, (base) =>
-      createRaster(canvas, family, { ...base, step: 'place', canvas, at }),
+    return derive(`${step}:${JSON.stringify([canvas, at])}`, (base) =>
+      createRaster(canvas, family, { ...base, step, canvas, at }),
     );
+  };
+
+  const shrink = (scale: number) => {
+    if (recipe.step !== 'scale' || width > MAX_EXACT_SIDE) {
+      return place({ width, height }, { width: width * scale, height: height * scale }, (at) => at);
+    }
+    // With whole pixels on both sides.
+    const side = Math.max(1, width - 2 * Math.round((width * (1 - scale)) / 2));
+    if (side === width) return raster;
+    const smaller = derive(`side:${side}`, ({ key }) =>
+      createRaster({ width: side, height: side }, family, { ...recipe, key, size: side }),
+    );
+    return smaller.centred({ width, height });
   };
 
   const raster: IconRaster = {
@@ -85,8 +101,10 @@ export function createRaster(
       derive(`quantize:${JSON.stringify(options)}`, (base) =>
         createRaster(raster, family, { ...base, step: 'quantize', options }, { replace: reportUnreduced(raster) }),
       ),
-    shrunk: (scale) => place({ width, height }, { width: width * scale, height: height * scale }, (at) => at),
+    shrunk: shrink,
     centred: (canvas) => place({ width: canvas.width, height: canvas.height }, { width, height }, Math.round),
+    extended: (canvas) =>
+      place({ width: canvas.width, height: canvas.height }, { width, height }, Math.round, 'extend'),
     over: (background) =>
       derive(`cover:${++lastFile}`, (base) =>
         createRaster({ width, height }, family, { ...base, step: 'cover', background }),

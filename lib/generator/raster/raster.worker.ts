@@ -6,6 +6,7 @@ import { paintGlassImages } from '../apple-icon/glass-images';
 import { paintIcon } from '../scene/paint-icon';
 import { findAlphaBounds } from './alpha-bounds';
 import { ImageKernels, type IndexedImage } from './kernels/kernels';
+import { drawSilhouette, extendOpaqueEdges } from './opaque-edges';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
 import { expandPalette, quantizeImage } from './quantize';
 import {
@@ -23,9 +24,14 @@ import {
   type SharedImage,
 } from './recipes';
 import { getSharpening } from './sharpening';
+import type { PixelBounds } from './types';
 
 /** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
 const WEBP_QUALITY = 0.8;
+const LOSSLESS = 1;
+/** Every pixel counts in icons up to this side. Only photos are larger than so many bytes without loss. */
+const MAX_EXACT_SIDE = 192;
+const MAX_EXACT_BYTES = 16_384;
 
 /** Reduced images are kept as palette and indices; most are only written to a file. */
 type MadeImage = PixelImage | IndexedImage;
@@ -60,10 +66,12 @@ async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
       return decode(recipe.file, recipe.side);
     case 'place':
       return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
+    case 'extend':
+      return extendOpaqueEdges((await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at), recipe.at);
     case 'cover':
       return cover(await decode(recipe.background), await makePixels(recipe.of));
     case 'blacken':
-      return blacken(await makePixels(recipe.of));
+      return drawSilhouette(await makePixels(recipe.of));
     case 'quantize':
       return quantizeImage(await kernels, await makePixels(recipe.of), recipe.options);
   }
@@ -96,15 +104,31 @@ const outputs: {
     if (recipe.step !== 'paint') throw new Error('No icon to paint');
     return writeGlassFiles(recipe);
   },
-  bounds: async (recipe) => findAlphaBounds(await makePixels(recipe)),
+  bounds: async (recipe) =>
+    recipe.step === 'scale' ? measureScaled(recipe) : findAlphaBounds(await makePixels(recipe)),
   png: async (recipe) => {
     const made = await makeImage(recipe);
     return 'palette' in made ? writePalettePng(made) : writeRgbaPng(await kernels, made);
   },
   quickPng: async (recipe) => encode(await makePixels(recipe), { type: 'image/png' }),
-  webp: async (recipe) => encode(await makePixels(recipe), { type: 'image/webp', quality: WEBP_QUALITY }),
+  webp: async (recipe) => writeWebp(await makePixels(recipe)),
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
+
+/** By the drawing: what an edge touches of a pixel would count as the whole, which is much in a small icon. */
+function measureScaled({ drawing, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
+  const image = getDrawing(drawing);
+  const bounds = findAlphaBounds(image);
+  const scale = size / image.width;
+  return (
+    bounds && {
+      left: bounds.left * scale,
+      top: bounds.top * scale,
+      width: bounds.width * scale,
+      height: bounds.height * scale,
+    }
+  );
+}
 
 type PaintRecipe = Extract<ImageRecipe, { step: 'paint' }>;
 
@@ -193,12 +217,6 @@ function cover(below: PixelImage, { data, width, height }: PixelImage): PixelIma
   return { width, height, data: covered };
 }
 
-function blacken({ data, width, height }: PixelImage): PixelImage {
-  const black = new Uint8ClampedArray(data.length);
-  for (let alpha = 3; alpha < data.length; alpha += 4) black[alpha] = data[alpha] ?? 0;
-  return { width, height, data: black };
-}
-
 /** A file by the page engine's own encoders. */
 async function encode({ data, width, height }: PixelImage, options: ImageEncodeOptions): Promise<FileBytes> {
   const canvas = new OffscreenCanvas(width, height);
@@ -207,6 +225,14 @@ async function encode({ data, width, height }: PixelImage, options: ImageEncodeO
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
   const file = await canvas.convertToBlob(options);
   return { bytes: new Uint8Array(await file.arrayBuffer()), type: file.type };
+}
+
+async function writeWebp(image: PixelImage): Promise<FileBytes> {
+  if (Math.max(image.width, image.height) <= MAX_EXACT_SIDE) {
+    const exact = await encode(image, { type: 'image/webp', quality: LOSSLESS });
+    if (exact.bytes.length <= MAX_EXACT_BYTES) return exact;
+  }
+  return encode(image, { type: 'image/webp', quality: WEBP_QUALITY });
 }
 
 /** What can be handed over instead of copied. */

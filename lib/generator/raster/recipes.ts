@@ -27,11 +27,11 @@ export type ImageRecipe = { readonly key: string } & (
   | { readonly step: 'scale'; readonly drawing: number; readonly size: number; readonly sharpen: boolean }
   /** Shrunk to `side` pixels at most if given. */
   | { readonly step: 'decode'; readonly file: Blob; readonly side?: number }
-  /** Drawn whole at a place on a transparent canvas. */
-  | { readonly step: 'place'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
+  /** Drawn whole at a place on a transparent canvas, to whose edges "extend" continues those of an opaque picture. */
+  | { readonly step: 'place' | 'extend'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
   /** Over another image of the same size. */
   | { readonly step: 'cover'; readonly of: ImageRecipe; readonly background: Blob }
-  /** All black, with the alpha it has. */
+  /** All black, but for the ground of an opaque tile. */
   | { readonly step: 'blacken'; readonly of: ImageRecipe }
   | { readonly step: 'quantize'; readonly of: ImageRecipe; readonly options: QuantizeOptions }
 );

@@ -31,7 +31,10 @@ export interface IconRaster {
   ready(): Promise<undefined>;
   /** The pixels as RGBA bytes, alpha not multiplied in. Treat them as read-only: they are shared. */
   pixels(): Promise<ImageData>;
-  /** The smallest rectangle with every pixel whose alpha isn't 0, or null when there is none. */
+  /**
+   * The smallest rectangle with all that isn't transparent, or null when there is nothing. That of a scaled icon can lie
+   * between pixels.
+   */
   alphaBounds(): Promise<PixelBounds | null>;
   /** A PNG with alpha; a palette PNG when the raster is a quantized one. */
   toPng(): Promise<Blob>;
@@ -45,13 +48,18 @@ export interface IconRaster {
    * can't reach `minQuality`, comes out as it is. `quantized().toOpaquePng()` flattens the reduced colours.
    */
   quantized(options?: QuantizeOptions): IconRaster;
-  /** The whole image drawn smaller by `scale` about the centre, on a transparent canvas of the same size. */
+  /**
+   * The whole image drawn smaller by `scale` about the centre, on a transparent canvas of the same size. A small icon
+   * gets the nearest size in whole pixels.
+   */
   shrunk(scale: number): IconRaster;
   /** The image in the middle of a transparent canvas of another size, at whole pixels. */
   centred(canvas: { readonly width: number; readonly height: number }): IconRaster;
+  /** The same, but a picture that is opaque along all its edges goes on to those of the canvas. */
+  extended(canvas: { readonly width: number; readonly height: number }): IconRaster;
   /** The image over another one of the same size. */
   over(background: Blob): IconRaster;
-  /** Every pixel black, with the alpha it has. */
+  /** Every pixel black, with the alpha it has. Of an opaque tile only what stands out from its ground is left. */
   silhouette(): IconRaster;
 }
 

@@ -29,10 +29,11 @@ export async function renderLayers(
   size: number,
   format: IconFormat = 'png',
 ): Promise<IconLayers> {
-  const [foreground, background] = await Promise.all([
-    renderForeground(sourceImageDataUrl, size, processingOptions, VISIBLE_IN_LAUNCHER, 1, format),
+  const [icon, background] = await Promise.all([
+    renderIcon(sourceImageDataUrl, size, processingOptions, VISIBLE_IN_LAUNCHER, 1, format),
     renderBackground(size, processingOptions, VISIBLE_IN_LAUNCHER, 1, format),
   ]);
+  const foreground = icon.centred(background);
   return {
     foreground: { raster: foreground, format },
     background: { raster: background, format },
@@ -47,15 +48,16 @@ export async function renderMaskableIcon(
   options: ProcessingOptions,
   scale: ExportScale,
 ): Promise<IconRaster> {
-  const [foreground, background] = await Promise.all([
-    renderForeground(source, width, options, VISIBLE_IN_BROWSER, scale),
+  const [icon, background] = await Promise.all([
+    renderIcon(source, width, options, VISIBLE_IN_BROWSER, scale),
     renderBackground(width, options, VISIBLE_IN_BROWSER, scale),
   ]);
-  return foreground.over(await background.toPng());
+  // Some browsers show more than that, where an opaque picture would get a frame.
+  return icon.extended(background).over(await background.toPng());
 }
 
-/** The icon's canvas becomes the visible share in the middle of the file. */
-async function renderForeground(
+/** The icon at the size of the visible share in the middle of the file. */
+function renderIcon(
   source: string,
   size: number,
   options: ProcessingOptions,
@@ -71,8 +73,7 @@ async function renderForeground(
   };
   // The frame has whole pixels on both sides.
   const side = 2 * Math.round((size * visible) / 2);
-  const icon = await renderIconRaster(source, { width: side, height: side }, style, scale, format);
-  return icon.centred({ width: size * scale, height: size * scale });
+  return renderIconRaster(source, { width: side, height: side }, style, scale, format);
 }
 
 function renderBackground(

@@ -12,7 +12,12 @@ const CIRCLE = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64"><circle cx="32" cy="32" r="32" fill="#e06"/></svg>',
 )}`;
 
-async function createFiles(presetName: string, options: Partial<ProcessingOptions> = {}, appName?: string) {
+async function createFiles(
+  presetName: string,
+  options: Partial<ProcessingOptions> = {},
+  appName?: string,
+  sourceImageDataUrl = CIRCLE,
+) {
   const icons = (getPreset(presetName)?.sizes ?? []).map(
     ({ name, width, preferredFormat = 'png', bundleOnly = false }): IconPackEntry => ({
       name,
@@ -27,7 +32,7 @@ async function createFiles(presetName: string, options: Partial<ProcessingOption
   const files = await generatePresetExtraFiles({
     presetName,
     icons,
-    sourceImageDataUrl: CIRCLE,
+    sourceImageDataUrl,
     processingOptions: { ...createDefaultProcessingOptions(), ...options },
     pathOptions: appName ? { reactNativeIosAppName: appName } : {},
   });
@@ -101,6 +106,25 @@ it('takes an icon apart for Android, whose launchers show the middle two thirds'
   }
   const icon = files.get('android/app/src/main/res/mipmap-mdpi/ic_launcher_round.png');
   expect(await icon?.text()).toBe('android/app/src/main/res/mipmap-mdpi/ic_launcher.png');
+});
+
+it.each<[string, ground: string, mark: string, alphas: readonly number[]]>([
+  ['a tile, by what stands out from its ground', '<rect width="64" height="64" fill="#06c"/>', '#fff', [0, 0, 255]],
+  ['a tile with round corners', '<rect width="64" height="64" rx="14" fill="#06c"/>', '#fff', [0, 0, 255]],
+  ['a plain tile', '<rect width="64" height="64" fill="#06c"/>', '#06c', [255, 255, 255]],
+  ['any other picture, by its outline', '<circle cx="32" cy="32" r="32" fill="#06c"/>', '#fff', [0, 255, 255]],
+])('gives launchers the silhouette of %s', async (_, ground, mark, alphas) => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${ground}<circle cx="32" cy="32" r="12" fill="${mark}"/></svg>`;
+  const files = await createFiles('expo', { iconScale: 90 }, '', `data:image/svg+xml,${encodeURIComponent(svg)}`);
+  const silhouette = files.get('assets/images/adaptive-icon-monochrome.png');
+  // The tile reaches from 205 to 819.
+  const points = [
+    [210, 210],
+    [512, 230],
+    [512, 512],
+  ] as const;
+  const found = points.map(async ([x, y]) => (await readPixel(silhouette, x, y))[3]);
+  expect(await Promise.all(found)).toEqual(alphas);
 });
 
 it('fills the background with the lowest layer that shows colour, and keeps those above in sight', async () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { McpToolCallMessage } from '@/desktop/shared/mcp';
 import { HIDDEN_MAIN_WINDOW_IDLE_MS } from '../../settings';
 import { endTestHosts, startTestHost, type TestHost, type TestHostOptions } from '../../testing/test-host';
@@ -150,23 +151,22 @@ it('begins empty for who starts the application, and goes on with the work in ev
   expect(takeOverEditorSnapshot(forAgents.host)).toEqual(made);
 });
 
-it('begins empty after two crashes within a minute, and keeps the work for who asks', async () => {
-  const made = createTestSnapshot({ currentSourceImageUrl: 'glimbra-local://material/made' });
+it('begins empty when a second page dies with the same image, and keeps the work for who asks', async () => {
+  const showing = (image: string | null) => createTestSnapshot({ currentSourceImageUrl: image });
+  const made = showing('glimbra-local://material/made');
   const { host, window } = await startTestHost();
   const { store } = host;
   takeOverEditorSnapshot(host);
-  store?.setCurrentEditorSnapshot(made);
-  const crash = () => window().page.emit('process-gone', { reason: 'crashed', exitCode: 5 });
-  crash();
-  expect(takeOverEditorSnapshot(host)).toEqual(made);
-  crash();
-  expect(takeOverEditorSnapshot(host)).toBeNull();
-  const empty = createTestSnapshot({ currentSourceImageUrl: null });
-  store?.setCurrentEditorSnapshot(empty);
-  crash();
-  expect(takeOverEditorSnapshot(host)).toEqual(empty);
-  crash();
-  expect(takeOverEditorSnapshot(host)).toBeNull();
+  const dieWith = (snapshot: DesktopEditorSnapshot) => {
+    store?.setCurrentEditorSnapshot(snapshot);
+    window().page.emit('process-gone', { reason: 'crashed', exitCode: 5 });
+    return takeOverEditorSnapshot(host);
+  };
+  for (const survivor of [made, showing('glimbra-local://material/other'), showing(null), showing(null), made]) {
+    expect(dieWith(survivor)).toEqual(survivor);
+  }
+  expect(takeOverEditorSnapshot(host)).toEqual(made); // back from the tray
+  expect(dieWith(made)).toBeNull();
   expect(store?.hasHeldEditorSnapshot()).toBe(true);
   expect(store?.takeHeldEditorSnapshot()).toEqual(made);
   expect([store?.getCurrentEditorSnapshot(), store?.hasHeldEditorSnapshot()]).toEqual([made, false]);

@@ -140,7 +140,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   });
   window.on('reopen', () => host.rendererTools.markRendererNotReadyById(page.id));
   page.on('process-gone', () => {
-    host.pageDeaths = [...host.pageDeaths, Date.now()].slice(-2);
+    host.hasPageDied = true;
     host.rendererTools.markRendererDiedById(page.id);
   });
   page.on('navigated', ({ isSameDocument }) => {

@@ -91,7 +91,7 @@ const renderIconPackTool: HostTool = async (args, context) => {
   const folder = isZip ? undefined : outputDirectory;
   const filterContext = folder ? await createDesktopExportFilterContext(folder, chosen) : null;
   const presetsWithoutProject = folder ? await findPresetsWithoutProject(folder, chosen) : [];
-  const { data, filtering } = await context.exportWorker.render({
+  const { data, filtering, message } = await context.exportWorker.render({
     kind: 'icon-pack',
     sourceImageDataUrl,
     processingOptions: snapshot.processingOptions,
@@ -111,12 +111,16 @@ const renderIconPackTool: HostTool = async (args, context) => {
     const filters = [{ name: 'ZIP Archive', extensions: ['zip'] }];
     const output = await context.files.writeBinary({ data, outputPath, suggestedName, filters }).catch(refuseFile);
     const nothing = { skippedFiles: [], skippedPlatformFolders: [], projectDetection: [] };
-    return textToolResult({ output, presets: chosen, ...nothing, source: SOURCE });
+    return textToolResult({ output, presets: chosen, ...nothing, ...(message && { message }), source: SOURCE });
   }
   const request = { data, outputDirectory, suggestedName, ...(filtering && { filtering }) };
   const output = await context.files.extractZip(request).catch(refuseFile);
   const { skippedFiles, skippedPlatformFolders, projectDetection, obstacles } = output;
-  const doubts = [...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []), ...(obstacles ? [OBSTACLES] : [])];
+  const doubts = [
+    ...(message ? [message] : []),
+    ...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []),
+    ...(obstacles ? [OBSTACLES] : []),
+  ];
   return textToolResult({
     output,
     presets: chosen,

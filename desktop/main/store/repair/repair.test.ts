@@ -129,6 +129,19 @@ it('never replaces a sound copy by a damaged one, and copies once in an hour at 
   expect(imagesOf(await openTestStore(userDataPath))).toEqual(['late', 'early']);
 });
 
+it('copies soon after the first image, so that a repair knows whose the images are', async () => {
+  const first = await openTestStore();
+  await renewSafetyCopy(first.db, first.databasePath); // of a newcomer's first minute
+  first.setSignedInUser({ id: 'ada', email: null, name: null });
+  await importImage(first, 'logo');
+  await renewSafetyCopy(first.db, first.databasePath);
+  await importImage(first, 'later');
+  first.close();
+  overwrite(first.databasePath, 0, 2);
+  const store = await openTestStore(first.userDataPath);
+  expect(imagesOf(store)).toHaveLength(2);
+});
+
 it('goes on where a repair was killed, and mixes no journal of the old file with the new one', async () => {
   const { userDataPath, databasePath } = await createLibrary();
   renameSync(databasePath, databasePath.replace('.sqlite', '-repaired.sqlite'));

@@ -10,12 +10,15 @@ const MAX_AGE_MS = 50 * 60_000;
 
 const changedAt = (path: string) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
-/** Copies when the last copy is old and something has changed since. The host goes on meanwhile. */
+/**
+ * Copies when something has changed since the last copy, and that one is old or can't tell yet whose the images are. The
+ * host goes on meanwhile.
+ */
 export async function renewSafetyCopy(db: Connection, path: string): Promise<void> {
   const copy = getSafetyCopyPath(path);
   const copiedAt = changedAt(copy);
   const isCurrent = copiedAt > Math.max(changedAt(path), changedAt(`${path}-wal`));
-  if (isCurrent || Date.now() - copiedAt < MAX_AGE_MS) return;
+  if (isCurrent || (Date.now() - copiedAt < MAX_AGE_MS && namesOwner(copy))) return;
   const draft = `${copy}.new`;
   try {
     rmSync(draft, { force: true });
@@ -27,6 +30,16 @@ export async function renewSafetyCopy(db: Connection, path: string): Promise<voi
     rmSync(draft, { force: true });
     if (isDamage(error)) suspectDamage(path);
     throw error;
+  }
+}
+
+/** After a repair, images without a record go to the owner of the others. */
+function namesOwner(path: string): boolean {
+  const db = new Database(path, { readonly: true });
+  try {
+    return db.prepare('SELECT EXISTS (SELECT 1 FROM materials)').pluck().get() === 1;
+  } finally {
+    db.close();
   }
 }
 

@@ -23,6 +23,7 @@ export const tauri: Platform = {
   output: 'whole',
   isOpaque: false,
   dockIcons: 'in-icns',
+  firstIcoSize: 32,
   refusesPalettes: true, // its build ends with "icon is not RGBA"
   project: { folders: ['src-tauri'], signs: [{ paths: ['src-tauri/'] }] },
   preset: {

@@ -20,7 +20,8 @@ function spread(bytes: v128): v128 {
 export function writePixel(pixel: v128): u32 {
   const none = f32x4.splat(0);
   const most = f32x4.splat(255);
-  const alpha = f32x4.nearest(f32x4.max(none, f32x4.min(most, f32x4.splat(f32x4.extract_lane(pixel, 3)))));
+  // Filters give more than full alpha beside an edge, and as much more of each colour.
+  const alpha = f32x4.nearest(f32x4.max(none, f32x4.splat(f32x4.extract_lane(pixel, 3))));
   const solid = f32x4.extract_lane(alpha, 0);
   if (solid === 0) return 0;
   const straight = f32x4.replace_lane(f32x4.div(f32x4.mul(pixel, most), alpha), 3, solid);

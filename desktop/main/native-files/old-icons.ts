@@ -1,0 +1,117 @@
+// Icons that an export doesn't replace, and that a project goes on to show: its platform finds them by their names, or in a
+// list that is the user's to change. All that an export can do is tell.
+import { basename, dirname, posix } from 'node:path';
+import { getPlatform } from '@/lib/generator/presets';
+import { isRecord } from '@/lib/utils/records';
+import { looksLikeProject } from '../project-detection';
+import { isProject } from '../project-detection/detectors';
+import { ProjectFolder } from '../project-detection/folder';
+import type { OwnPlaces } from './folder-files';
+
+interface SearchedProject {
+  readonly root: ProjectFolder;
+  /** The folder of the export in it; empty for the project itself. */
+  readonly chosen: string;
+  readonly isNew: (path: string) => boolean;
+}
+
+/** Answers paths in the project. Those of new icons can be among them. */
+type FindIcons = (project: SearchedProject) => Promise<readonly string[]>;
+
+/** Where web projects keep what they serve. Files beside these folders are never seen. */
+const SERVED_FOLDERS = ['public', 'static', 'app', 'src/app', 'src', 'src/lib/assets'];
+const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
+/** What the tools of Electron take icons from, for the package and for the window. */
+const ELECTRON_FOLDERS = ['build', 'resources'];
+
+/** Icons of an export → how to find those that compete with them. */
+const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
+  [/(^|\/)favicon\.ico$/, (project) => findFavicons(project, SERVED_FOLDERS)],
+  [
+    /(^|\/)favicon\.ico$|^(pwa\/)?(\dx\/)?(png\/|webp\/)?(maskable-)?icon-\d+x\d+\.\w+$/,
+    (project) => findManifests(project, SERVED_FOLDERS, false),
+  ],
+  [/^images\/icon-\d+\.png$/, (project) => findManifests(project, SERVED_FOLDERS, true)],
+  [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b[^/]*$/, findElectronIcons],
+  [/(^|\/)favicon\.ico$|^(android|ios|macos|linux|windows)\//, findFlutterWebIcons],
+];
+
+export async function findOldIcons(folder: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
+  const rivals = RIVALS.filter(([exported]) => paths.some((path) => exported.test(path)));
+  const project = rivals.length > 0 ? await findProject(folder, paths) : null;
+  if (!project) return {};
+  const found = await Promise.all(rivals.map(([, find]) => find(project)));
+  const old = found.flat().filter((path) => !project.isNew(path));
+  return { obstacles: old.map((path) => posix.relative(project.chosen, path)) };
+}
+
+/** The folder can be the project's own or one in it. In others, people collect icons. */
+async function findProject(folder: ProjectFolder, paths: readonly string[]): Promise<SearchedProject | null> {
+  const isRoot = await looksLikeProject(folder.path);
+  const around = dirname(folder.path);
+  if (!isRoot && !(await looksLikeProject(around))) return null;
+  const chosen = isRoot ? '' : basename(folder.path);
+  const exported = new Set(paths.map((path) => posix.join(chosen, path)));
+  return { root: isRoot ? folder : new ProjectFolder(around), chosen, isNew: (path) => exported.has(path) };
+}
+
+/** The chosen folder, and those of the given ones that belong together with it. */
+const getFolders = ({ chosen }: SearchedProject, folders: readonly string[]): ReadonlySet<string> =>
+  new Set([chosen, ...(chosen === '' || folders.includes(chosen) ? folders : [])]);
+
+async function findFiles(
+  project: SearchedProject,
+  folders: readonly string[],
+  isIcon: (name: string) => boolean,
+): Promise<readonly string[]> {
+  const found = Array.from(getFolders(project, folders), async (folder) => {
+    const icons = (await project.root.list(folder)).filter(({ name }) => isIcon(name));
+    return icons.map(({ name }) => posix.join(folder, name));
+  });
+  return (await Promise.all(found)).flat();
+}
+
+async function findFavicons(project: SearchedProject, served: readonly string[]): Promise<readonly string[]> {
+  const pages = Array.from(new Set(['', ...getFolders(project, served)]), (folder) =>
+    project.root.readText(posix.join(folder, 'index.html')),
+  );
+  const links = (await Promise.all(pages)).join().match(/<link\b[^>]*\brel=["'][^"']*\bicon\b[^>]*>/g) ?? [];
+  const linked = links.map((link) => posix.basename(/\bhref=["']([^"'?#]*)/.exec(link)?.[1] ?? ''));
+  return findFiles(project, served, (name) => /^favicon\.\w+$/.test(name) || linked.includes(name));
+}
+
+/** The manifests of web apps, or of extensions, that name other icons than the new ones. */
+async function findManifests(
+  project: SearchedProject,
+  served: readonly string[],
+  ofExtensions: boolean,
+): Promise<readonly string[]> {
+  const manifests = await findFiles(project, served, (name) => MANIFESTS.includes(name));
+  const namesOthers = manifests.map(async (path) => {
+    const manifest = (await project.root.readJsonRecord(path)) ?? {};
+    if ('manifest_version' in manifest !== ofExtensions) return [];
+    const { icons, action, browser_action } = manifest;
+    const named = listTexts([icons, action, browser_action]).filter((text) =>
+      /\.(png|svg|ico|webp|jpe?g)\b/.test(text),
+    );
+    return named.every((icon) => project.isNew(posix.join(posix.dirname(path), icon))) ? [] : [path];
+  });
+  return (await Promise.all(namesOthers)).flat();
+}
+
+function listTexts(value: unknown): readonly string[] {
+  if (typeof value === 'string') return [value];
+  return Array.isArray(value) || isRecord(value) ? Object.values(value).flatMap(listTexts) : [];
+}
+
+async function findElectronIcons(project: SearchedProject): Promise<readonly string[]> {
+  const isElectron = await isProject(project.root, { folders: [], signs: [{ packages: ['electron'] }] });
+  return isElectron ? findFiles(project, ELECTRON_FOLDERS, (name) => /^icon\.(png|ico|icns|svg)$/.test(name)) : [];
+}
+
+/** Flutter serves a folder that others don't, and an export for it has nothing for browsers. */
+async function findFlutterWebIcons(project: SearchedProject): Promise<readonly string[]> {
+  const flutter = getPlatform('flutter')?.project;
+  if (!flutter || !(await isProject(project.root, flutter))) return [];
+  return [...(await findFavicons(project, ['web'])), ...(await findManifests(project, ['web'], false))];
+}

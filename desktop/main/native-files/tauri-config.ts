@@ -1,0 +1,19 @@
+import { posix } from 'node:path';
+import type { ProjectFolder } from '../project-detection/folder';
+import type { OwnPlaces } from './folder-files';
+
+const CONFIG = 'src-tauri/tauri.conf.json';
+const ICONS = /"icon"\s*:\s*\[([^\]]*)\]/;
+/** Projects for phones, with copies of the icons. */
+const GENERATED = ['src-tauri/gen/android', 'src-tauri/gen/apple'];
+
+/** A Tauri app is built with the icons that its config names, and for phones with others. */
+export async function findTauriObstacles(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
+  if (!paths.some((path) => path.startsWith('src-tauri/icons/'))) return {};
+  const list = ICONS.exec((await project.readText(CONFIG)) ?? '')?.[1] ?? '';
+  const named = Array.from(list.matchAll(/"(.*?)"/g), ([, icon = '']) => posix.join('src-tauri', icon));
+  const generated = await Promise.all(
+    GENERATED.map(async (path) => ((await project.hasDirectory(path)) ? [path] : [])),
+  );
+  return { obstacles: [...(named.every((icon) => paths.includes(icon)) ? [] : [CONFIG]), ...generated.flat()] };
+}

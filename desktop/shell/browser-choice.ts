@@ -1,0 +1,30 @@
+// Which of the installed browsers shows the windows: the best one that isn't too old.
+import type { AppProcess } from './app';
+import { findBrowsers } from './find-browser.mjs';
+import { findEngineFolder } from './folders';
+
+export class BrowserChoice {
+  readonly #tooOld = new Set<string>();
+
+  constructor(
+    private readonly host: Pick<AppProcess, 'env'>,
+    private readonly userData: string,
+  ) {}
+
+  /** Undefined when none is installed. */
+  get executable(): string | undefined {
+    const installed = findBrowsers(this.host);
+    return installed.find((browser) => !this.#tooOld.has(browser)) ?? installed[0];
+  }
+
+  /** Where it keeps what belongs to its windows. */
+  get folder(): string {
+    return findEngineFolder(this.userData, this.executable);
+  }
+
+  /** Whether another one can take its place from now on. */
+  passOver(executable: string): boolean {
+    this.#tooOld.add(executable);
+    return findBrowsers(this.host).some((browser) => !this.#tooOld.has(browser));
+  }
+}
