@@ -63,7 +63,7 @@ test('each file is drawn or refused by name, and the host stays small', async ()
         try {
           const material = await window.glimbra?.materials.importBytes({ data: file, fileName });
           const image = new Image();
-          image.src = `/glimbra-local/material/${material?.id}`;
+          image.src = `/glimbra-local/material/${material?.id}?thumb=1&form=webp`;
           await image.decode();
           return material?.mimeType;
         } catch (error) {
