@@ -4,8 +4,10 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { fetchFile } from '@/lib/utils/image/data-url';
+import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 
-const TOO_EARLY = 425;
+/** Of small pictures on this device. */
+const [UNDRAWABLE, TOO_EARLY] = [415, 425];
 const SERVICE_IMAGE = /^\/api\/static\/image\/(?:[^/]+\/)*([\w-]+)(?:\.\w+)?$/;
 
 /**
@@ -37,6 +39,7 @@ export async function loadImage(url: string): Promise<Blob> {
     if (id) await getDesktopBridge()?.materials.canBeDrawn(id);
     response = await fetchImage(url);
   }
+  if (response.status === UNDRAWABLE) throw new ImageRefusal('The image', 'damaged');
   if (!response.ok) {
     const copy = response.status === 404 ? await findCopy(url) : null;
     if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);

@@ -114,6 +114,14 @@ test.each([local('a'), '/glimbra-local/material/a'])(
   },
 );
 
+test('what can’t be drawn isn’t loaded whole', async () => {
+  installFakeBridge();
+  answers.set('/glimbra-local/material/a?thumb=1&form=webp', new Response(null, { status: 415 }));
+  await render(<Picture src={local('a')} useThumbnail fallback={<p>No picture</p>} />);
+  await expect.element(page.getByText('No picture')).toBeVisible();
+  expect(asked).not.toContain('/glimbra-local/material/a');
+});
+
 test.each(['/no-picture.png', '/no-picture.svg', 'data:image/png,none'])(
   'what the page loads by itself ends with an error too: %s',
   async (src) => {

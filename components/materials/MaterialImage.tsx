@@ -5,6 +5,7 @@ import { isDesktopLoadable, isLoadedByCode } from '@/client/images/desktop-image
 import { Skeleton } from '@/components/ui';
 import { toRecordAddress } from '@/desktop/bridge/client.page';
 import { cn } from '@/lib/utils/cn';
+import { readImageRefusal } from '@/lib/utils/image/image-refusal';
 import { toThumbnailAddress } from './thumbnail-address';
 import { useDesktopObjectUrl } from './use-desktop-object-url';
 import { useIsNearView } from './use-is-near-view';
@@ -77,7 +78,7 @@ export function MaterialImage({
     shownUrl,
     onFailure: (error) => {
       console.warn('[MaterialImage] Failed to load Desktop proxied image:', error);
-      fail();
+      fail(isLast || readImageRefusal(error) !== null);
     },
   });
   const nextUrl = objectUrl ?? (isByCode ? null : requestedUrl);
@@ -90,8 +91,9 @@ export function MaterialImage({
     reportedUrl.current = url;
     onLoad?.();
   };
-  const fail = () => {
-    if (!isLast) return setAttempt({ ...attempt, failures: attempt.failures + 1 });
+  /** `isFinal`: no other address would help. */
+  const fail = (isFinal = isLast) => {
+    if (!isFinal) return setAttempt({ ...attempt, failures: attempt.failures + 1 });
     setAttempt({ ...attempt, hasFailed: true });
     setShownUrl(null);
     onError?.();
@@ -141,7 +143,7 @@ export function MaterialImage({
           fetchPriority={fetchPriority}
           src={visibleUrl}
           onLoad={() => show(visibleUrl)}
-          onError={fail}
+          onError={() => fail()}
           className={cn(
             'size-full transition-[opacity,scale] duration-200',
             FITS[objectFit],

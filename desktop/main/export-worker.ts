@@ -71,6 +71,14 @@ export class DesktopExportWorker {
     return result;
   }
 
+  /** For work that is about to come: the page takes a second to start. */
+  prepare(): void {
+    this.ensureWindow().then(
+      () => this.scheduleIdleCleanup(),
+      () => {}, // whoever needs it is told
+    );
+  }
+
   /** A small picture of a file from outside. What can't be drawn fails with the message of an `ImageRefusal`. */
   drawFile(file: Uint8Array, mimeType: string, side: number): Promise<ExportWorkerResult> {
     return this.render({ kind: 'drawing', file, mimeType, fileName: 'The image', side });

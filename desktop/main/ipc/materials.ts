@@ -9,8 +9,12 @@ import type { DesktopIpcOptions } from './options';
 
 const KINDS: readonly unknown[] = Object.keys(DEVICE_KINDS);
 
-export function registerMaterialHandlers(bridge: HostBridge, { store, files, images }: DesktopIpcOptions): void {
+export function registerMaterialHandlers(
+  bridge: HostBridge,
+  { store, files, images, exportWorker }: DesktopIpcOptions,
+): void {
   bridge.handle('desktop:materials:import-files', async (_, { page }) => {
+    exportWorker.prepare(); // while the user chooses
     const refusals: RefusedImage[] = [];
     const materials = await files.importMaterialFiles(async (path, namespace) => {
       try {

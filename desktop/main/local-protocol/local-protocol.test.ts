@@ -256,7 +256,7 @@ test('gives drawings to page code only, and lists their small pictures', async (
   const list = () => Promise.all(all.map(({ assetUrl }) => getText(`${assetUrl}?thumb=1&form=webp`)));
   expect(await list()).toEqual(['425 ', '425 ', '425 ']);
   expect(await Promise.all(all.map(tryOut))).toEqual(['picture', 'picture', 'endless']);
-  expect(await list()).toEqual(['200 a small picture', '200 a small picture', '404 Not found']);
+  expect(await list()).toEqual(['200 a small picture', '200 a small picture', '415 ']);
 });
 
 test('shows large images of any kind small, and usual ones as they are', async () => {

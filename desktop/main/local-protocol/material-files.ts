@@ -29,9 +29,10 @@ export async function createMaterialResponse(
   const form = url.searchParams.get('form') === 'webp' ? 'webp' : 'png';
   const thumbnail =
     url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path, form) : 'itself';
-  if (thumbnail === 'none' || isGone()) return notFound();
+  if (isGone()) return notFound();
+  if (thumbnail === 'none') return refuse(415);
   // Pages load only six files at once, so none waits until it has been drawn.
-  if (thumbnail === 'later') return new Response(null, { status: 425, headers: { 'Cache-Control': 'no-store' } });
+  if (thumbnail === 'later') return refuse(425);
   if (thumbnail !== 'itself') return createImageResponse(thumbnail, `image/${form}`, LONG_LIVED_CACHE_CONTROL);
 
   const bytes = await readFile(path).catch((error: unknown) => {
@@ -45,6 +46,9 @@ export async function createMaterialResponse(
   // engine would also give to image elements.
   return headers.get('sec-fetch-dest') === 'empty' ? createImageResponse(bytes, type, 'no-store') : notFound();
 }
+
+/** The answer may be another one soon. */
+const refuse = (status: number): Response => new Response(null, { status, headers: { 'Cache-Control': 'no-store' } });
 
 const createImageResponse = (bytes: Bytes, type: string, cacheControl: string): Response =>
   new Response(bytes, {
