@@ -11,6 +11,7 @@ import { setDisplayImageResolver } from '@/lib/generator/load-image';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { DesktopSentry } from './DesktopSentry';
+import { keepUndoInField } from './keep-undo-in-field';
 import { MissingCodeNotice } from './MissingCodeNotice';
 import { markSlowGraphics } from './slow-graphics';
 import { Toaster } from './Toaster';
@@ -24,6 +25,7 @@ setDisplayImageResolver(resolveDesktopDisplayImage);
 
 export function RootLayout({ children }: { readonly children: ReactNode }) {
   useEffect(markSlowGraphics, []);
+  useEffect(keepUndoInField, []);
   return (
     <LanguageProvider
       preference={languagePreference}

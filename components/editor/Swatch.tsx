@@ -5,7 +5,7 @@ export function Swatch({ fill, className }: { fill: string; className?: string }
   return (
     <span
       className={cn(
-        'checkered block size-4 shrink-0 overflow-hidden rounded-chip outline outline-line-strong -outline-offset-1',
+        'checkered forced-color-adjust-none block size-4 shrink-0 overflow-hidden rounded-chip outline outline-line-strong -outline-offset-1',
         className,
       )}
     >

@@ -39,7 +39,7 @@ export function Card({
 }: CardProps) {
   const look = cn(
     'relative flex h-12 min-w-0 items-center gap-2.5 rounded-card border px-2.25 text-left transition-colors',
-    selected ? 'border-primary-line bg-primary-soft' : 'border-transparent bg-well hover:bg-control-hover',
+    selected ? 'chosen border-primary-line bg-primary-soft' : 'border-transparent bg-well hover:bg-control-hover',
     disabled && 'pointer-events-none opacity-50',
     className,
   );

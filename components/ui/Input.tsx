@@ -33,6 +33,8 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
           '-my-1 min-w-0 flex-1 bg-transparent py-1 outline-none placeholder:text-fg-faint',
           inputClassName,
         )}
+        // A number would change under the pointer of whoever scrolls past it.
+        onWheel={props.type === 'number' ? ({ currentTarget }) => currentTarget.blur() : undefined}
         {...props}
       />
       {end}

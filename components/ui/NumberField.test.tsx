@@ -68,6 +68,18 @@ test('so can a negative angle, that goes round', async () => {
   await expect.element(field).toHaveValue('325');
 });
 
+test('what is typed stays as it is until the field is left, whatever value it stands for', async () => {
+  const { field, values } = await show(100, lenient);
+  await userEvent.click(field);
+  await userEvent.keyboard('{Backspace}');
+  await expect.element(field).toHaveValue('');
+  await userEvent.keyboard('150');
+  await expect.element(field).toHaveValue('150');
+  await userEvent.keyboard('0{Tab}');
+  await expect.element(field).toHaveValue('200');
+  expect(values).toEqual([1, 15, 150, 200]);
+});
+
 test('the whole frame takes clicks, also the unit', async () => {
   const screen = await render(<NumberField label="Amount" unit="%" value={100} onValueChange={() => {}} />);
   await screen.getByText('%').click();

@@ -1,7 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, useState } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Input } from './Input';
-import { applyLimits, leadingInteger, type NumberRules, readNumber } from './number-rules';
+import { applyLimits, type NumberRules, readNumber } from './number-rules';
 
 export interface NumberFieldProps
   extends NumberRules,
@@ -39,19 +39,12 @@ export function NumberField({
   ...props
 }: NumberFieldProps) {
   const rules = { min, max, outside, badText };
-  const [draft, setDraft] = useState<string | null>(null);
-  /** What an input method still puts together is left to it. */
-  const [composed, setComposed] = useState<string | null>(null);
-  // An unfinished entry ("-", "12.") stays as typed while it already stands for the value; otherwise the value shows.
-  // So does a negative one that goes round: after "-3" for 357° a second digit still belongs to the 3.
-  const goesRound = outside === 'wrap' && draft?.startsWith('-');
-  const read = (text: string) => (goesRound ? readNumber(text, rules) : (leadingInteger(text) ?? 0));
-  const unfinished = draft !== null && badText !== 'ignore' && read(draft) === value;
-
+  /** What is typed, with the value that it has led to: it stays until the field is left or that value changes elsewhere. */
+  const [draft, setDraft] = useState<{ readonly text: string; readonly value: number } | null>(null);
   const type = (text: string) => {
-    setDraft(text);
-    const next = readNumber(text, rules);
-    if (next !== null && next !== value) onValueChange(next);
+    const next = readNumber(text, rules) ?? value;
+    setDraft({ text, value: next });
+    if (next !== value) onValueChange(next);
   };
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     onKeyDown?.(event);
@@ -76,15 +69,13 @@ export function NumberField({
       aria-valuenow={value}
       aria-valuemin={min}
       aria-valuemax={max}
-      value={composed ?? (unfinished ? draft : String(value))}
+      value={draft?.value === value ? draft.text : String(value)}
       onChange={({ target, nativeEvent }) => {
-        if (nativeEvent instanceof InputEvent && nativeEvent.isComposing) setComposed(target.value);
+        // What an input method still puts together is left to it.
+        if (nativeEvent instanceof InputEvent && nativeEvent.isComposing) setDraft({ text: target.value, value });
         else type(target.value);
       }}
-      onCompositionEnd={({ currentTarget }) => {
-        setComposed(null);
-        type(currentTarget.value);
-      }}
+      onCompositionEnd={({ currentTarget }) => type(currentTarget.value)}
       onKeyDown={handleKey}
       onFocus={(event) => {
         event.currentTarget.select();
@@ -92,6 +83,7 @@ export function NumberField({
       }}
       onBlur={(event) => {
         setDraft(null);
+        dropUndoSteps(event.currentTarget);
         onBlur?.(event);
       }}
       start={mark && <span className="text-fg-faint">{mark}</span>}
@@ -100,4 +92,10 @@ export function NumberField({
       inputClassName="text-right tabular-nums"
     />
   );
+}
+
+/** Each change is a step of the editor's own history. The page engine's steps would only stand in the way of other fields'. */
+function dropUndoSteps(field: HTMLInputElement): void {
+  field.type = 'search';
+  field.type = 'text';
 }

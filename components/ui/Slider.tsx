@@ -67,7 +67,7 @@ export function Slider({
       {...props}
     >
       <Toolkit.Track
-        className={cn('relative w-full grow rounded-full', rail ? 'h-1.5' : 'h-0.5 bg-track')}
+        className={cn('relative w-full grow rounded-full', rail ? 'h-1.5 forced-color-adjust-none' : 'h-0.5 bg-track')}
         style={rail ? { background: rail } : undefined}
       >
         {!rail && (
@@ -88,8 +88,8 @@ export function Slider({
         aria-labelledby={labelledBy}
         className={cn(
           'block size-3 rounded-full transition-colors',
-          warning ? 'bg-warning' : 'bg-knob group-hover:bg-[#fff]',
-          rail && 'bg-[#fff] shadow-[0_0_0_1px_rgb(0_0_0/0.4)]',
+          warning ? 'bg-warning' : 'bg-knob group-hover:bg-knob-hover',
+          rail && 'bg-[#fff] forced-color-adjust-none shadow-[0_0_0_1px_rgb(0_0_0/0.4)]',
         )}
       />
     </Toolkit.Root>

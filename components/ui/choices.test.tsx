@@ -11,7 +11,7 @@ import { MultiSegments, Segments } from './Segments';
 import { Slider } from './Slider';
 import { Switch } from './Switch';
 import { Tooltip } from './Tooltip';
-import { useIsCompactHeight } from './use-is-compact-height';
+import { useIsCompactHeight } from './use-window-height';
 
 const options = ['a', 'b', 'c'].map((value) => ({ value, label: value }));
 

@@ -46,7 +46,7 @@ let isReturning = false;
 /** The focus comes back by itself, not by the user: no reason to explain the element once more. */
 export const isFocusReturning = () => isReturning;
 
-function returnFocus(element: HTMLElement): void {
+export function returnFocus(element: HTMLElement): void {
   isReturning = true;
   element.focus({ preventScroll: true });
   isReturning = false;

@@ -25,7 +25,7 @@ export function SiteNoticeStack({ notices, includeCurrentLegalNotice, storageKey
   if (visible.length === 0) return null;
   return (
     // Beside the column with the export button, and far from the one that generates.
-    <div className="pointer-events-none fixed inset-x-4 bottom-4 z-(--z-drawer) flex flex-col gap-2 sm:left-auto sm:w-82 lg:right-[calc(var(--spacing-sidebar)+16px)]">
+    <div className="notice-corner pointer-events-none fixed inset-x-4 z-(--z-drawer) flex flex-col gap-2 sm:left-auto sm:w-82 lg:right-[calc(var(--spacing-sidebar)+16px)]">
       {visible
         .filter(({ kind }) => kind === 'tos-update')
         .map((notice) => (

@@ -14,6 +14,14 @@ export const NARROW_COLUMN_WIDTH = 320;
 const WIDEST_COLUMN = 420;
 
 export const clampDockHeight = (height: number) => clamp(height, SMALLEST_DOCK_HEIGHT, LARGEST_DOCK_HEIGHT);
+
+/** Enlarged texts leave few pixels: the icon gets its part of them, and the prompt enough to write in. */
+const CRAMPED_WINDOW_HEIGHT = 720;
+const ICON_ROOM = 320;
+const PROMPT_ROOM = 200;
+export const fitDockHeight = (height: number, windowHeight: number) =>
+  windowHeight < CRAMPED_WINDOW_HEIGHT ? Math.min(height, Math.max(windowHeight - ICON_ROOM, PROMPT_ROOM)) : height;
+
 export const clampColumnWidth = (width: number) => clamp(width, NARROW_COLUMN_WIDTH, WIDEST_COLUMN);
 /** Zero: not measured yet. */
 export const hasTwoColumns = (dockWidth: number) => dockWidth === 0 || dockWidth >= TWO_COLUMNS_WIDTH;

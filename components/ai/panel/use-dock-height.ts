@@ -1,7 +1,13 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { usePointerDrag } from '@/components/ui';
+import { usePointerDrag, useWindowHeight } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
-import { clampDockHeight, FOLDED_DOCK_HEIGHT, LOW_WINDOW_HEIGHT, SMALLEST_DOCK_HEIGHT } from './dock-layout';
+import {
+  clampDockHeight,
+  FOLDED_DOCK_HEIGHT,
+  fitDockHeight,
+  LOW_WINDOW_HEIGHT,
+  SMALLEST_DOCK_HEIGHT,
+} from './dock-layout';
 
 /** As long as the dock takes to fold and unfold. */
 const TOGGLE_MS = 300;
@@ -10,6 +16,7 @@ const TOGGLE_MS = 300;
 export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChange: (pixels: number) => void) {
   const panelHeight = useGeneratorStore((state) => state.panelHeight);
   const isCollapsed = useGeneratorStore((state) => state.isCollapsed);
+  const windowHeight = useWindowHeight();
   const [isDragging, setIsDragging] = useState(false);
   const followPointer = usePointerDrag();
   const toggling = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -34,14 +41,14 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
 
   const toggle = () => {
     const { setPanelHeight, toggleCollapse } = useGeneratorStore.getState();
-    const openHeight = clampDockHeight(panelHeight);
+    const chosenHeight = clampDockHeight(panelHeight);
     // The editor moves to its place in one go. What is measured on the way there would take it back.
-    onHeightChange(isCollapsed ? openHeight : FOLDED_DOCK_HEIGHT);
+    onHeightChange(isCollapsed ? fitDockHeight(chosenHeight, windowHeight) : FOLDED_DOCK_HEIGHT);
     clearTimeout(toggling.current);
     toggling.current = setTimeout(() => {
       toggling.current = undefined;
     }, TOGGLE_MS);
-    if (isCollapsed) setPanelHeight(openHeight);
+    if (isCollapsed) setPanelHeight(chosenHeight);
     toggleCollapse();
   };
 
@@ -54,8 +61,9 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
     );
   };
 
-  const height = isCollapsed ? FOLDED_DOCK_HEIGHT : panelHeight;
-  return { height, openHeight: panelHeight, isCollapsed, isDragging, toggle, startDrag };
+  const openHeight = fitDockHeight(panelHeight, windowHeight);
+  const height = isCollapsed ? FOLDED_DOCK_HEIGHT : openHeight;
+  return { height, openHeight, isCollapsed, isDragging, toggle, startDrag };
 }
 
 function useSmallStartInLowWindow() {

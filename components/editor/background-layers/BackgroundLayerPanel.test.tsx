@@ -59,6 +59,7 @@ test('a new layer lies on top and is selected; the last one stays', async () => 
   await remove.last().click();
   expect(ids(last())).toEqual(['default']);
   await expect.element(row(1)).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(row(1)).toHaveFocus();
   await expect.element(remove).not.toBeInTheDocument();
 });
 
@@ -145,4 +146,12 @@ test('a gradient is edited by its bar, its handles and its area', async () => {
   await choose('Radial');
   drag(area, [-50, -900])();
   expect(last()[0]?.position).toEqual({ x: Math.round(50 - 5000 / width), y: 0 });
+});
+
+test('by key, a colour stop comes into the widest gap', async () => {
+  const { screen, last } = await show({ id: 'sky', type: 'linear-gradient' });
+  const bar = screen.getByRole('button', { name: 'Color Stops' });
+  (bar.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(last()[0]?.stops?.map(({ position }) => position)).toEqual([0, 100, 50, 25]);
 });

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
-import { memo, useEffect, useState } from 'react';
-import { Button, useReorder, useStableCallback } from '@/components/ui';
+import { memo, useEffect, useRef, useState } from 'react';
+import { Button, returnFocus, useReorder, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { FieldGroup } from '../style-fields/FieldGroup';
@@ -39,7 +39,9 @@ export const BackgroundLayerPanel = memo(function BackgroundLayerPanel(props: Ba
     onChange([...layers, layer]);
     select(layer.id);
   };
+  const isRemoving = useRef(false);
   const remove = useStableCallback((id: string) => {
+    isRemoving.current = true;
     const rest = layers.filter((layer) => layer.id !== id);
     onChange(rest);
     if (id === selected?.id && rest[0]) select(rest[0].id);
@@ -48,6 +50,12 @@ export const BackgroundLayerPanel = memo(function BackgroundLayerPanel(props: Ba
     const moved = moveLayer(layers, id, to);
     if (moved !== layers) onChange(moved);
   });
+  // The row is gone, and with it the button that had the focus.
+  useEffect(() => {
+    const row = isRemoving.current && list.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
+    isRemoving.current = false;
+    if (row && layers.length > 0) returnFocus(row);
+  }, [layers, list]);
   const selectByClick = useStableCallback((id: string) => {
     if (!clickEndsDrag.current) select(id);
   });

@@ -32,7 +32,7 @@ export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
       ref={pad}
       data-color-pad
       onPointerDown={press}
-      className="relative h-40 w-full cursor-crosshair touch-none select-none rounded-control"
+      className="forced-color-adjust-none relative h-40 w-full cursor-crosshair touch-none select-none rounded-control"
       style={{ background: paint(hue) }}
     >
       <span

@@ -7,7 +7,7 @@ import { cn } from '@/lib/utils/cn';
 import { hexaToRgba } from '@/lib/utils/color';
 import { Swatch } from '../Swatch';
 import type { GradientAreaProps } from './GradientArea';
-import { createStopAt, readPercent, type Stops, updateStop } from './gradient-stops';
+import { createStopAt, findWidestGap, readPercent, type Stops, updateStop } from './gradient-stops';
 
 interface StopBarProps extends Pick<GradientAreaProps, 'type' | 'stops'> {
   onChange: (stops: Stops) => void;
@@ -24,7 +24,7 @@ const AFTER_DRAG = 100;
 /** The stops from left to right: a click on the bar adds one, its handle moves one. */
 export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }: StopBarProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor.gradient;
-  const bar = useRef<HTMLDivElement>(null);
+  const bar = useRef<HTMLButtonElement>(null);
   const follow = usePointerDrag();
   const [dragging, setDragging] = useState(false);
   const justDragged = useRef(false);
@@ -39,7 +39,8 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
   const add = (event: MouseEvent<HTMLElement>) => {
     if (justDragged.current) return;
     const { left, width } = event.currentTarget.getBoundingClientRect();
-    const stop = createStopAt(stops, Math.round(((event.clientX - left) / width) * 100));
+    const isByKey = event.detail === 0;
+    const stop = createStopAt(stops, isByKey ? findWidestGap(stops) : readPercent(event.clientX, left, width));
     onChange([...stops, stop]);
     onSelect(stop.id);
   };
@@ -74,18 +75,20 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
     <div className="mt-2">
       <div className="flex h-control items-center text-fg-muted">{t.colorStops}</div>
       <div className="relative h-12">
-        {/* biome-ignore lint/a11y: the position slider below does the same by keyboard */}
-        <div
+        <button
           ref={bar}
+          type="button"
           data-stop-bar
+          aria-label={t.colorStops}
+          aria-description={t.stopBarHint}
           onClick={add}
           className={cn(
-            'checkered h-6 cursor-copy overflow-hidden rounded-control outline outline-line-strong transition-[outline-color]',
+            'checkered block h-6 w-full cursor-copy overflow-hidden rounded-control outline outline-line-strong transition-[outline-color] focus-visible:outline-2 focus-visible:outline-primary focus-visible:outline-offset-2',
             dragging && 'outline-primary',
           )}
         >
-          <div className="size-full" style={{ background: `${direction}, ${writeGradientStops(stops)})` }} />
-        </div>
+          <span className="block size-full" style={{ background: `${direction}, ${writeGradientStops(stops)})` }} />
+        </button>
         {stops.map((stop) => (
           <StopHandle
             key={stop.id}

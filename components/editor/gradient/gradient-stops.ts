@@ -22,6 +22,14 @@ export function createStopAt(stops: Stops, position: number): GradientStop {
   };
 }
 
+/** The middle between the two neighbours that stand farthest apart. */
+export function findWidestGap(stops: Stops): number {
+  const places = sortGradientStops(stops).map(({ position }) => position);
+  const gaps = places.slice(1).map((right, index) => ({ left: places[index] ?? 0, right }));
+  const [widest] = gaps.toSorted((one, other) => other.right - other.left - (one.right - one.left));
+  return widest ? (widest.left + widest.right) / 2 : 50;
+}
+
 export function updateStop(stops: Stops, id: string, fields: Partial<GradientStop>): Stops {
   return stops.map((stop) => (stop.id === id ? { ...stop, ...fields } : stop));
 }

@@ -42,7 +42,7 @@ export function BackgroundChooser({ ground, onChange }: BackgroundChooserProps) 
 function Swatch({ ground }: { readonly ground: PreviewGround }) {
   return (
     <span
-      className="size-4.5 rounded-full outline outline-line-strong -outline-offset-1"
+      className="forced-color-adjust-none size-4.5 rounded-full outline outline-line-strong -outline-offset-1"
       style={{ background: ground.swatch }}
     />
   );

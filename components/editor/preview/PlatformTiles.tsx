@@ -25,7 +25,10 @@ export function PlatformTiles({ presets, renders, background, zoom }: PlatformTi
           <div className="mt-4 flex flex-wrap items-end gap-4">
             {planTiles(preset).map(({ size, side, isPixelated }) => (
               <figure key={size.name} className="flex flex-col items-center gap-1.5">
-                <div className="relative overflow-hidden" style={{ width: side, height: side, background }}>
+                <div
+                  className="forced-color-adjust-none relative overflow-hidden"
+                  style={{ width: side, height: side, background }}
+                >
                   <RenderedIcon
                     url={renders?.get(nameTile(preset.name, size.name))}
                     side={side}

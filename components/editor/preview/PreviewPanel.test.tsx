@@ -55,6 +55,21 @@ test('fits the stage into its area, zooms in steps, and starts each image at 100
   expect(screen.getByRole('button', { name: 'Reset Zoom' }).query()).toBeNull();
 });
 
+test('Ctrl and the wheel zoom like the buttons, and the small moves of a touchpad add up', async () => {
+  const screen = await show();
+  const turn = (deltaY: number) => {
+    const event = new WheelEvent('wheel', { deltaY, ctrlKey: true, bubbles: true, cancelable: true });
+    find('[data-preview-stage]')?.dispatchEvent(event);
+    expect(event.defaultPrevented).toBe(true);
+  };
+  turn(-120);
+  await expect.element(screen.getByText('125%')).toBeVisible();
+  for (let move = 0; move < 12; move++) turn(-5);
+  await expect.element(screen.getByText('150%')).toBeVisible();
+  turn(53);
+  await expect.element(screen.getByText('125%')).toBeVisible();
+});
+
 test('a drag anywhere on the selected layer aims its gradient, also beyond its edge', async () => {
   const backgroundLayers = [{ id: 'sky', type: 'linear-gradient', angle: 0 }] as const;
   const screen = await show({

@@ -18,7 +18,7 @@ import type { PreviewBackground } from '@/stores/ui';
 import { EditorFileMenu } from '../edit-files/EditorFileMenu';
 import { BackgroundChooser } from './BackgroundChooser';
 import type { PreviewGround } from './preview-backgrounds';
-import { ZOOM } from './stage-size';
+import { changeZoom, ZOOM } from './stage-size';
 import type { FileAction } from './use-file-actions';
 
 export type PreviewMode = 'css' | 'png';
@@ -141,7 +141,7 @@ function Edits() {
 /** The number itself leads back to 100 %: a button that comes and goes would push the others from under the pointer. */
 function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoomChange'>) {
   const { resetZoom } = useLanguage().t.iconGenerator.preview.zoom;
-  const { min, max, step } = ZOOM;
+  const { min, max } = ZOOM;
   const number = 'w-11 justify-center px-0 text-center font-medium text-fg-muted text-ui tabular-nums';
   return (
     <div className="flex items-center">
@@ -150,7 +150,7 @@ function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoom
         tooltip={false}
         icon={<Minus />}
         disabled={zoom <= min}
-        onClick={() => onZoomChange(Math.max(min, zoom - step))}
+        onClick={() => onZoomChange(changeZoom(zoom, -1))}
       />
       {zoom === 100 ? (
         <span className={number}>100%</span>
@@ -166,7 +166,7 @@ function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoom
         tooltip={false}
         icon={<Plus />}
         disabled={zoom >= max}
-        onClick={() => onZoomChange(Math.min(max, zoom + step))}
+        onClick={() => onZoomChange(changeZoom(zoom, 1))}
       />
     </div>
   );

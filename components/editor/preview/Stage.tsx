@@ -30,7 +30,7 @@ export function Stage({ scale, area, background, children }: StageProps) {
       <div
         data-preview-stage
         className={cn(
-          'relative isolate origin-top-left overflow-hidden shadow-stage',
+          'forced-color-adjust-none relative isolate origin-top-left overflow-hidden shadow-stage',
           isAnimated && 'transition-transform duration-(--duration-size) ease-move',
         )}
         style={{ width: STAGE_SIDE, height: STAGE_SIDE, transform: `scale(${side / STAGE_SIDE})`, background }}

@@ -1,7 +1,8 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { AIGeneratorPanel, type AIGeneratorPanelProps } from '@/components/ai';
 import { onDemand } from '@/components/ui';
 import type { PlatformPreset } from '@/lib/generator/presets';
+import { cn } from '@/lib/utils/cn';
 import { useCurrentPreviewUrl, useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { useEditFiles } from '../edit-files/use-edit-files';
@@ -26,21 +27,29 @@ export function AppIconWorkspace({ presets, generator }: AppIconWorkspaceProps) 
   const hasImage = useCurrentPreviewUrl() !== null;
   const position = useUiStore(({ styleEditorPosition }) => styleEditorPosition);
   const setPosition = useStyleEditorPosition(generator.isSignedIn);
+  const [wasMoved, setWasMoved] = useState(false);
+  if (wasMoved && !hasImage) setWasMoved(false);
+  const move: typeof setPosition = (next) => {
+    setWasMoved(true);
+    setPosition(next);
+  };
   // On the other side it begins anew: only cards whose effect is on are open.
-  const styleEditor = hasImage && <StyleColumn key={position} position={position} onPositionChange={setPosition} />;
+  const styleEditor = hasImage && (
+    <StyleColumn key={position} position={position} onPositionChange={move} wasMoved={wasMoved} />
+  );
   return (
     <div className="flex min-w-0 flex-1">
       {position === 'left' && styleEditor}
       <div key="centre" className="flex min-w-0 flex-1 flex-col">
         <Preview presets={presets} />
-        <GeneratorDock account={generator} />
+        <GeneratorDock account={generator} hasNotices={hasImage && position === 'left'} />
       </div>
       {position === 'right' && styleEditor}
     </div>
   );
 }
 
-type StyleColumnProps = Required<Pick<StyleEditorProps, 'position' | 'onPositionChange'>>;
+type StyleColumnProps = Required<Pick<StyleEditorProps, 'position' | 'onPositionChange' | 'wasMoved'>>;
 
 function StyleColumn(place: StyleColumnProps) {
   const { processingOptions, setProcessingOptions, selectedBackgroundLayerId, setSelectedBackgroundLayerId } =
@@ -94,13 +103,15 @@ function Preview({ presets }: Pick<AppIconWorkspaceProps, 'presets'>) {
 
 interface GeneratorDockProps {
   readonly account: AppIconWorkspaceProps['generator'];
+  /** Notices stand in its corner, not in the style editor's. */
+  readonly hasNotices: boolean;
 }
 
-function GeneratorDock({ account }: GeneratorDockProps) {
+function GeneratorDock({ account, hasNotices }: GeneratorDockProps) {
   const isExporting = useEditorStore(({ isGenerating }) => isGenerating);
   const setHeight = useUiStore(({ setAiGeneratorHeight }) => setAiGeneratorHeight);
   return (
-    <div data-tutorial-id="tutorial-ai-generator" className="shrink-0">
+    <div data-tutorial-id="tutorial-ai-generator" className={cn('shrink-0', hasNotices && 'notice-floor')}>
       <AIGeneratorPanel
         {...account}
         disabled={isExporting}

@@ -65,6 +65,7 @@ test('an adjustment without a number changes nothing', async () => {
   const { field, reports } = await show({ iconAdjustments: { contrast: 80 } });
   await field('Contrast').fill('');
   await field('Contrast').fill('x');
+  await userEvent.tab();
   await expect.element(field('Contrast')).toHaveValue('80');
   expect(reports).toEqual([]);
 });

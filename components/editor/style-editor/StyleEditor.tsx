@@ -1,5 +1,6 @@
 import { ArrowLeft, ArrowRight, SlidersHorizontal } from 'lucide-react';
-import { IconButton, PanelHeader, Section, useStableCallback } from '@/components/ui';
+import { useEffect, useRef } from 'react';
+import { IconButton, PanelHeader, returnFocus, Section, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
 import { cn } from '@/lib/utils/cn';
@@ -20,6 +21,8 @@ export interface StyleEditorProps {
   position?: 'left' | 'right';
   /** Asked to move the panel; without it there is no button for that. */
   onPositionChange?: (position: 'left' | 'right') => void;
+  /** By its own button, which keeps the focus. */
+  wasMoved?: boolean;
 }
 
 /** Each section is given its own part of the style and rests while others change. */
@@ -30,6 +33,7 @@ export function StyleEditor({
   onSelectedBackgroundLayerChange,
   position = 'right',
   onPositionChange,
+  wasMoved = false,
 }: StyleEditorProps) {
   const t = useLanguage().t.iconGenerator.styleEditor;
   const change: ChangeStyle = useStableCallback((fields) => onChange({ ...options, ...fields }));
@@ -44,7 +48,7 @@ export function StyleEditor({
       )}
     >
       <PanelHeader icon={<SlidersHorizontal />} title={t.title}>
-        {onPositionChange && <MoveButton position={position} onMove={onPositionChange} />}
+        {onPositionChange && <MoveButton position={position} onMove={onPositionChange} hasFocus={wasMoved} />}
       </PanelHeader>
       <div className="clear-of-notice min-h-0 flex-1 overflow-y-auto overflow-x-hidden">
         <IconProperties scale={options.iconScale} adjustments={options.iconAdjustments} change={change} />
@@ -73,13 +77,20 @@ export function StyleEditor({
 interface MoveButtonProps {
   position: 'left' | 'right';
   onMove: (position: 'left' | 'right') => void;
+  /** From the start. */
+  hasFocus: boolean;
 }
 
-function MoveButton({ position, onMove }: MoveButtonProps) {
+function MoveButton({ position, onMove, hasFocus }: MoveButtonProps) {
   const { moveToLeft, moveToRight } = useLanguage().t.iconGenerator.styleEditor.position;
   const toLeft = position === 'right';
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (hasFocus && button.current) returnFocus(button.current);
+  }, [hasFocus]);
   return (
     <IconButton
+      ref={button}
       label={toLeft ? moveToLeft : moveToRight}
       icon={toLeft ? <ArrowLeft /> : <ArrowRight />}
       tooltipSide="bottom"

@@ -11,6 +11,9 @@ export function reportWindow(socket: PageSocket): void {
     if (event.button > 2) event.preventDefault();
   });
 
+  // Ctrl and the wheel, or two fingers, would enlarge the whole page, and push the icon out of the window.
+  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
+
   // A file that is dropped beside the places for it would replace the page.
   addEventListener('dragover', (event) => {
     if (event.defaultPrevented) return;

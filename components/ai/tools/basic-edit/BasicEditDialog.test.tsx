@@ -192,6 +192,18 @@ test('closing asks only while there is something to lose', async () => {
   expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });
 
+test('nothing is saved while a background is being removed: it would still be there', async () => {
+  const { host } = await open({ 'models.ensure': never });
+  await field('Contrast').fill('0');
+  await button('Remove Background').click();
+  await expect.element(button('Save as New Material')).toBeDisabled();
+  await button('Close').click();
+  await button('Save').click();
+  await expect.element(page.getByText('Unsaved Changes', { exact: true })).not.toBeInTheDocument();
+  await expect.element(page.getByText('Loading model... 0%')).toBeVisible();
+  expect([onOpenChange.mock.calls, host.calls('materials.importBytes')]).toEqual([[], []]);
+});
+
 test('a background that is being removed ends with the dialog or with an undo, without a word', async () => {
   await open({ 'models.ensure': never });
   await button('Remove Background').click();

@@ -36,6 +36,10 @@ export function BasicEditDialog({
   };
   const requestClose = () => (edit.store.getState().hasChanges ? setIsAsking(true) : close());
   const save = async () => {
+    if (edit.store.getState().removal) {
+      setIsAsking(false); // back to the dialog: what is cut out now would be missing
+      return false;
+    }
     const saved = await edit.save(canSyncToCloud);
     if (!saved) return false;
     onSaveComplete?.(saved.url, saved.id);
@@ -74,7 +78,10 @@ interface SaveButtonProps {
 
 function SaveButton({ edit, onClick }: SaveButtonProps) {
   const t = useLanguage().t.basicEdit;
-  const canSave = useStore(edit.store, ({ isLoading, mode, hasChanges }) => !isLoading && !mode && hasChanges);
+  const canSave = useStore(
+    edit.store,
+    ({ isLoading, mode, hasChanges, removal }) => !isLoading && !mode && !removal && hasChanges,
+  );
   const isSaving = useStore(edit.store, (state) => state.isSaving);
   return (
     <Button variant="primary" size="action" icon={<Save />} busy={isSaving} disabled={!canSave} onClick={onClick}>

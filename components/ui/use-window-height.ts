@@ -12,3 +12,5 @@ export function useIsCompactHeight(threshold = 900): boolean {
     useCallback(() => window.innerHeight < threshold, [threshold]),
   );
 }
+
+export const useWindowHeight = (): number => useSyncExternalStore(subscribe, () => window.innerHeight);
