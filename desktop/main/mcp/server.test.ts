@@ -160,6 +160,8 @@ describe('the editor', () => {
     const processingOptions = { backgroundLayers: layers };
     expect(await call('style_update', { processingOptions })).toMatchObject(refused);
     expect(await call('export_png', { snapshot: { processingOptions } })).toMatchObject(refused);
+    const gradient = { type: 'linear-gradient', stops: Array(5000).fill({}) };
+    expect(await call('style_layer_add', { layer: gradient })).toMatchObject(refused);
     const state = (await call('style_get_state')).structuredContent as unknown as { editor: DesktopEditorSnapshot };
     expect(state.editor.processingOptions.backgroundLayers.length).toBeLessThan(3);
   });

@@ -5,15 +5,7 @@ import { filledText, isRecord } from '@/lib/utils/records';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
-import {
-  assertFewLayers,
-  type HostTool,
-  holdAccount,
-  readPath,
-  refuseFile,
-  type ToolContext,
-  ToolFailure,
-} from './context';
+import { type HostTool, holdAccount, readPath, refuseFile, type ToolContext, ToolFailure } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
 import { bringSourceImage } from './source-image';
 import { orRefuse, readSelection } from './style';
@@ -32,10 +24,8 @@ function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext)
     if (!current) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');
     return current;
   }
-  const processingOptions = orRefuse(() => readStyle(snapshot.processingOptions));
-  assertFewLayers({ processingOptions });
   return {
-    processingOptions,
+    processingOptions: orRefuse(() => readStyle(snapshot.processingOptions)),
     ...readSelection(snapshot),
     currentSourceImageUrl: filledText(snapshot.currentSourceImageUrl) ?? null,
     currentSourceImageId: filledText(snapshot.currentSourceImageId) ?? null,
