@@ -112,6 +112,7 @@ async function draw({ file, isDrawing, sides }) {
     const pixels = file ? null : new Blob([context.getImageData(0, 0, canvas.width, canvas.height).data]);
     pictures.push({ width: canvas.width, height: canvas.height, file, pixels });
   }
+  if (!isDrawing) image.close(); // a photo's pixels may fill the memory
   return { width, height, pictures };
 }
 
