@@ -160,6 +160,8 @@ describe('the editor', () => {
     const processingOptions = { backgroundLayers: layers };
     expect(await call('style_update', { processingOptions })).toMatchObject(refused);
     expect(await call('export_png', { snapshot: { processingOptions } })).toMatchObject(refused);
+    const gradient = { type: 'linear-gradient', stops: Array(5000).fill({}) };
+    expect(await call('style_layer_add', { layer: gradient })).toMatchObject(refused);
     const state = (await call('style_get_state')).structuredContent as unknown as { editor: DesktopEditorSnapshot };
     expect(state.editor.processingOptions.backgroundLayers.length).toBeLessThan(3);
   });
@@ -295,6 +297,16 @@ describe('the editor', () => {
         },
       }),
     );
+  });
+
+  test('tells when the project has no place for any icon', async () => {
+    writeFileSync(join(folder, 'capacitor.config.json'), '{}');
+    const result = { data: zipSync({}), mimeType: 'application/zip' };
+    vi.spyOn(host.exportWorker, 'render').mockResolvedValue(result);
+    await call('material_select', { id: await importIcon() });
+    expect(await call('export_icon_pack', { outputDirectory: folder, selectedPresets: ['ionic'] })).toMatchObject({
+      structuredContent: { message: expect.stringContaining('No file was written') },
+    });
   });
 
   test.each([true, false])('shows what a tool has stored, if the agent wants it (%s)', async (selectInEditor) => {

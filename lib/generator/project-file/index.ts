@@ -7,7 +7,6 @@ import type { ProjectFileTask } from './project-file.worker';
 import type { EditedProjectFile, OpenedProjectFile, ProjectFileContent, ProjectFileSource } from './types';
 
 export { calculateImageHash } from './contents';
-export { hasTooManyLayers, MAX_LAYERS } from './normalize';
 export {
   downloadFile,
   openFilePicker,

@@ -112,13 +112,28 @@ async function draw({ file, isDrawing, sides }) {
     const pixels = file ? null : new Blob([context.getImageData(0, 0, canvas.width, canvas.height).data]);
     pictures.push({ width: canvas.width, height: canvas.height, file, pixels });
   }
+  if (!isDrawing) image.close(); // a photo's pixels may fill the memory
   return { width, height, pictures };
+}
+
+/** Only elements, with their attributes and texts, and what is in them. */
+const toRecord = ({ nodeName, attributes, childNodes }) => ({
+  name: nodeName,
+  attributes: Array.from(attributes, ({ name, value }) => [name, value]),
+  children: Array.from(childNodes).flatMap((node) =>
+    node.nodeType === 1 ? toRecord(node) : node.nodeType === 3 ? node.nodeValue : []),
+});
+
+async function readMarkup(file) {
+  const { documentElement: root } = new DOMParser().parseFromString(await file.text(), SVG);
+  if (root.localName === 'parsererror' || root.querySelector('parsererror')) throw 'no XML';
+  return toRecord(root);
 }
 
 onmessage = ({ ports: [port] }) => {
   port.onmessage = async ({ data }) => {
     try {
-      port.postMessage({ result: await draw(data) });
+      port.postMessage({ result: await (data.isMarkupWanted ? readMarkup(data.file) : draw(data)) });
     } catch (error) {
       port.postMessage({ error: error === 'too-large' ? error : 'damaged' });
     }
