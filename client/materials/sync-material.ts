@@ -92,7 +92,7 @@ async function uploadMaterial(
 
 async function readMaterial(bridge: DesktopBridge, { id, assetUrl }: DesktopMaterial): Promise<Blob> {
   const response = await fetchImage(assetUrl);
-  // The host gives out no drawing that is known to be endless. A deleted image is found missing afterwards.
+  // It was deleted meanwhile, and is found missing when it is to be marked.
   if (response.status === 404) throw new UnsupportedImageError(UNDRAWABLE);
   if (!response.ok) throw new Error(`Failed to read Desktop material: HTTP ${response.status}`);
   const image = await response.blob();
