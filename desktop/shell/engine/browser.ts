@@ -63,7 +63,9 @@ const FLAGS = [
   // Or the window flashes white before its first picture: the first for the window, the second for the empty page in it.
   '--force-dark-mode',
   '--blink-settings=preferredColorScheme=0',
-  '--enable-features=OverlayScrollbar', // it takes no room from what it scrolls
+  // Scroll bars take no room from what they scroll. And frames that draw what came from outside run in processes of their
+  // own, each in one: it must not hold up the page, nor the other frames.
+  '--enable-features=OverlayScrollbar,IsolateSandboxedIframes:grouping/per-document',
   '--disable-auto-reload', // a page that could not be loaded is the host's matter
   // A page works on while it is minimised or hidden.
   '--disable-background-timer-throttling',
