@@ -106,7 +106,10 @@ test('a new computer lists every export of the account, and clearing leaves none
   const add = (index: number) =>
     client.post('/api/history', describeCloudHistoryEntry({ ...more, exportId: `more-${index}` }, imageIds));
   for (let index = 0; index < 230; index++) await add(index);
-  for (let index = 0; index < 520; index++) await page.bridge.history.create('Wolf', snapshot, `wolf-${index}`);
+  // Each with a state of its own: the same one again would only renew its entry.
+  for (let index = 0; index < 520; index++) {
+    await page.bridge.history.create('Wolf', { ...snapshot, selectedPresets: [`wolf-${index}`] }, `wolf-${index}`);
+  }
 
   const other = await startHostedPage(service, EMPTY);
   other.enter();
@@ -120,6 +123,7 @@ test('a new computer lists every export of the account, and clearing leaves none
   expect([await other.bridge.history.list(), await load()]).toEqual([[], []]);
 
   page.enter();
+  expect(await loadLocalHistory(captureAccount())).toHaveLength(521);
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
   expect([await page.bridge.history.list(), await load()]).toEqual([[], []]);
   service.answerNext({ path: '/api/history', status: 500, times: 9 });
