@@ -60,9 +60,10 @@ async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<re
 
 /** An image takes the exports with it that were made from it. */
 async function isDeletedHere({ sync }: DesktopBridge, entry: ListedCloudHistory): Promise<boolean> {
-  const { id, sourceImageId, aiGeneratedImageId } = entry;
+  const { id, exportId, sourceImageId, aiGeneratedImageId } = entry;
   const answers = await Promise.all([
     sync.isRemoteDeleted('history-delete', id),
+    exportId !== null && sync.isRemoteDeleted('history-delete', exportId),
     sourceImageId !== null && sync.isRemoteDeleted('material-delete', sourceImageId),
     aiGeneratedImageId !== null && sync.isRemoteDeleted('material-delete', aiGeneratedImageId),
   ]);

@@ -84,6 +84,7 @@ export class History {
     return atomically(this.#db, () => {
       const row = this.#sql().delete.get(id, namespace);
       if (row?.remote_id) this.#recordDeletion(row.remote_id, namespace);
+      else if (row && namespace !== 'guest') this.#markDeleted(row.export_id ?? id, namespace);
       return row !== undefined;
     });
   }
@@ -105,6 +106,12 @@ export class History {
 
   #recordDeletion(remoteId: string, namespace: StorageNamespace): void {
     this.#jobs.record({ kind: 'history-delete', remoteId, payload: {} }, namespace);
+  }
+
+  /** The cloud may have it all the same, when the answer to its upload was lost. By this mark the sync knows it there. */
+  #markDeleted(exportId: string, namespace: StorageNamespace): void {
+    const mark = { kind: 'history-delete', remoteId: exportId, status: 'completed', payload: {} } as const;
+    this.#jobs.record(mark, namespace);
   }
 
   /** The same cloud entry, else the same export, else the entry that was uploaded or one that looks the same. */
