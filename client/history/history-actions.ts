@@ -73,26 +73,20 @@ export async function renameHistoryItem(
     if (localEntry?.desktopId) {
       await getDesktopBridge()?.history.rename(localEntry.desktopId, name);
       syncLater();
-      // The host doesn't know that the cloud has it, when the answer to its upload was lost.
-      if (cloudEntry && localEntry.desktopRemoteId !== cloudEntry.id) await renameInCloud(cloudEntry.id, name, scope);
     } else if (localEntry) {
       await (await import('./page-history')).renamePageHistory(localEntry, name, scope);
     } else if (cloudEntry) {
-      await renameInCloud(cloudEntry.id, name, scope);
+      const response = await fetchJsonWithChecksum('/api/history/rename', {
+        method: 'POST',
+        body: { historyId: cloudEntry.id, displayName: name },
+        expectedNamespace: scope.expectedNamespace,
+      });
+      if (!response.ok) throw new Error(await readRenameError(response));
     }
   } catch (error) {
     console.error('Failed to rename history entry:', error);
     throw error;
   }
-}
-
-async function renameInCloud(historyId: string, displayName: string, { expectedNamespace }: AccountScope) {
-  const response = await fetchJsonWithChecksum('/api/history/rename', {
-    method: 'POST',
-    body: { historyId, displayName },
-    expectedNamespace,
-  });
-  if (!response.ok) throw new Error(await readRenameError(response));
 }
 
 /** Where one export lies: on this device, in the cloud, or both. */

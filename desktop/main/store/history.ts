@@ -74,8 +74,7 @@ export class History {
     return atomically(this.#db, () => {
       const row = this.#sql().rename.get(displayName, id, namespace);
       if (!row) throw new Error('History entry not found');
-      if (row.remote_id)
-        this.#jobs.record({ kind: 'history-rename', remoteId: id, payload: { displayName } }, namespace);
+      this.#recordName(row, row.remote_id ? 'failed' : 'completed', namespace);
       return toHistoryEntry(row);
     });
   }
@@ -102,6 +101,12 @@ export class History {
       const { currentSourceImageId, currentAiImageId } = snapshot;
       this.#sql().setSnapshot.run(JSON.stringify(snapshot), currentSourceImageId, currentAiImageId, row.id);
     }
+  }
+
+  /** Without a cloud id it is only a mark: the cloud may have the former name, when the answer to an upload was lost. */
+  #recordName({ id, display_name }: HistoryRow, status: 'failed' | 'completed', namespace: StorageNamespace): void {
+    const payload = { displayName: display_name };
+    this.#jobs.record({ kind: 'history-rename', remoteId: id, status, payload }, namespace);
   }
 
   #recordDeletion(remoteId: string, namespace: StorageNamespace): void {
@@ -132,6 +137,7 @@ export class History {
     const known = request.preserveExportSelections && parseStored<DesktopEditorSnapshot>(stored.snapshot_json);
     const snapshot = known ? keepExportSelections(request.snapshot, known) : request.snapshot;
     const isRenamed = this.#jobs.has('history-rename', stored.id, namespace);
+    if (isRenamed && !stored.remote_id) this.#recordName(stored, 'failed', namespace);
     const row: HistoryRow = {
       ...stored,
       remote_id: request.remoteId,
