@@ -40,7 +40,7 @@ export interface AiJobOrder extends Omit<AiOrder, 'details' | 'source' | 'versio
   readonly price: number;
   /** The balance with which the service is asked: the price, unless the service is to decide. */
   readonly leastBalance?: number;
-  /** What a dialog that has just opened still looks for. When there is a job already, that is the answer. */
+  /** What `takeOverAiJobs` gave. While it still looks, and finds a job, that is the answer. */
   readonly running?: Promise<readonly RunningJob[]>;
   /** The request with a copy of the image, for a service that no longer has it. Null when there is none. */
   readonly createBodyWithCopy?: () => Promise<Readonly<Record<string, unknown>> | null>;
@@ -86,6 +86,8 @@ export interface OrderedAiJob {
 
 /** From the click until the service has answered. */
 const sending = new Map<Promise<unknown>, AiJobOrder>();
+/** For dialogs that have just opened. Once they know what runs, each click is a new wish. */
+const looking = new Set<Promise<readonly RunningJob[]>>();
 
 /**
  * The one call of a paid tool, made at the click: from then on, whoever opens its dialog again finds the order. It fails
@@ -103,7 +105,7 @@ export async function orderAiJob(jobs: JobRegistry, order: AiJobOrder): Promise<
 
 async function placeAndFollow(jobs: JobRegistry, order: AiJobOrder): Promise<OrderedAiJob> {
   const { account, choice, result, onEnd } = order;
-  const [running] = (await order.running) ?? [];
+  const [running] = order.running && looking.has(order.running) ? await order.running : [];
   if (running) return { job: running, data: {} };
   await checkBalance(order);
   const source = await toNoteName(order.source);
@@ -162,7 +164,13 @@ export interface JobTakeover extends Pick<AiJobOrder, 'path' | 'source' | 'accou
  * For a dialog that opens: the jobs that run for an image, the newest first. From now on their ends are told here and to
  * nobody who followed them before.
  */
-export async function takeOverAiJobs(
+export function takeOverAiJobs(jobs: JobRegistry, takeover: JobTakeover): Promise<readonly RunningJob[]> {
+  const found = findAndFollow(jobs, takeover).finally(() => looking.delete(found));
+  looking.add(found);
+  return found;
+}
+
+async function findAndFollow(
   jobs: JobRegistry,
   { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
