@@ -82,29 +82,33 @@ test('the address changes by the mailed link, and the tab shows it as the user c
   await page.getByRole('tabpanel', { name: 'Email' }).getByText('lantern@glimbra.example').waitFor();
 });
 
-test('privacy follows another device, and holds here when the service is away', async () => {
+test('privacy follows another device; what is forbidden here while the service is away reaches the account', async () => {
   const other = new TestClient(service.origin);
   await other.signIn('lantern@glimbra.example');
-  await other.post('/api/user/preferences', { preferenceName: 'privacy_cloud_sync', preferenceValue: 'false' });
-  await page.keyboard.press('Escape');
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await openSettings();
-  await openTab('Privacy');
+  const setSync = (preferenceValue: string) =>
+    other.post('/api/user/preferences', { preferenceName: 'privacy_cloud_sync', preferenceValue });
   const sync = page.getByRole('switch', { name: 'Cloud Sync' });
-  await expect.poll(() => sync.isChecked()).toBe(false);
+  for (const isAllowed of [false, true]) {
+    await setSync(String(isAllowed));
+    await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await openSettings();
+    await openTab('Privacy');
+    await expect.poll(() => sync.isChecked()).toBe(isAllowed);
+  }
   service.answerNext({ path: '/api/user/preferences', method: 'POST', status: 0 });
   await sync.click();
   await button('Save Preferences').click();
   await shows('Something went wrong');
   const readFlag = () => page.evaluate(() => localStorage.getItem('privacy-cloud-sync'));
-  expect(await readFlag()).toBe('true');
+  expect(await readFlag()).toBe('false');
 
   await restart();
   await eventually('the account has got the choice', async () => {
     const { body } = await other.get('/api/user/preferences');
-    return JSON.stringify(body).includes('"privacy_cloud_sync":"true"');
+    return JSON.stringify(body).includes('"privacy_cloud_sync":"false"');
   });
-  expect(await readFlag()).toBe('true');
+  expect(await readFlag()).toBe('false');
 });
 
 test('a language shows at once and after a restart; the tutorial starts where it belongs', async () => {

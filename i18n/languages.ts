@@ -24,5 +24,5 @@ export function isLanguageCode(value: unknown): value is LanguageCode {
 
 export function detectBrowserLanguage(): LanguageCode {
   const tag = navigator.language.toLowerCase();
-  return (['zh', 'ko', 'ja'] as const).find((code) => tag.startsWith(code)) ?? DEFAULT_LANGUAGE;
+  return Object.values(SUPPORTED_LANGUAGES).find(({ code }) => tag.startsWith(code))?.code ?? DEFAULT_LANGUAGE;
 }

@@ -255,6 +255,7 @@ onSessionUserLeave(() => {
   const { resetAll, closeDeleteDialog } = useGeneratorStore.getState();
   resetAll();
   closeDeleteDialog();
+  const { selectedModel, batchSize } = useGeneratorStore.getInitialState(); // or the next one would see, and pay, their price
   // The next one doesn't wait for an order that is still on its way.
-  useGeneratorStore.setState({ isGenerating: false });
+  useGeneratorStore.setState({ selectedModel, batchSize, isGenerating: false });
 });

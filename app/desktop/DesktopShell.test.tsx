@@ -117,7 +117,10 @@ test('a guest takes the work into an account; nobody finds the work of another u
   const host = await start({ 'app.getStatus': unknown(false), 'app.continueAsGuest': sampleStatus() });
   await page.getByRole('button', { name: WAY_IN }).click();
   await shows('app-icon editor of a guest with 0 images');
-  useEditorStore.getState().addUploadedImage({ id: 'mat_1', file: null, preview: 'glimbra-local://material/mat_1' });
+  const editor = useEditorStore.getState();
+  editor.addUploadedImage({ id: 'mat_1', file: null, preview: 'glimbra-local://material/mat_1' });
+  editor.updateIconShape('circle');
+  editor.setSelectedPresets(['ios']);
 
   const steps: readonly [DesktopStatus, string][] = [
     [unknown(false), WAY_IN],
@@ -131,6 +134,7 @@ test('a guest takes the work into an account; nobody finds the work of another u
     host.send('app.onStatusUpdated', status);
     await shows(text);
   }
+  expect(useEditorStore.getState()).toMatchObject(useEditorStore.getInitialState());
 });
 
 test('a revoked device leads back to the way in, and the user is told why', async () => {

@@ -10,7 +10,10 @@ interface AccountRequest {
   readonly failure: string;
 }
 
-/** Gives the answer's fields, null when it can't be read. Rejects with the service's own words when it refuses. */
+/**
+ * Gives the answer's fields, null when it can't be read. Rejects with the service's own words when it refuses; the cause
+ * is then the status.
+ */
 export async function requestAccount(
   path: string,
   { method = 'GET', body, signal, failure }: AccountRequest,
@@ -23,6 +26,6 @@ export async function requestAccount(
   });
   const answer: unknown = await response.json().catch(() => null);
   const fields = isRecord(answer) ? answer : null;
-  if (!response.ok) throw new Error((fields && readRefusal(fields)) || failure);
+  if (!response.ok) throw new Error((fields && readRefusal(fields)) || failure, { cause: response.status });
   return fields;
 }

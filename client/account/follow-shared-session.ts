@@ -1,12 +1,11 @@
 /** Keeps a page in an ordinary browser with the account that is signed in there, whichever tab has changed it. */
 import { guardPageRequests } from '@/desktop/bridge/universal-fetch.page';
-import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, hasSessionEnded, onSessionUserLeave, untilUserReturns } from '@/stores/session';
-import { useUiStore } from '@/stores/ui';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
 import { forgetSession, refetchSession } from './auth-session';
-import { isLockDenied, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { isLockDenied, SESSION_BEGUN, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { dropOpenWork } from './drop-open-work';
 import { dispatchUserSignOut } from './sign-out-event';
 
 /** Learns who is signed in, now and after each change. Gives what ends it. */
@@ -57,6 +56,7 @@ export function followSharedSession(): () => void {
 
   const channel = new BroadcastChannel(SESSION_CHANNEL);
   channel.addEventListener('message', ({ data }) => {
+    if (data === SESSION_BEGUN) return void learn();
     if (data !== THIS_PAGE) forgetSession();
     letGo();
   });
@@ -87,10 +87,8 @@ async function isChangeWaiting(): Promise<boolean> {
   return pending.some(({ name, mode }) => name === SESSION_LOCK && mode === 'exclusive');
 }
 
-/** What was open belonged to the one who is gone. */
 function dropAccount(): void {
   dispatchUserSignOut();
   clearPopupStatesOnLogout();
-  useEditorStore.getState().clearCurrentMaterial();
-  useUiStore.getState().closeAllDialogs();
+  dropOpenWork();
 }

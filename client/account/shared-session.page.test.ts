@@ -3,6 +3,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, hasSessionEnded, isSessionLoading, useSessionStore } from '@/stores/session';
 import { authClient } from './auth-client';
+import { tellSessionBegun } from './change-shared-session';
 import { followSharedSession } from './follow-shared-session';
 import { signOutHere } from './leave-account';
 
@@ -79,8 +80,11 @@ test('signing in and out goes on in the page that does it', async () => {
   await expect(signOutHere()).rejects.toThrow('Please wait.');
   expect([getSessionUserId(), useEditorStore.getState().currentAiImageId]).toEqual(['grace', 'hers']);
   const warn = vi.spyOn(console, 'warn');
+  useEditorStore.getState().updateIconShape('circle');
+  useEditorStore.getState().setSelectedPresets(['ios']);
   await signOutHere();
-  expect([getSessionUserId(), useEditorStore.getState().currentAiImageId]).toEqual([null, null]);
+  expect(getSessionUserId()).toBeNull();
+  expect(useEditorStore.getState()).toMatchObject(useEditorStore.getInitialState());
   await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
   await signOutHere();
   await expect.poll(seeUser).toBeNull();
@@ -121,6 +125,24 @@ test.each([
   await changeElsewhere(async () => {
     cookie = 'grace';
   });
+  await expect.poll(seeWork).toEqual(['grace', false, null]);
+});
+
+test('who signs in in a window of its own is there at once, and nobody drops work before it is known who that is', async () => {
+  await followAs(null);
+  const editor = useEditorStore.getState;
+  editor().setCurrentAiImageId('the guest’s');
+  cookie = 'ada';
+  tellSessionBegun();
+  await expect.poll(seeWork).toEqual(['ada', false, 'the guest’s']);
+
+  // As when this page hasn't noticed that the session had ended.
+  ask.mockClear();
+  tellSessionBegun();
+  await expect.poll(() => ask.mock.calls).toContainEqual(['/api/auth/session']);
+  expect(seeWork()).toEqual(['ada', false, 'the guest’s']);
+  cookie = 'grace';
+  tellSessionBegun();
   await expect.poll(seeWork).toEqual(['grace', false, null]);
 });
 

@@ -2,6 +2,7 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord } from '@/lib/utils/records';
+import { readUserEntry, writeUserEntry } from '@/stores/user-entries';
 import { captureAccount } from '../account/account-scope';
 
 export interface GenerationSettings {
@@ -41,7 +42,7 @@ const VARIANTS = {
 
 export function loadVariantPreferences(kind: keyof typeof VARIANTS = 'generation'): VariantPreferences {
   try {
-    const entries = Object.entries(readStored(VARIANTS[kind].key));
+    const entries = Object.entries(parseStored(readUserEntry(VARIANTS[kind].key)));
     return Object.fromEntries(entries.flatMap(([id, model]) => (typeof model === 'string' ? [[id, model]] : [])));
   } catch (error) {
     console.error(`Failed to load ${VARIANTS[kind].name}`, error);
@@ -54,7 +55,7 @@ export function saveVariantPreferences(
   kind: keyof typeof VARIANTS = 'generation',
 ): void {
   try {
-    localStorage.setItem(VARIANTS[kind].key, JSON.stringify(preferences));
+    writeUserEntry(VARIANTS[kind].key, JSON.stringify(preferences));
   } catch (error) {
     console.error(`Failed to save ${VARIANTS[kind].name}`, error);
   }
@@ -80,8 +81,10 @@ function parseSettings(value: unknown): GenerationSettings {
   };
 }
 
-function readStored(key: string): Readonly<Record<string, unknown>> {
-  const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '{}');
+const readStored = (key: string) => parseStored(localStorage.getItem(key));
+
+function parseStored(text: string | null): Readonly<Record<string, unknown>> {
+  const stored: unknown = JSON.parse(text ?? '{}');
   return isRecord(stored) ? stored : {};
 }
 

@@ -2,11 +2,11 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
+import type { PaidJobPath } from '@/lib/operations/admission';
 import { getJobEnd } from '@/lib/operations/job-states';
 import {
   type OpenOrder,
   type OrderOutcome,
-  type PaidJobPath,
   type PaidOrder,
   PaidOrders,
   type ServiceAnswer,
@@ -111,13 +111,15 @@ export class AiQueueRefusal extends Error {
 
 /** Nobody knows whether the service has the order. */
 export class AiAnswerLost extends Error {
-  constructor(
-    /** The service's own, if it said anything. */
-    sentence: string | undefined,
-    readonly requestId: string,
-    cause: unknown,
-  ) {
+  readonly requestId: string;
+  /** Null when no answer came at all. */
+  readonly status: number | null;
+
+  /** `sentence` is the service's own, if it said anything. */
+  constructor(sentence: string | undefined, { requestId, status, cause }: Extract<OrderOutcome, { kind: 'lost' }>) {
     super(sentence ?? (describeError(cause) || UNCLEAR_ANSWER), { cause });
+    this.requestId = requestId;
+    this.status = status;
   }
 }
 
@@ -178,7 +180,7 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
     }
     case 'lost':
       if (account.isCurrent()) void credits.fetchBalance(); // it may be paid
-      throw new AiAnswerLost(readRefusal(data), outcome.requestId, outcome.cause);
+      throw new AiAnswerLost(readRefusal(data), outcome);
   }
   return outcome;
 }

@@ -1,11 +1,11 @@
 /** An export as the cloud account remembers it, and its link to the entry on this device. */
-import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry, ExportSelection } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { filledTextOrNull, isRecord } from '@/lib/utils/records';
 import type { CloudImageIds } from '../materials/cloud-images';
+import { keepInAccount } from '../materials/keep-in-account';
 import { OPTION_VERSIONS } from '../sync/option-versions';
 import type { CloudHistoryRecord } from '../sync/read-cloud-records';
 
@@ -40,18 +40,18 @@ export function describeCloudHistoryEntry(
   };
 }
 
-/** Sends the entry to the cloud; its id there. */
+/** Sends the entry to the cloud; its id there. Null when it may not leave this device. */
 export async function saveCloudHistoryEntry(
   upload: CloudHistoryUpload,
   imageIds: CloudImageIds,
   expectedNamespace: StorageNamespace,
 ): Promise<string | null> {
-  const response = await universalFetch('/api/history', {
-    method: 'POST',
+  const response = await keepInAccount('/api/history', {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(describeCloudHistoryEntry(upload, imageIds)),
     expectedNamespace,
   });
+  if (!response) return null;
   if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};

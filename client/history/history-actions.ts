@@ -6,6 +6,7 @@ import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { nameCloudImage } from '@/lib/materials/kinds';
+import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { toStorageUserId } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
@@ -16,6 +17,7 @@ import type { ListedCloudHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
 import type { HistoryGenerationRecord } from './history-record';
 import type { HistoryListItem } from './history-rows';
+import { loadCloudHistory, loadLocalHistory } from './load-history';
 
 /** As the editor takes it back. What lies only in the cloud is brought here. */
 export async function restoreHistoryItem(item: HistoryListItem, scope: AccountScope): Promise<HistoryGenerationRecord> {
@@ -87,18 +89,21 @@ export async function renameHistoryItem(
   }
 }
 
+/** Where one export lies: on this device, in the cloud, or both. */
+type Places = Pick<HistoryListItem, 'localEntry' | 'cloudEntry'>;
+
+const DELETIONS_AT_ONCE = 20;
+
 /** Gives those that are gone. */
-export async function deleteHistoryItems(
-  items: readonly HistoryListItem[],
+export async function deleteHistoryItems<Item extends Places>(
+  items: readonly Item[],
   scope: AccountScope,
-): Promise<readonly HistoryListItem[]> {
-  const areDeleted = await Promise.all(
-    items.map((item) =>
-      deleteHistoryItem(item, scope).catch((error) => {
-        console.error('Failed to delete entry:', error);
-        return false;
-      }),
-    ),
+): Promise<readonly Item[]> {
+  const areDeleted = await mapConcurrently(items, DELETIONS_AT_ONCE, (item) =>
+    deleteHistoryItem(item, scope).catch((error) => {
+      console.error('Failed to delete entry:', error);
+      return false;
+    }),
   );
   syncLater();
   return items.filter((_, index) => areDeleted[index]);
@@ -108,21 +113,40 @@ export async function deleteHistoryItems(
 export const isCleared = ({ localEntry }: HistoryListItem, { userId }: AccountScope): boolean =>
   localEntry?.id === undefined || toStorageUserId(localEntry.storageUserId) === toStorageUserId(userId);
 
-/** Also what the page has and the list doesn't show. Gives those of the items that are gone. */
+/** Also what the list doesn't show, or not yet. Gives the items, or none when anything is left. */
 export async function clearAllHistoryItems(
   items: readonly HistoryListItem[],
   scope: AccountScope,
 ): Promise<readonly HistoryListItem[]> {
   try {
-    if (!getDesktopBridge()) await (await import('./page-history')).clearPageHistory(scope);
+    const clearHere = async () =>
+      getDesktopBridge()
+        ? deleteAll(scope, async () => (await loadLocalHistory(scope)).map((localEntry) => ({ localEntry })))
+        : (await import('./page-history')).clearPageHistory(scope);
+    await clearHere();
+    await deleteAll(scope, async () => (await loadCloudHistory(scope)).map((cloudEntry) => ({ cloudEntry })));
+    await clearHere(); // what a sync has brought meanwhile
+    return items;
   } catch (error) {
     console.error('Failed to clear history:', error);
     return [];
   }
-  return deleteHistoryItems(items, scope);
 }
 
-async function deleteHistoryItem({ localEntry, cloudEntry }: HistoryListItem, scope: AccountScope): Promise<boolean> {
+/** The list is read again until it has nothing new: it may be cut, and another device may add to it. */
+async function deleteAll(scope: AccountScope, load: () => Promise<readonly Places[]>): Promise<void> {
+  const toId = ({ localEntry, cloudEntry }: Places) => localEntry?.desktopId ?? cloudEntry?.id;
+  const deleted = new Set<string | undefined>();
+  for (;;) {
+    const rest = (await load()).filter((item) => !deleted.has(toId(item)));
+    if (rest.length === 0) return;
+    const gone = await deleteHistoryItems(rest, scope);
+    if (gone.length < rest.length) throw new Error('Some exports could not be deleted');
+    for (const item of gone) deleted.add(toId(item));
+  }
+}
+
+async function deleteHistoryItem({ localEntry, cloudEntry }: Places, scope: AccountScope): Promise<boolean> {
   if (localEntry?.desktopId) {
     await getDesktopBridge()?.history.delete(localEntry.desktopId);
     // The host has noted the deletion for the cloud, and the sync repeats it until it succeeds.
@@ -140,7 +164,11 @@ async function deleteInCloud(id: string, { expectedNamespace }: AccountScope): P
     expectedNamespace,
   });
   // Another device may have been faster.
-  return response.ok || response.status === 404;
+  const isGone = response.ok || response.status === 404;
+  // A sync that has read its list before would bring it here.
+  const mark = { kind: 'history-delete', remoteId: id, status: 'completed', payload: {}, expectedNamespace } as const;
+  if (isGone) await getDesktopBridge()?.sync.recordJob(mark);
+  return isGone;
 }
 
 function syncLater(): void {

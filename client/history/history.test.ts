@@ -4,12 +4,14 @@ import { endTestHosts } from '@/desktop/main/testing/test-host';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
+import { TestClient } from '@/service/testing/client';
 import { openTestService } from '@/service/testing/test-service';
 import { captureAccount } from '../account/account-scope';
 import { markRecentMaterialUsed, openRecentMaterials } from '../materials/recent-materials';
-import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { DesktopCloudSyncManager, desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { type HostedPage, startHostedPage } from '../testing/hosted-page';
-import { deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from './history-actions';
+import { describeCloudHistoryEntry } from './cloud-history-entry';
+import { clearAllHistoryItems, deleteHistoryItems, renameHistoryItem, restoreCloudHistory } from './history-actions';
 import { mergeHistoryLists } from './history-rows';
 import { loadCloudHistory, loadLocalHistory } from './load-history';
 
@@ -90,6 +92,39 @@ test('what the cloud keeps stays in the list; what was deleted here stays away',
   service.answerNext({ path: '/api/history', method: 'DELETE', status: 500, times: 9 });
   expect(await deleteHistoryItems(await load(), captureAccount())).toHaveLength(1);
   expect(await load()).toEqual([]);
+});
+
+test('a new computer lists every export of the account, and clearing leaves none, here or there', async () => {
+  const page = await startHostedPage(service, EMPTY);
+  page.enter();
+  const snapshot = await exportIcon(page);
+  const [material] = await page.bridge.materials.list({ id: snapshot.currentSourceImageId ?? '' });
+  const imageIds = { sourceImageId: material?.remoteId ?? null, aiGeneratedImageId: null };
+  const client = new TestClient(service.origin);
+  await client.signIn(EMPTY);
+  const more = { displayName: 'Bear', previewImage: null, snapshot, iconCount: 0 };
+  const add = (index: number) =>
+    client.post('/api/history', describeCloudHistoryEntry({ ...more, exportId: `more-${index}` }, imageIds));
+  for (let index = 0; index < 230; index++) await add(index);
+  for (let index = 0; index < 520; index++) await page.bridge.history.create('Wolf', snapshot, `wolf-${index}`);
+
+  const other = await startHostedPage(service, EMPTY);
+  other.enter();
+  const rows = await load();
+  expect(rows).toHaveLength(231);
+  await add(999); // since the list was loaded
+  const sync = new DesktopCloudSyncManager().startFullSync();
+  await vi.waitFor(async () => expect(await other.bridge.history.list()).not.toEqual([]), 5000);
+  expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
+  await sync;
+  expect([await other.bridge.history.list(), await load()]).toEqual([[], []]);
+
+  page.enter();
+  expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
+  expect([await page.bridge.history.list(), await load()]).toEqual([[], []]);
+  service.answerNext({ path: '/api/history', status: 500, times: 9 });
+  vi.spyOn(console, 'error').mockReturnValue();
+  expect(await clearAllHistoryItems(rows, captureAccount())).toEqual([]);
 });
 
 test('renames an export that only the cloud has, or says why not', async () => {

@@ -1,13 +1,15 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
-import { isRecord } from '@/lib/utils/records';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { isRecord, numberOrUndefined } from '@/lib/utils/records';
 import type { AccountScope } from '../account/account-scope';
 import { type ListedCloudHistory, parseListedHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
 import type { HistoryGenerationRecord } from './history-record';
 
 const LOCAL_LIMIT = 500;
+const CLOUD_PAGE_LENGTH = 100;
 
 export async function loadLocalHistory(scope: AccountScope): Promise<readonly HistoryGenerationRecord[]> {
   const bridge = getDesktopBridge();
@@ -19,15 +21,29 @@ export async function loadLocalHistory(scope: AccountScope): Promise<readonly Hi
 /** Without what was deleted here: the cloud may not know yet. */
 export async function loadCloudHistory({ expectedNamespace }: AccountScope): Promise<readonly ListedCloudHistory[]> {
   if (expectedNamespace === 'guest') return [];
-  const response = await universalFetch('/api/history?limit=50', { expectedNamespace });
-  if (!response.ok) throw new Error((await response.text()) || `HTTP ${response.status}`);
-  const answer: unknown = await response.json();
-  const list: readonly unknown[] = isRecord(answer) && Array.isArray(answer.generations) ? answer.generations : [];
-  const entries = list.map(parseListedHistory).filter((entry) => entry !== null);
+  const entries = await readCloudHistory(expectedNamespace);
   const bridge = getDesktopBridge();
   if (!bridge) return entries;
   const areDeleted = await Promise.all(entries.map((entry) => isDeletedHere(bridge, entry)));
   return entries.filter((_, index) => !areDeleted[index]);
+}
+
+/** All of it, page by page. What another device adds meanwhile moves the others on: some come twice. */
+async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<readonly ListedCloudHistory[]> {
+  const entries = new Map<string, ListedCloudHistory>();
+  let [offset, total, known] = [0, 1, -1];
+  while (offset < total && entries.size > known) {
+    known = entries.size;
+    const path = `/api/history?limit=${CLOUD_PAGE_LENGTH}&offset=${offset}`;
+    const response = await universalFetch(path, { expectedNamespace });
+    if (!response.ok) throw new Error((await response.text()) || `HTTP ${response.status}`);
+    const answer: unknown = await response.json();
+    const page: readonly unknown[] = isRecord(answer) && Array.isArray(answer.generations) ? answer.generations : [];
+    for (const entry of page.map(parseListedHistory)) if (entry) entries.set(entry.id, entry);
+    offset += page.length;
+    total = (isRecord(answer) && numberOrUndefined(answer.total)) || Number.POSITIVE_INFINITY;
+  }
+  return [...entries.values()];
 }
 
 /** An image takes the exports with it that were made from it. */

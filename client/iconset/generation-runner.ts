@@ -13,7 +13,7 @@ import { pause } from '@/lib/utils/pause';
 import { filledText, isRecord } from '@/lib/utils/records';
 import { type IconSetGenerationPlan, type IconSetOrder, readPlan, recoverPlan, storePlan } from './generation-plan';
 import { announceIconSetJob } from './iconset-events';
-import { readSheetPage } from './load-sheets';
+import { readSheetPage, UnreadAnswer } from './load-sheets';
 import { orderSheet, type QueueAnswer, type QueueReply } from './order-sheet';
 import { IconSetProblem } from './problem';
 import { takeTurn } from './take-turn';
@@ -267,8 +267,7 @@ export class IconSetGenerationRunner {
     if (spec.styleReferenceId || spec.outputFormat === 'svg' || animation) return spec;
     const [sheet] = await this.#readStoredSheet(plan, signal).catch((error: unknown) => {
       signal.throwIfAborted();
-      const isRefusal = error instanceof Error && /^HTTP \d+$/.test(error.message);
-      throw isRefusal ? new Error('Unable to load the first batch style reference') : error;
+      throw error instanceof UnreadAnswer ? new Error('Unable to load the first batch style reference') : error;
     });
     if (typeof sheet?.id !== 'string' || !sheet.id) {
       throw new Error('The first batch style reference is not ready. Resume to retry.');

@@ -39,7 +39,7 @@ export async function orderSheet(order: SheetOrder, userId: string | null, signa
     throw new Error('Missing generation job');
   if (outcome.kind === 'lost') {
     if (getSessionUserId() === userId) void useCreditsStore.getState().fetchBalance(); // it may be paid
-    throw new AiAnswerLost(readRefusalSentence(answer), order.requestId, outcome.cause);
+    throw new AiAnswerLost(readRefusalSentence(answer), outcome);
   }
   if (getSessionUserId() === userId) showBalance(status, answer);
   return { response: { ok: outcome.kind === 'taken', status }, answer };

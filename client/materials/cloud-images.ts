@@ -2,6 +2,7 @@
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { CLOUD_KINDS, DEVICE_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { getAddressedMaterialId, isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
@@ -89,7 +90,10 @@ export async function resolveCloudImageIds(
 
 async function toCloudImage(material: DesktopMaterial, image: AiJobImage): Promise<AiJobImage> {
   const { remoteId, remoteKind, remoteUrl, assetUrl, displayName } = await syncDesktopMaterialToCloud(material);
-  if (!remoteId) throw new Error('Desktop material did not receive a cloud ID');
+  if (!remoteId) {
+    if (DEVICE_KINDS[material.kind].isPrivate && !isCloudSyncAllowed()) return image; // forbidden meanwhile
+    throw new Error('Desktop material did not receive a cloud ID');
+  }
   triggerRecentMaterialsUpdate();
   return {
     imageUrl: remoteUrl || assetUrl || image.imageUrl,

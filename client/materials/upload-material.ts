@@ -14,6 +14,7 @@ import { CLOUD_KINDS, DEVICE_KINDS, desktopMaterialKind, readCloudKind } from '@
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord, numberOrNull, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
+import { keepInAccount } from './keep-in-account';
 
 export interface MaterialUpload {
   readonly expectedNamespace: StorageNamespace;
@@ -43,7 +44,7 @@ interface CloudImage {
   readonly record: Readonly<Record<string, unknown>>;
 }
 
-/** The linked material, or null when the service didn't keep the image. */
+/** The linked material, or null when the account didn't get the image. */
 export async function uploadAndLink(
   bridge: DesktopBridge,
   blob: Blob,
@@ -53,13 +54,14 @@ export async function uploadAndLink(
   return image && linkUploadedMaterial(bridge, blob, upload, image);
 }
 
-/** Null when the service didn't keep it. */
+/** Null when it may not leave this device, or the service didn't keep it. */
 export async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Promise<CloudImage | null> {
-  const response = await universalFetch('/api/upload', {
-    method: 'POST',
+  const response = await keepInAccount('/api/upload', {
+    isPrivate: DEVICE_KINDS[upload.kind ?? 'uploaded'].isPrivate,
     body: createForm(blob, upload),
     expectedNamespace: upload.expectedNamespace,
   });
+  if (!response) return null;
   if (!response.ok) {
     const message = `Failed to upload Desktop material: HTTP ${response.status}`;
     throw response.status === 415 ? new UnsupportedImageError(message) : new Error(message);

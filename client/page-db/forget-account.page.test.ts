@@ -21,6 +21,11 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+const loseDeletion: typeof fetch = async (input) => {
+  if (input === '/api/user/delete') throw new TypeError('Failed to fetch');
+  return Response.json({}, { status: 401 });
+};
+
 /** What the page's databases hold of a user, guests left aside. */
 const count = async (userId: string) => [
   (await getUploadedImages(100, userId)).length,
@@ -29,7 +34,10 @@ const count = async (userId: string) => [
   await getHistoryCount(userId),
 ];
 
-test('an account that is deleted leaves nothing in the browser', async () => {
+test.each([
+  ['an account that is deleted', async () => Response.json({ success: true })],
+  ['one whose deletion was answered in vain', loseDeletion],
+])('%s leaves nothing in the browser', async (_, answer) => {
   const picture = await (await fetch(paintPicture(4, 4, (context) => context.fillRect(0, 0, 4, 4)))).blob();
   const request = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({}, { status: 503 }));
   for (const userId of ['bob', 'ada']) {
@@ -46,7 +54,7 @@ test('an account that is deleted leaves nothing in the browser', async () => {
     );
   }
   expect(await count('ada')).toEqual([1, 1, 2, 1]);
-  request.mockImplementation(async () => Response.json({ success: true }));
+  request.mockImplementation(answer);
   await deleteAccount();
   expect(getSessionUserId()).toBeNull();
   expect(await count('ada')).toEqual([0, 0, 1, 0]);

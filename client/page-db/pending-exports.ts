@@ -1,6 +1,5 @@
-/** Tells the account of exports that it didn't take, for pages without a host. */
+/** Tells the account of exports, for pages without a host. They wait until it has got them, and their images. */
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { saveCloudHistoryEntry } from '../history/cloud-history-entry';
 import { resolveCloudImageIds } from '../materials/cloud-images';
 import { readNote, writeNote } from '../page/notes';
@@ -15,21 +14,30 @@ export const addPendingExport = (exportId: string, account: StorageNamespace): P
 
 /** Those whose images the account has. Fails with the first one that it doesn't take. */
 export async function sendPendingExports(userId: string): Promise<void> {
-  const account = toUserNamespace(userId);
-  for (const exportId of await readList(account)) {
-    const entry = await findHistoryEntryByExportId(exportId, userId);
-    if (entry) {
-      const { sourceImageId, aiGeneratedImageId, selectedSizes = {}, customSizes = {}, previewImage = null } = entry;
-      const images = { currentSourceImageId: sourceImageId, currentAiImageId: aiGeneratedImageId };
-      const imageIds = await resolveCloudImageIds(images);
-      if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) continue;
-      if (!(await mayCopyToCloud(account))) return;
-      const snapshot = { ...entry, selectedSizes, customSizes };
-      const { imageName: displayName, generatedIconsCount: iconCount } = entry;
-      await saveCloudHistoryEntry({ exportId, displayName, previewImage, snapshot, iconCount }, imageIds, account);
-    }
-    await changeList(account, (waiting) => waiting.filter((id) => id !== exportId));
+  for (const exportId of await readList(toUserNamespace(userId))) {
+    if ((await sendPendingExport(exportId, userId)) === 'forbidden') return;
   }
+}
+
+/** It goes on waiting unless it is done. */
+export async function sendPendingExport(
+  exportId: string,
+  userId: string,
+): Promise<'done' | 'without image' | 'forbidden'> {
+  const account = toUserNamespace(userId);
+  const entry = await findHistoryEntryByExportId(exportId, userId);
+  if (entry) {
+    const { sourceImageId, aiGeneratedImageId, selectedSizes = {}, customSizes = {}, previewImage = null } = entry;
+    const images = { currentSourceImageId: sourceImageId, currentAiImageId: aiGeneratedImageId };
+    const imageIds = await resolveCloudImageIds(images);
+    if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) return 'without image';
+    const snapshot = { ...entry, selectedSizes, customSizes };
+    const { imageName: displayName, generatedIconsCount: iconCount } = entry;
+    const upload = { exportId, displayName, previewImage, snapshot, iconCount };
+    if ((await saveCloudHistoryEntry(upload, imageIds, account)) === null) return 'forbidden';
+  }
+  await changeList(account, (waiting) => waiting.filter((id) => id !== exportId));
+  return 'done';
 }
 
 async function changeList(account: StorageNamespace, change: (waiting: readonly string[]) => readonly string[]) {

@@ -3,12 +3,12 @@ import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { isRecord } from '@/lib/utils/records';
 import { describeCloudHistoryEntry, linkUploadedHistory, takeInCloudHistory } from '../history/cloud-history-entry';
 import type { CloudImageIds } from '../materials/cloud-images';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { findMaterial } from '../materials/find-material';
+import { keepInAccount } from '../materials/keep-in-account';
 import { syncDesktopMaterialToCloud } from '../materials/sync-material';
 import { type CloudHistoryRecord, parseCloudHistoryEntry } from './read-cloud-records';
 import { sendLocalItems, takeInCloudRecords } from './sync-passes';
@@ -60,16 +60,21 @@ async function findHistoryMaterial(
 async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolean> {
   const entry = await run.bridge.history.restore(id);
   if (entry?.remoteId) return true;
-  if (!entry || !(await run.askChoice()) || !(await mayCopyToCloud(run.namespace))) return false;
+  if (!entry || !(await run.askChoice())) return false;
   const imageIds = await syncSnapshotMaterialsForCloud(run, entry.snapshot);
   if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) return false;
 
   const exportId = entry.exportId ?? entry.id;
   const displayName = entry.displayName ?? 'icon';
-  const response = await run.post(
-    '/api/history',
-    describeCloudHistoryEntry({ ...entry, exportId, displayName, iconCount: 0 }, imageIds),
+  const upload = describeCloudHistoryEntry({ ...entry, exportId, displayName, iconCount: 0 }, imageIds);
+  const response = await run.abandonable(
+    keepInAccount('/api/history', {
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(upload),
+      expectedNamespace: run.namespace,
+    }),
   );
+  if (!response) return false;
   if (!response.ok) throw new Error(`Failed to upload history: HTTP ${response.status}`);
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};

@@ -63,6 +63,35 @@ test('an empty editor is reported at once, and to each account that signs in', a
   await expect.poll(() => reports(host)).toHaveLength(2);
 });
 
+test.each([
+  ['nothing', null, 70],
+  ['an icon of another size', 30, 30],
+])('who signs in goes on with their own work, unless the guest has begun some: %s', async (_, begun, expected) => {
+  const host = install(null);
+  await render(<DesktopMcpBridge />);
+  await expect.poll(() => host.calls('mcp.markReady')).toHaveLength(1);
+  if (begun !== null) editor().updateIconScale(begun);
+  await expect.poll(() => reports(host)).toHaveLength(begun === null ? 1 : 2);
+
+  host.answer('editor.takeOverSnapshot', snapshot(70));
+  host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
+  await expect.poll(() => editor().processingOptions.iconScale).toBe(expected);
+  await pause();
+  const ofAccount = host.calls('editor.setCurrentSnapshot').filter(([, , owner]) => owner === 'user:ada');
+  expect(ofAccount.map(([given]) => given.processingOptions.iconScale)).toEqual(begun === null ? [] : [begun]);
+});
+
+test('the work of one who has signed out waits for them, and is reported to nobody’s record', async () => {
+  const host = install(snapshot(70));
+  host.answer('app.getStatus', sampleStatus({ userId: 'ada' }));
+  await render(<DesktopMcpBridge />);
+  await expect.poll(() => host.calls('mcp.markReady')).toHaveLength(1);
+  const status = sampleStatus();
+  host.send('app.onStatusUpdated', { ...status, auth: { ...status.auth, mode: 'unknown' } });
+  await pause();
+  expect(reports(host)).toEqual([]);
+});
+
 test("an agent's changes of the library reach the panels", async () => {
   const host = install(snapshot(70));
   host.answer('sync.setState', (state) => state);

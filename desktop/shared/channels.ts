@@ -186,12 +186,18 @@ export const BRIDGE_TABLE = {
     takeOverSnapshot: call('desktop:editor:take-over-snapshot', of<() => DesktopEditorSnapshot | null>()),
     /**
      * `known` is what the page last heard from the host: what agents have changed since then stays. Without it, nothing
-     * does. Answers what is stored now.
+     * does. Answers what is stored now. Fails when `owner`, whose work it is, is no longer the active account.
      */
     setCurrentSnapshot: call(
       'desktop:editor:set-current-snapshot',
-      of<(snapshot: DesktopEditorSnapshot, known?: DesktopEditorSnapshot) => DesktopEditorSnapshot>(),
-      ['...snapshot', 'known'],
+      of<
+        (
+          snapshot: DesktopEditorSnapshot,
+          known?: DesktopEditorSnapshot,
+          owner?: StorageNamespace,
+        ) => DesktopEditorSnapshot
+      >(),
+      ['...snapshot', 'known', 'owner'],
     ),
     onSnapshotUpdated: event('desktop:editor:snapshot-updated', of<DesktopEditorSnapshot>()),
   },

@@ -1,5 +1,5 @@
 // Short names for sources and styles, which are long texts.
-import type { ProcessingOptions } from './processing-options';
+import type { BackgroundLayer, ProcessingOptions } from './processing-options';
 
 /** Images are told apart by this many characters at each end of their data URL. */
 const COMPARED_CHARACTERS = 10_240;
@@ -13,12 +13,12 @@ export async function hashImage(source: string): Promise<string> {
     return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
   } catch {
     // Pages without a secure origin have no digests.
-    return hashText(text);
+    return hashShort(text);
   }
 }
 
 /** A 32-bit hash in signed hexadecimal. */
-export function hashText(text: string): string {
+export function hashShort(text: string): string {
   const compared = shorten(text);
   let hash = 0;
   for (let index = 0; index < compared.length; index++) hash = (Math.imul(hash, 31) + compared.charCodeAt(index)) | 0;
@@ -27,11 +27,11 @@ export function hashText(text: string): string {
 
 export function hashOptions(options: ProcessingOptions): string {
   const { enableSharpening } = options.exportOptions;
-  return hashText(JSON.stringify({ ...pickDrawnOptions(options), exportOptions: { enableSharpening } }));
+  return hashShort(JSON.stringify({ ...pickDrawnOptions(options), exportOptions: { enableSharpening } }));
 }
 
 /** What of a style changes the drawing, before it is scaled. */
-export function pickDrawnOptions(options: ProcessingOptions): Partial<ProcessingOptions> {
+export function pickDrawnOptions(options: ProcessingOptions): Omit<ProcessingOptions, 'exportOptions'> {
   const { iconScale, iconAdjustments, iconRotation, iconOffset, iconShape, iconBorderRadius, liquidGlass, shadow } =
     options;
   const backgroundLayers = options.backgroundLayers.map((layer) => {
@@ -64,7 +64,7 @@ export function pickDrawnOptions(options: ProcessingOptions): Partial<Processing
       offset,
       clipIcon,
       visible,
-    };
+    } satisfies Record<keyof BackgroundLayer, unknown>;
   });
   return {
     iconScale,

@@ -1,11 +1,18 @@
 // Which requests to the remote service start new work that costs credits or money. Addresses come without their query.
 
-const PAID_POST_PATHS: ReadonlySet<string> = new Set([
+/** Those that order a job. */
+const PAID_JOB_PATHS = [
   '/api/ai/queue',
   '/api/ai/edit-queue',
   '/api/ai/upscale-queue',
   '/api/ai/vectorize-queue',
   '/api/ai/segment-queue',
+] as const;
+
+export type PaidJobPath = (typeof PAID_JOB_PATHS)[number];
+
+const PAID_POST_PATHS: ReadonlySet<string> = new Set([
+  ...PAID_JOB_PATHS,
   '/api/ai/rewrite',
   '/api/credits/checkout-handoff',
   '/api/agent/chat',

@@ -4,13 +4,7 @@ import { toDataKey } from '../utils/data-key';
 import { hashText } from '../utils/hash-text';
 import { createUniqueId } from '../utils/random-token';
 import { isFilledText, isRecord } from '../utils/records';
-
-export type PaidJobPath =
-  | '/api/ai/queue'
-  | '/api/ai/edit-queue'
-  | '/api/ai/upscale-queue'
-  | '/api/ai/vectorize-queue'
-  | '/api/ai/segment-queue';
+import type { PaidJobPath } from './admission';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -79,7 +73,14 @@ export type OrderOutcome =
   /** The service doesn't have it, and nothing was paid. */
   | { readonly kind: 'refused'; readonly status: number; readonly data: Fields }
   /** Nobody knows. The same choice will ask for the same job. */
-  | { readonly kind: 'lost'; readonly requestId: string; readonly data: Fields; readonly cause: unknown };
+  | {
+      readonly kind: 'lost';
+      readonly requestId: string;
+      /** Null when no answer came at all. */
+      readonly status: number | null;
+      readonly data: Fields;
+      readonly cause: unknown;
+    };
 
 /** Services that don't know the id everywhere yet know it here: elsewhere, an order sent again might be a second one. */
 const REPEATED_PATH: PaidJobPath = '/api/ai/queue';
@@ -243,8 +244,8 @@ async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promi
     if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
     const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
     if (isTaken) return { kind: 'taken', requestId, data };
-    return { kind: 'lost', requestId, data, cause: new Error('', { cause: status }) }; // it says nothing that a user could read
+    return { kind: 'lost', requestId, status, data, cause: new Error() }; // it says nothing that a user could read
   } catch (cause) {
-    return { kind: 'lost', requestId, data: {}, cause };
+    return { kind: 'lost', requestId, status: null, data: {}, cause };
   }
 }

@@ -86,6 +86,23 @@ test('an answer for a former user is dropped', async () => {
   expect(await readSide()).toBe('left');
 });
 
+test('a guest’s app name goes along into the first account, and is nobody else’s from then on', async () => {
+  install(sampleAnswer({ preferences: {} }));
+  const readNameOf = (userId: string | null) => {
+    useSessionStore.getState().setSession(userId ? sampleSession(userId) : null);
+    return getUserPreference('react_native_ios_app_name', '', userId !== null);
+  };
+  await readNameOf(null);
+  await setUserPreference('react_native_ios_app_name', 'SecretBankApp', false);
+  const names = [];
+  for (const user of ['ada', 'bob', null, 'ada']) names.push(await readNameOf(user));
+  expect(names).toEqual(['SecretBankApp', '', '', 'SecretBankApp']);
+
+  localStorage.setItem('react_native_ios_app_name', 'NextApp'); // where a former version kept everybody's
+  install(sampleAnswer({ preferences: { react_native_ios_app_name: 'NextApp' } }));
+  expect([await readNameOf('eve'), await readNameOf(null)]).toEqual(['NextApp', '']);
+});
+
 test('what the service refuses is kept on this device, and told', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   install(sampleAnswer('', 401));
@@ -170,6 +187,46 @@ test('what the user had allowed before doesn’t undo, as a late write, what ano
   status = 200;
   expect(await mayCopyToCloud('user:ida')).toBe(false);
   await vi.waitFor(() => expect(ofAccount).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }));
+});
+
+test('without room in web storage, the account still hears what may leave, and this page keeps to it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  useSessionStore.getState().setSession(sampleSession('max'));
+  const ofAccount = { privacy_cloud_sync: 'true' };
+  install(async ({ method, body }) => {
+    if (method === 'POST' && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
+    return sampleAnswer({ preferences: ofAccount });
+  });
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+  });
+  expect(await savePrivacyChoices({ cloudSyncEnabled: false }, true)).toBe(true);
+  expect([ofAccount.privacy_cloud_sync, isCloudSyncAllowed()]).toEqual(['false', false]);
+  expect(await savePrivacyChoices({ cloudSyncEnabled: false }, false)).toBe(false);
+  vi.restoreAllMocks();
+  await savePrivacyChoices({ cloudSyncEnabled: true }, false);
+});
+
+test('a permission that was lost on its way is never sent late; it takes back the prohibition that waits', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  let status = 500;
+  const ofAccount = { privacy_cloud_sync: 'false' };
+  install(async ({ method, body }) => {
+    if (method === 'GET') return sampleAnswer({ preferences: ofAccount });
+    if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
+    return sampleAnswer('', status);
+  });
+  localStorage.setItem('glimbra-unsaved-preferences:mia', '{"privacy_cloud_sync":"true"}'); // by a former version
+  useSessionStore.getState().setSession(sampleSession('mia'));
+  for (const cloudSyncEnabled of [false, true]) await savePrivacyChoices({ cloudSyncEnabled }, true);
+  status = 200;
+  expect(await mayCopyToCloud('user:mia')).toBe(false);
+  expect(isCloudSyncAllowed()).toBe(false);
+
+  ofAccount.privacy_cloud_sync = 'true'; // on another device
+  await readSide();
+  expect(await mayCopyToCloud('user:mia')).toBe(true);
 });
 
 test.each([

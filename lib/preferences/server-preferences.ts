@@ -63,7 +63,7 @@ export async function postUserPreferences(body: PreferenceWrite): Promise<boolea
   followUser();
   const userId = getSessionUserId();
   const values = 'preferences' in body ? body.preferences : { [body.preferenceName]: body.preferenceValue };
-  if (userId) addUnsavedPreferences(userId, omitFormerPermissions(values));
+  if (userId) addUnsavedPreferences(userId, values);
   const write = Symbol('write');
   pendingWrites.add(write);
   invalidateServerPreferences();
@@ -75,16 +75,6 @@ export async function postUserPreferences(body: PreferenceWrite): Promise<boolea
   } finally {
     if (pendingWrites.delete(write)) invalidateServerPreferences();
   }
-}
-
-/** Kept for later, what was allowed before would undo what another device forbids meanwhile. */
-function omitFormerPermissions(values: PreferenceMap): PreferenceMap {
-  const { cloudSyncEnabled, analyticsEnabled } = readKnownChoices();
-  const allowed: Readonly<Record<string, boolean | undefined>> = {
-    privacy_cloud_sync: cloudSyncEnabled,
-    privacy_analytics: analyticsEnabled,
-  };
-  return Object.fromEntries(Object.entries(values).filter(([name, value]) => !(allowed[name] && value === 'true')));
 }
 
 function startRead(): Promise<PreferenceMap | null> {
@@ -101,7 +91,7 @@ function acceptCopy(ofAccount: PreferenceMap): PreferenceMap {
   const userId = getSessionUserId();
   const unsaved = userId ? readUnsavedPreferences(userId) : {};
   const preferences = { ...ofAccount, ...unsaved };
-  if (userId) followPrivacyChoices(preferences);
+  if (userId && !isWritingPreferences()) followPrivacyChoices(preferences); // what is being written is newer
   if (Object.keys(unsaved).length > 0 && !isWritingPreferences()) {
     postUserPreferences({ preferences: unsaved }).catch((error) =>
       console.warn('Failed to send unsaved preferences:', error),
@@ -115,11 +105,7 @@ function followPrivacyChoices({ privacy_cloud_sync, privacy_analytics }: Prefere
   const chosen = { cloudSyncEnabled: privacy_cloud_sync !== 'false', analyticsEnabled: privacy_analytics !== 'false' };
   const { cloudSyncEnabled, analyticsEnabled } = readKnownChoices();
   if (chosen.cloudSyncEnabled === cloudSyncEnabled && chosen.analyticsEnabled === analyticsEnabled) return;
-  try {
-    writePrivacyFlags(chosen);
-  } catch (error) {
-    console.error('Failed to store the privacy choices:', error);
-  }
+  writePrivacyFlags(chosen);
 }
 
 async function fetchServerPreferences(expectedNamespace?: StorageNamespace): Promise<PreferenceMap | null> {

@@ -1,32 +1,40 @@
 /**
  * What the user chose while the account's copy could not be written. It counts more than that copy until it has got
- * there, also after a restart.
+ * there, also after a restart. Permissions aren't kept: sent late, they would undo what another device forbids meanwhile.
  */
 import { isRecord } from '@/lib/utils/records';
 
 /** Texts by preference name. */
 export type PreferenceMap = Readonly<Record<string, string>>;
 
+const PERMISSIONS = new Set(['privacy_cloud_sync', 'privacy_analytics']);
+
 const toKey = (userId: string) => `glimbra-unsaved-preferences:${userId}`;
 
 export function readUnsavedPreferences(userId: string): PreferenceMap {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(toKey(userId)) ?? '{}');
-    return isRecord(stored) ? keepTexts(stored) : {};
+    return isRecord(stored) ? omitPermissions(keepTexts(stored)) : {};
   } catch (error) {
     console.warn('Failed to read unsaved preferences:', error);
     return {};
   }
 }
 
+/** A permission takes back the prohibition that waits. */
 export function addUnsavedPreferences(userId: string, values: PreferenceMap): void {
-  write(userId, { ...readUnsavedPreferences(userId), ...values });
+  write(userId, omitPermissions({ ...readUnsavedPreferences(userId), ...values }));
 }
 
 /** Forgets what has arrived, but not what was chosen since. */
 export function removeUnsavedPreferences(userId: string, saved: PreferenceMap): void {
   const left = Object.entries(readUnsavedPreferences(userId)).filter(([name, value]) => saved[name] !== value);
   write(userId, Object.fromEntries(left));
+}
+
+function omitPermissions(values: PreferenceMap): PreferenceMap {
+  const isPermission = ([name, value]: readonly [string, string]) => PERMISSIONS.has(name) && value === 'true';
+  return Object.fromEntries(Object.entries(values).filter((entry) => !isPermission(entry)));
 }
 
 export function keepTexts(record: Readonly<Record<string, unknown>>): PreferenceMap {

@@ -1,4 +1,5 @@
 /** The user's small settings: named texts, kept in web storage and, for a signed-in user, with the account. */
+import { readUserEntry, writeUserEntry } from '@/stores/user-entries';
 import { type PrivacyChoices, writePrivacyFlags } from './privacy-flags';
 import { type PreferenceWrite, postUserPreferences, readServerPreferences } from './server-preferences';
 import type { PreferenceMap } from './unsaved-preferences';
@@ -17,6 +18,9 @@ export const USER_PREFERENCE_NAMES = {
 
 export type UserPreferenceName = (typeof USER_PREFERENCE_NAMES)[keyof typeof USER_PREFERENCE_NAMES];
 
+/** What tells of the user's own work is nobody else's; the others are settings of this device, too. */
+const PERSONAL: ReadonlySet<string> = new Set([USER_PREFERENCE_NAMES.REACT_NATIVE_IOS_APP_NAME]);
+
 /** With `useServer`, for a signed-in user, the account's value comes first and is copied into web storage. */
 export async function getUserPreference(
   name: UserPreferenceName,
@@ -26,7 +30,7 @@ export async function getUserPreference(
   const ofAccount = useServer ? await readServerPreferences() : null;
   const value = ofAccount?.[name];
   if (value !== undefined) {
-    localStorage.setItem(name, value);
+    writeLocally(name, value);
     return value;
   }
   return readLocally(name) ?? fallback;
@@ -42,7 +46,7 @@ export async function getUserPreferences(
   const read = (name: UserPreferenceName) => {
     if (!ofAccount) return readLocally(name);
     const value = ofAccount[name];
-    if (value !== undefined) localStorage.setItem(name, value);
+    if (value !== undefined) writeLocally(name, value);
     return value;
   };
   return Object.fromEntries(names.map((name) => [name, read(name) ?? fallbacks[name] ?? '']));
@@ -87,9 +91,11 @@ async function save(
   write: PreferenceWrite | false,
   messages: { readonly refused: string; readonly failed: string },
 ): Promise<boolean> {
+  const isKept = keepLocally(values, messages.failed);
+  // The account is told all the same.
+  if (!write) return isKept;
   try {
-    for (const [name, value] of Object.entries(values)) localStorage.setItem(name, value);
-    if (!write || (await postUserPreferences(write))) return true;
+    if (await postUserPreferences(write)) return true;
     console.error(messages.refused);
   } catch (error) {
     console.error(messages.failed, error);
@@ -97,9 +103,25 @@ async function save(
   return false;
 }
 
+/** False without web storage, or without room in it. */
+function keepLocally(values: PreferenceMap, failure: string): boolean {
+  try {
+    for (const [name, value] of Object.entries(values)) writeLocally(name, value);
+    return true;
+  } catch (error) {
+    console.error(failure, error);
+    return false;
+  }
+}
+
+function writeLocally(name: string, value: string): void {
+  if (PERSONAL.has(name)) writeUserEntry(name, value);
+  else localStorage.setItem(name, value);
+}
+
 function readLocally(name: UserPreferenceName): string | undefined {
   try {
-    return localStorage.getItem(name) ?? undefined;
+    return (PERSONAL.has(name) ? readUserEntry(name) : localStorage.getItem(name)) ?? undefined;
   } catch (error) {
     console.error(`Failed to read the preference ${name}:`, error);
     return undefined;

@@ -7,6 +7,9 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 
 export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
+/** Blanks alone say nothing. */
+export const isSayingText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
 export const toText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 export const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);

@@ -1,6 +1,6 @@
 import { isRecraftSvgModel } from '@/lib/ai/svg-models';
 import { hslToHex } from '@/lib/utils/color';
-import { findIcon, hashText } from './icons';
+import { findIcon, numberFor } from './icons';
 import { drawSvg, type Picture } from './picture';
 
 export interface GenerationSubject {
@@ -17,7 +17,7 @@ export async function drawGeneration(subject: GenerationSubject, side = 1024): P
 }
 
 function composeGeneration({ prompt, model, number }: GenerationSubject, side: number): string {
-  const hash = hashText(`${prompt}\n${model}\n${number}`);
+  const hash = numberFor(`${prompt}\n${model}\n${number}`);
   const hue = hash % 360;
   const secondHue = (hue + 40 + ((hash >>> 9) % 80)) % 360;
   const angle = (hash >>> 16) % 90;

@@ -2,7 +2,7 @@
 import sharp from 'sharp';
 import { getIconSetGridSize, type IconSetAnimation, type IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { hslToHex } from '@/lib/utils/color';
-import { findIcon, hashText } from './icons';
+import { findIcon, numberFor } from './icons';
 import { drawSvg, type Picture, readPicture } from './picture';
 
 const SIDE = 1024;
@@ -30,7 +30,7 @@ function placeIcon(name: string, spec: IconSetSpec, column: number, row: number)
 /** Black, or a colour that nobody takes for the white ground. */
 function paint(name: string, { appearance }: IconSetSpec): string {
   const color =
-    appearance === 'monochrome' ? '#000000' : hslToHex({ hue: hashText(name) % 360, saturation: 75, lightness: 42 });
+    appearance === 'monochrome' ? '#000000' : hslToHex({ hue: numberFor(name) % 360, saturation: 75, lightness: 42 });
   return findIcon(name).replaceAll('currentColor', color);
 }
 

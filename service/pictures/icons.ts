@@ -17,7 +17,7 @@ function getCollection() {
 }
 
 /** Spreads texts evenly; always the same for one text. */
-export function hashText(text: string): number {
+export function numberFor(text: string): number {
   let hash = 2_166_136_261;
   for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16_777_619);
   // The last bits alone would follow the last letter.
@@ -32,7 +32,7 @@ export function findIcon(text: string): string {
     const body = findByName(set, word) ?? (word.endsWith('s') ? findByName(set, word.slice(0, -1)) : undefined);
     if (body) return body;
   }
-  const name = names[hashText(text) % names.length] ?? '';
+  const name = names[numberFor(text) % names.length] ?? '';
   return set.icons[name]?.body ?? '';
 }
 

@@ -1,6 +1,6 @@
 // What the image tools make of a source: plain picture work that shows at a glance what was asked for.
 import sharp, { type Sharp } from 'sharp';
-import { hashText } from './icons';
+import { numberFor } from './icons';
 import type { Picture } from './picture';
 
 async function toPicture(image: Sharp): Promise<Picture> {
@@ -10,7 +10,7 @@ async function toPicture(image: Sharp): Promise<Picture> {
 
 /** The source in other colours, chosen by the prompt. */
 export const drawEdit = ({ bytes }: Picture, prompt: string): Promise<Picture> =>
-  toPicture(sharp(bytes).modulate({ hue: 40 + (hashText(prompt) % 280) }));
+  toPicture(sharp(bytes).modulate({ hue: 40 + (numberFor(prompt) % 280) }));
 
 export const drawUpscale = ({ bytes, width, height }: Picture, factor: number): Promise<Picture> =>
   toPicture(sharp(bytes).resize(Math.round(width * factor), Math.round(height * factor), { fit: 'fill' }));

@@ -1,5 +1,5 @@
 import { isConnectionLoss } from '@/lib/utils/describe-error';
-import { isRecord, textOrUndefined } from '@/lib/utils/records';
+import { isRecord, isSayingText, textOrUndefined } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export const GENERAL_ERROR = 'An error occurred';
@@ -24,11 +24,9 @@ function extractErrorMessage(value: unknown): string | null {
   }
   if (!isRecord(value)) return null;
   const { message, error } = value;
-  if (isFilledText(message)) return message;
-  return isFilledText(error) ? error : isRecord(error) ? extractErrorMessage(error) : null;
+  if (isSayingText(message)) return message;
+  return isSayingText(error) ? error : isRecord(error) ? extractErrorMessage(error) : null;
 }
-
-const isFilledText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 /** How a tool failed, for the agent and the user, who both read it. */
 export function describeToolError(error: unknown, fallback: string): string {

@@ -1,7 +1,7 @@
 // Makes a call that can be run of what the service sent, or one that says why it can't.
 import type { AgentToolCall, ToolArguments } from '@/lib/agent/records';
 import { createUniqueId } from '@/lib/utils/random-token';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, isSayingText } from '@/lib/utils/records';
 import { coerceToolArguments, normalizeToolName } from './coerce-arguments';
 import { parseJsonObject, repairToolArguments } from './repair-json';
 
@@ -10,11 +10,9 @@ const RAW_ARGUMENTS = '__rawToolCallArguments';
 
 export function normalizeToolCall(call: unknown): AgentToolCall {
   const { id, name: given, arguments: args } = isRecord(call) ? call : {};
-  const name = normalizeToolName(isFilledText(given) ? given : 'unknown_tool');
-  return { id: isFilledText(id) ? id : createUniqueId(), name, arguments: readArguments(args, name) };
+  const name = normalizeToolName(isSayingText(given) ? given : 'unknown_tool');
+  return { id: isSayingText(id) ? id : createUniqueId(), name, arguments: readArguments(args, name) };
 }
-
-const isFilledText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 function readArguments(args: unknown, toolName: string): ToolArguments {
   if (typeof args !== 'string') return isRecord(args) ? coerceToolArguments(args, toolName) : {};
@@ -27,5 +25,5 @@ function readArguments(args: unknown, toolName: string): ToolArguments {
 /** Null for calls whose arguments could be read. */
 export function toolArgumentParseError({ name, arguments: args }: AgentToolCall): string | null {
   const reason = args[PARSE_ERROR];
-  return isFilledText(reason) ? `Tool arguments for "${name}" could not be parsed: ${reason}` : null;
+  return isSayingText(reason) ? `Tool arguments for "${name}" could not be parsed: ${reason}` : null;
 }

@@ -2,6 +2,7 @@ import { RectangleEllipsis } from 'lucide-react';
 import { useState } from 'react';
 import { authClient } from '@/client/account/auth-client';
 import { validatePassword } from '@/client/account/credential-rules';
+import { findPasswordObstacle } from '@/client/account/email-change';
 import { Button, DialogFooter, Notice, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { toast } from '@/stores/toast';
@@ -25,6 +26,16 @@ export function ChangePasswordDialog(props: ChangePasswordDialogProps) {
 
 const FAILURE = 'Failed to change password';
 
+async function changePassword(currentPassword: string, newPassword: string): Promise<void> {
+  try {
+    const { error } = await authClient.changePassword({ currentPassword, newPassword, revokeOtherSessions: true });
+    if (error) throw new Error(error.message || FAILURE);
+  } catch (error) {
+    // Of this attempt, or of the one before, only the answer may have been lost.
+    if ((await findPasswordObstacle(newPassword)) !== null) throw error;
+  }
+}
+
 function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
   const { auth, common, userSettings } = useLanguage().t;
   const texts = userSettings.security;
@@ -46,12 +57,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
   const change = async () => {
     if (!rules.isValid) throw new Error(auth.validation.passwordRequirements);
     if (!isRepeated) throw new Error(texts.passwordsDoNotMatch);
-    const { error: refusal } = await authClient.changePassword({
-      currentPassword: current,
-      newPassword: next,
-      revokeOtherSessions: true,
-    });
-    if (refusal) throw new Error(refusal.message || FAILURE);
+    await changePassword(current, next);
     toast({ variant: 'success', title: texts.passwordChanged, description: texts.passwordChangedDescription });
     closeOwn();
   };

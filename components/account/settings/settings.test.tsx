@@ -198,6 +198,26 @@ test('password: the rules, a refusal, and an answer that comes after the dialog 
   expect(page.getByRole('alert').query()).toBeNull();
 });
 
+test.each([
+  ['its answer is lost', () => Promise.reject(new TypeError('fetch failed'))],
+  ['it is tried again after that', async () => sampleAnswer({ message: 'Invalid password' }, 400)],
+])('a password that was changed is told as such when %s', async (_, answer) => {
+  await show();
+  await tab('Security');
+  await button('Change Password').click();
+  await userEvent.fill(field('Current Password'), 'Password1');
+  await userEvent.fill(field('New Password'), 'Abcdefg1');
+  await userEvent.fill(field('Confirm New Password'), 'Abcdefg1');
+  const asksAnew = host.calls('api.request').length;
+  host.answer('api.request', ({ url }) =>
+    url.endsWith('change-password') ? answer() : Promise.resolve(sampleAnswer({ valid: true })),
+  );
+  await button('Update Password').click();
+  await vi.waitFor(() => expect(toast()).toContain('Password changed'));
+  const [, [check] = []] = host.calls('api.request').slice(asksAnew);
+  expect(check).toMatchObject({ url: '/api/user/verify-password', body: { text: '{"password":"Abcdefg1"}' } });
+});
+
 test('e-mail: each obstacle is named, and only the password check gets the password', async () => {
   await show();
   await tab('Email');

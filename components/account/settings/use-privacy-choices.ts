@@ -41,8 +41,9 @@ export function usePrivacyChoices(open: boolean) {
   const save = async () => {
     setSaving(true);
     try {
-      // What isn't known of an account is not ours to write.
-      const isSaved = await savePrivacyChoices(isSignedIn ? { ...stored, ...switched } : choices, isSignedIn);
+      // Sent along, what this device knows of the other choice could undo what another one has forbidden.
+      const isSaved = await savePrivacyChoices(isSignedIn ? switched : choices, isSignedIn);
+      setSwitched((now) => (now === switched ? {} : now)); // this device does it now
       const { saveSuccess, saveSuccessDescription } = userSettings.privacy;
       if (isSaved) toast({ variant: 'success', title: saveSuccess, description: saveSuccessDescription });
       else toast({ variant: 'destructive', title: errors.generic, description: errors.serverError });

@@ -11,6 +11,7 @@ import { AI_GENERATION_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { useGeneratorStore } from '@/stores/generator';
+import { useSessionUserId } from '@/stores/session';
 import { ModelSeriesSelect } from '../models/ModelSeriesSelect';
 import { ReferenceInputs, type ReferenceInputsProps } from './ReferenceInputs';
 
@@ -24,9 +25,10 @@ export interface SettingsInputsProps extends Pick<ReferenceInputsProps, 'onOpenL
 
 /** With what and how many images are made. */
 export function SettingsInputs({ isSignedIn, models, model, onOpenLibrary, ...searching }: SettingsInputsProps) {
+  const userId = useSessionUserId();
   return (
     <div className="flex flex-col gap-3">
-      <ModelChoice isSignedIn={isSignedIn} models={models} />
+      <ModelChoice key={userId} isSignedIn={isSignedIn} models={models} />
       {model?.supportsRealtimeSearching && <ModelOptions {...searching} />}
       <BatchSize isSignedIn={isSignedIn} />
       {model?.supportsReferenceImages && <ReferenceInputs model={model} onOpenLibrary={onOpenLibrary} />}

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { type ExportPathOptions, isSingleFolderName } from '@/lib/generator/preset-support/export-metadata';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useEditorStore } from '@/stores/editor';
-import { useIsSignedIn } from '@/stores/session';
+import { onSessionUserLeave, useSessionUserId } from '@/stores/session';
 import type { ReactNativeAppNameDialogProps } from './ReactNativeAppNameDialog';
 
 const PREFERENCE = USER_PREFERENCE_NAMES.REACT_NATIVE_IOS_APP_NAME;
@@ -26,16 +26,26 @@ export interface ReactNativeAppName {
 }
 
 export function useReactNativeAppName(runExport: (options: ExportPathOptions) => void): ReactNativeAppName {
-  const isSignedIn = useIsSignedIn();
+  const userId = useSessionUserId();
+  const isSignedIn = userId !== null;
   const [storedName, setStoredName] = useState('');
   const [enteredName, setEnteredName] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const [pendingExport, setPendingExport] = useState(false);
   const clearError = () => useEditorStore.getState().setError(null);
 
+  useEffect(
+    () =>
+      onSessionUserLeave(() => {
+        setStoredName('');
+        setIsOpen(false);
+      }),
+    [],
+  );
+
   useEffect(() => {
     let isWanted = true;
-    getUserPreference(PREFERENCE, '', isSignedIn).then(
+    getUserPreference(PREFERENCE, '', userId !== null).then(
       (name) => {
         if (isWanted) setStoredName(name.trim());
       },
@@ -44,7 +54,7 @@ export function useReactNativeAppName(runExport: (options: ExportPathOptions) =>
     return () => {
       isWanted = false;
     };
-  }, [isSignedIn]);
+  }, [userId]);
 
   const persistAppName = (name: string) => {
     setStoredName(name.trim());

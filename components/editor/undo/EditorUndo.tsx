@@ -5,6 +5,7 @@ import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import { toAddressEntry } from '../import/current-image';
 import { type ImageReplacer, useImagesOfGuest } from '../import/guest-images';
+import { usePageImagesInAccount } from '../import/page-images';
 import { EditorHistory, replaceImage, showsMaterial } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
@@ -23,6 +24,7 @@ export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   useDeletedMaterials(history);
   const replaceImage = useImageReplacer(history);
   useImagesOfGuest(userId, replaceImage);
+  usePageImagesInAccount(userId);
   useStoredMaterials(replaceImage);
   return null;
 }

@@ -91,7 +91,7 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
   const clearable = items.filter((item) => isCleared(item, scope));
 
   /** What couldn't be deleted stays in the list. */
-  const remove = async (chosen: readonly HistoryListItem[], deleteThem: typeof deleteHistoryItems) => {
+  const remove = async (chosen: readonly HistoryListItem[], deleteThem: typeof clearAllHistoryItems) => {
     const gone = await deleteThem(chosen, scope);
     const localIds = new Set(gone.map(({ localEntry }) => localEntry && getLocalId(localEntry)));
     const cloudIds = new Set(gone.map(({ cloudEntry }) => cloudEntry?.id));

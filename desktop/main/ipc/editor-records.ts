@@ -1,6 +1,7 @@
 // Projects, the export history, the editor's state, and what pages note down.
 import { mergeEditorSnapshots } from '@/lib/generator/merge-editor-snapshots';
 import type { HostBridge } from '../bridge-handlers';
+import { assertExpectedNamespace } from '../store/account';
 import { assertRecord } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
@@ -26,7 +27,8 @@ export function registerEditorRecordHandlers(
   bridge.handle('desktop:editor:take-held-snapshot', () => store.takeHeldEditorSnapshot());
   bridge.handle('desktop:editor:set-current-snapshot', (message) => {
     assertRecord(message);
-    const { known, ...snapshot } = message;
+    const { known, owner, ...snapshot } = message;
+    assertExpectedNamespace(owner, store.getActiveNamespace());
     assertRecord(snapshot.processingOptions);
     const stored = known ? store.getCurrentEditorSnapshot() : null;
     return store.setCurrentEditorSnapshot(known && stored ? mergeEditorSnapshots(known, snapshot, stored) : snapshot);

@@ -275,6 +275,16 @@ describe('the editor', () => {
     );
   });
 
+  test('tells when the project has no place for any icon', async () => {
+    writeFileSync(join(folder, 'capacitor.config.json'), '{}');
+    const result = { data: zipSync({}), mimeType: 'application/zip' };
+    vi.spyOn(host.exportWorker, 'render').mockResolvedValue(result);
+    await call('material_select', { id: await importIcon() });
+    expect(await call('export_icon_pack', { outputDirectory: folder, selectedPresets: ['ionic'] })).toMatchObject({
+      structuredContent: { message: expect.stringContaining('No file was written') },
+    });
+  });
+
   test.each([true, false])('shows what a tool has stored, if the agent wants it (%s)', async (selectInEditor) => {
     const [before, stored] = [await importIcon(), await importIcon('#f97316')];
     await call('material_select', { id: before });

@@ -4,6 +4,7 @@ import {
   createEncryptionKey,
   IV_SIZE,
   packProjectFile,
+  stringifyContents,
   TAG_SIZE,
   unpackProjectFile,
 } from '@/lib/generator/project-file/layout';
@@ -24,7 +25,7 @@ export function saveGlimbraFileBuffer({ imageName, data: source }: ProjectFileSo
   const data = normalizeData(source);
   const imageHash = hashImage(data.imageDataUrl);
   const meta = { version: PROJECT_FILE_VERSION, createdAt: Date.now(), imageName, imageHash };
-  return Buffer.from(packProjectFile(meta, encryptData(JSON.stringify(data))).buffer);
+  return Buffer.from(packProjectFile(meta, encryptData(stringifyContents(data))).buffer);
 }
 
 export function loadGlimbraFileBuffer(bytes: Uint8Array): ProjectFileContent {

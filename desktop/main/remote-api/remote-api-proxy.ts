@@ -5,6 +5,7 @@ import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { DesktopStore } from '../store/desktop-store';
+import { AccountDeletion, isAccountDeletion } from './account-deletion';
 import { fetchInTime, getAnswerLimit, readInTime } from './answer-limit';
 import { BrowserSignIn, type BrowserSignInOptions } from './browser-sign-in';
 import { guardAgentChat } from './guard-agent-chat';
@@ -54,6 +55,7 @@ export class DesktopRemoteApiProxy {
   readonly #tasks = new RemoteTasks();
   readonly #upkeep: SessionUpkeep;
   readonly #browserSignIn: BrowserSignIn;
+  readonly #deletion: AccountDeletion;
   readonly #activeAgentStreams = new Set<AbortController>();
 
   constructor(store: DesktopStore, options: RemoteApiOptions) {
@@ -61,8 +63,15 @@ export class DesktopRemoteApiProxy {
     this.#options = options;
     this.#upkeep = new SessionUpkeep(store, {
       onStopped: () => this.#cancelAgentStreams(),
-      onStatusChanged: () => options.notifyAuthStatusChanged?.(),
+      onStatusChanged: () => {
+        this.#deletion.noteSignOfLife();
+        options.notifyAuthStatusChanged?.();
+      },
       onRevoked: (message) => this.handleAuthRevoked(message),
+    });
+    this.#deletion = new AccountDeletion(store, () => {
+      this.#endSignIn('desktop-sign-out');
+      options.notifyAuthStatusChanged?.();
     });
     const { openExternal } = options;
     this.#browserSignIn = new BrowserSignIn({ store, upkeep: this.#upkeep, tasks: this.#tasks, openExternal });
@@ -72,6 +81,7 @@ export class DesktopRemoteApiProxy {
 
   /** Renews the session once when the service refuses it. */
   request(request: RemoteApiRequest): Promise<RemoteApiResponse> {
+    if (isAccountDeletion(request)) return this.#deletion.run(request, (sent) => this.#request(sent));
     return noteUpload(this.#store, request, () => this.#request(request));
   }
 
@@ -216,7 +226,7 @@ export class DesktopRemoteApiProxy {
 
   /** The service has signed this device out. */
   handleAuthRevoked(message = ''): void {
-    if (!this.#isSignedIn()) return;
+    if (!this.#isSignedIn() || this.#deletion.endRefused(message)) return;
     this.#endSignIn('desktop-auth-revoked');
     this.#options.notifyAuthStatusChanged?.();
     this.#options.notifyAuthRevoked?.(createAuthRevokedNotice(message));

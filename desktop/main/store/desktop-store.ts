@@ -38,11 +38,13 @@ import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
+import { forgetOwner } from './forget-owner';
 import { GoneImages } from './gone-images';
 import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
 import type { RemoteSignIn } from './remote-sign-in';
+import { removeSafetyCopy, renewSafetyCopy } from './repair/safety-copy';
 import { hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
 import { describeSignIn } from './status';
 
@@ -177,6 +179,13 @@ export class DesktopStore {
     const wasSignedIn = this.getAuthState().mode === 'signed-in';
     evenOnFullDisk(this.userDataPath, () => atomically(this.db, signOut));
     if (wasSignedIn) this.#options.onImagesGone?.(null);
+  }
+
+  /** All records and images of an account that is gone, in the safety copy, too. */
+  async forgetOwner(owner: StorageNamespace): Promise<void> {
+    evenOnFullDisk(this.userDataPath, () => forgetOwner(this.db, this.#parts.assets, owner));
+    removeSafetyCopy(this.databasePath);
+    await renewSafetyCopy(this.db, this.databasePath);
   }
 
   getRemoteApiBaseUrl(): string | null {

@@ -1,6 +1,6 @@
 // The one writer of new materials.
 import { createHash } from 'node:crypto';
-import { parse } from 'node:path';
+import { basename } from 'node:path';
 import type {
   CloudMaterialKind,
   DesktopMaterial,
@@ -9,6 +9,7 @@ import type {
   MaterialKind,
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { removeExtension } from '@/lib/utils/file-name';
 import { generateId, now } from '../storage-helpers';
 import { type AssetFiles, safeExt } from './asset-files';
 import { atomically, type Connection, prepareOnce } from './database';
@@ -103,7 +104,7 @@ export class MaterialImport {
       remoteUrl,
       mimeType: options.mimeType,
       originalName: options.originalName,
-      displayName: options.displayName ?? parse(options.originalName).name,
+      displayName: options.displayName ?? removeExtension(basename(options.originalName)),
       generationMeta: writeGenerationMeta(options.generationMeta),
       details: options.details ? JSON.stringify(options.details) : null,
       createdAt,

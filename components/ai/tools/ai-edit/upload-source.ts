@@ -3,9 +3,9 @@ import type { AccountScope } from '@/client/account/account-scope';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';
 import { fetchDirectly } from '@/client/materials/fetch-image';
+import { keepInAccount } from '@/client/materials/keep-in-account';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { isRecord } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 
@@ -28,12 +28,11 @@ interface TemporarySource {
 
 export type UploadedSource = LibrarySource | TemporarySource;
 
-type Upload<Source> = (source: EditSource, account: AccountScope) => Promise<Source>;
+type Upload<Source> = (source: EditSource, account: AccountScope) => Promise<Source | null>;
 
 /** Into the user's library if they allow that, else for this purpose only. Null when neither worked. */
 export async function uploadEditSource(source: EditSource, account: AccountScope): Promise<UploadedSource | null> {
-  const mayKeep = await mayCopyToCloud(account.expectedNamespace).catch(() => false);
-  const ofLibrary = mayKeep ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
+  const ofLibrary = isCloudSyncAllowed() ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
   return ofLibrary ?? uploadTemporarily(source, account);
 }
 
@@ -58,7 +57,9 @@ async function attempt<Source>(
 const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, { expectedNamespace, isCurrent }) => {
   const body = new FormData();
   body.append('file', await readEditSourceBlob(url, 'material'), `ai-edit-source-${Date.now()}.png`);
-  const answer = await readAnswer(await universalFetch('/api/upload', { method: 'POST', body, expectedNamespace }));
+  const response = await keepInAccount('/api/upload', { body, expectedNamespace });
+  if (!response) return null;
+  const answer = await readAnswer(response);
   const { id, imageUrl } = isRecord(answer.image) ? answer.image : {};
   if (answer.cloudSynced !== true || typeof id !== 'string' || typeof imageUrl !== 'string') {
     throw new Error('Image upload did not sync to cloud');

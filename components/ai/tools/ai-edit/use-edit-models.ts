@@ -3,16 +3,17 @@ import { type ToolModels, useToolModels } from '@/client/ai/use-tool-models';
 import { getDefaultEditModelId } from '@/lib/ai/default-models';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { upgradeLegacyModelId } from '@/lib/ai/retired-models';
+import { readUserEntry, writeUserEntry } from '@/stores/user-entries';
 
 const STORAGE_KEY = 'ai_edit_model';
 
-/** Remembers the chosen one on this device. */
+/** Remembers the chosen one on this device, for each user. */
 export function useEditModels(): ToolModels<'edit'> {
   const models = useToolModels('edit', 'AIEditDialog', getInitialEditModelId);
   const id = models.model?.id;
   useEffect(() => {
     try {
-      if (id) localStorage.setItem(STORAGE_KEY, id);
+      if (id) writeUserEntry(STORAGE_KEY, id);
     } catch (error) {
       console.warn('Failed to remember the edit model:', error);
     }
@@ -21,7 +22,7 @@ export function useEditModels(): ToolModels<'edit'> {
 }
 
 function getInitialEditModelId(): string {
-  const stored = upgradeLegacyModelId(localStorage.getItem(STORAGE_KEY));
+  const stored = upgradeLegacyModelId(readUserEntry(STORAGE_KEY));
   const isListed = getBuiltInAiModelCatalog().edit.some(({ id }) => id === stored);
   return stored && isListed ? stored : getDefaultEditModelId();
 }

@@ -140,8 +140,7 @@ export class Upscaling {
 
   #describe(error: unknown): string {
     // An answer came, but named no job.
-    const isMeaningless = error instanceof AiAnswerLost && error.cause instanceof Error && error.cause.cause === 200;
-    if (isMeaningless) return 'Invalid response from server';
+    if (error instanceof AiAnswerLost && error.status === 200) return 'Invalid response from server';
     return describeToolError(error, this.#texts, NO_REASON);
   }
 }

@@ -21,6 +21,8 @@ import { orRefuse, readSelection } from './style';
 const SOURCE = 'persisted-editor-snapshot';
 const NO_PROJECT =
   'outputDirectory is not the root of a project for presetsWithoutProject, so their files lie where no project looks. Export them again, with the root of their own project.';
+const NOTHING_WRITTEN =
+  'No file was written: the project in outputDirectory lacks the folders in skippedPlatformFolders. Make them with the tools of the platform first.';
 const OBSTACLES = 'The files in output.obstacles may have the project show another icon than the new one.';
 
 /** An agent's own snapshot may lack anything. */
@@ -129,6 +131,7 @@ const renderIconPackTool: HostTool = async (args, context) => {
   const { skippedFiles, skippedPlatformFolders, projectDetection, obstacles } = output;
   const doubts = [
     ...(message ? [message] : []),
+    ...(output.filesWritten === 0 ? [NOTHING_WRITTEN] : []),
     ...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []),
     ...(obstacles ? [OBSTACLES] : []),
   ];

@@ -1,7 +1,7 @@
 // How tools ask the remote service: by the host's own road, with the user's session.
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
-import type { PaidJobPath } from '@/lib/operations/paid-orders';
+import type { PaidJobPath } from '@/lib/operations/admission';
 import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs';
 import { type ToolArguments, textToolResult, toolError } from '../results';
 import { holdAccount, responseArrayBufferToJson, type ToolContext, ToolFailure } from './context';

@@ -10,11 +10,22 @@ const MAX_AGE_MS = 50 * 60_000;
 
 const changedAt = (path: string) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
+/** Two at once would write one file. */
+let lastRenewal: Promise<void> = Promise.resolve();
+
 /**
  * Copies when something has changed since the last copy, and that one is old or can't tell yet whose the images are. The
  * host goes on meanwhile.
  */
-export async function renewSafetyCopy(db: Connection, path: string): Promise<void> {
+export function renewSafetyCopy(db: Connection, path: string): Promise<void> {
+  lastRenewal = lastRenewal.catch(() => undefined).then(() => renew(db, path));
+  return lastRenewal;
+}
+
+/** What was deleted for good mustn't come back with it. */
+export const removeSafetyCopy = (path: string): void => rmSync(getSafetyCopyPath(path), { force: true });
+
+async function renew(db: Connection, path: string): Promise<void> {
   const copy = getSafetyCopyPath(path);
   const copiedAt = changedAt(copy);
   const isCurrent = copiedAt > Math.max(changedAt(path), changedAt(`${path}-wal`));

@@ -1,0 +1,13 @@
+import { useEditorStore } from '@/stores/editor';
+import { useUiStore } from '@/stores/ui';
+
+/** What is open belongs to the one who is gone: the next one begins with an empty editor. */
+export function dropOpenWork(): void {
+  useEditorStore.getState().resetEditor();
+  const ui = useUiStore.getState();
+  ui.closeAllDialogs(); // some show a picture
+  // The library may have been choosing references for the former user.
+  ui.setMaterialsLibraryMode('single');
+  ui.setReferenceSelectCallback(null);
+  ui.setInitialSelectedUrls([]);
+}

@@ -1,0 +1,186 @@
+// "Cloud Sync" is switched off in the middle of whatever puts pictures and exports into the account.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { uploadEditSource } from '@/components/ai/tools/ai-edit/upload-source';
+import { recordExportHistory } from '@/components/editor/export/record-export';
+import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
+import { readServerPreferences } from '@/lib/preferences/server-preferences';
+import { paintPicture } from '@/lib/testing/test-images';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
+import { captureAccount } from '../account/account-scope';
+import { waitForPageSettled } from '../page/settled';
+import { addHistoryEntry } from '../page-db/history-db';
+import { addPendingUpload } from '../page-db/materials-db';
+import { addPendingExport, sendPendingExports } from '../page-db/pending-exports';
+import { checkAndProcessPendingUploads, stopPendingUploadProcessor } from '../page-db/pending-uploads';
+import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
+import { syncLocalHistoryToCloud } from '../sync/sync-history';
+import { createSyncProgress } from '../sync/sync-progress';
+import { SyncRun } from '../sync/sync-run';
+import { importFileInPage } from './import-in-page';
+import { importBlobToDesktopMaterial } from './import-material';
+import { syncDesktopMaterialToCloud } from './sync-material';
+
+const PICTURE = paintPicture(4, 4, (context) => context.fillRect(0, 0, 2, 4));
+const realFetch = window.fetch.bind(window);
+const ADA = 'user:ada';
+
+let picture: Blob;
+let isAllowed: boolean;
+/** How many requests there were, and before which of them the switch is thrown. */
+let count: number;
+let switchAt: number;
+/** For each picture or export that the account got, whether that was allowed at the time. */
+let kept: boolean[];
+
+/** The service. What it is asked for only to keep comes too late to be forbidden: then it is here. */
+function answer(method: string, path: string, isTemporary: boolean): object {
+  const isKept = method === 'POST' && !isTemporary && ['/api/upload', '/api/history'].includes(path);
+  count += 1;
+  if (count === switchAt && !isKept) isAllowed = false;
+  if (isKept) kept.push(isAllowed);
+  if (path === '/api/user/preferences') return { preferences: { privacy_cloud_sync: String(isAllowed) } };
+  if (path === '/api/history') return { generation: { id: `gen_${count}` } };
+  if (isTemporary) return { temporary: true, r2Key: 'tmp/1' };
+  if (path === '/api/upload/by-hash') return { found: false };
+  return { cloudSynced: true, image: { id: `up_${count}`, imageUrl: '/api/static/image/up' } };
+}
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  picture = await (await realFetch(PICTURE)).blob();
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, { method = 'GET', body } = {}) => {
+    const [path = ''] = String(input).split('?');
+    const isTemporary = body instanceof FormData && body.has('temporary');
+    const told = answer(method, path, isTemporary); // to read a picture takes time, too
+    return path.startsWith('/api/') ? Response.json(told) : new Response(picture);
+  });
+});
+afterEach(() => {
+  useSessionStore.getState().reset();
+  stopPendingUploadProcessor();
+  vi.restoreAllMocks();
+});
+
+const processingOptions = createDefaultProcessingOptions();
+const snapshot = {
+  processingOptions,
+  selectedPresets: ['ios'],
+  selectedSizes: {},
+  customSizes: {},
+  currentSourceImageUrl: PICTURE,
+  currentSourceImageId: 'up_0',
+  currentAiImageId: null,
+};
+const entry: DesktopHistoryEntry = {
+  id: 'export_1',
+  namespace: ADA,
+  exportId: 'export_1',
+  remoteId: null,
+  displayName: 'Moon',
+  previewImage: null,
+  snapshot,
+  createdAt: 1,
+  updatedAt: 1,
+};
+
+function installHost() {
+  const material = sampleMaterial({ namespace: ADA });
+  return installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': ({ method, url, body }) => {
+      const isTemporary = body.kind === 'formData' && body.fields.some(({ name }) => name === 'temporary');
+      return sampleAnswer(answer(method, url.split('?')[0] ?? '', isTemporary));
+    },
+    'materials.list': [material],
+    'materials.importBytes': material,
+    'sync.getMaterialByRemoteId': material,
+    'sync.isRemoteDeleted': false,
+    'sync.importRemoteMaterial': ({ remoteId }) => ({ ...material, remoteId }),
+    'sync.createRemoteHistory': entry,
+    'history.restore': entry,
+    'history.create': entry,
+  });
+}
+
+const record = { displayName: 'Moon', previewImage: null, snapshot, iconCount: 1 };
+const ofNewImage = { ...record, snapshot: { ...snapshot, currentSourceImageId: 'mat_1' } };
+const toFile = () => new File([picture], 'moon.png', { type: 'image/png' });
+
+test.each<[string, boolean, () => Promise<unknown>]>([
+  ['an import', true, () => importBlobToDesktopMaterial(picture, { fileName: 'moon.png', syncToCloud: true })],
+  ['the copy of an earlier import', true, () => syncDesktopMaterialToCloud(sampleMaterial({ namespace: ADA }))],
+  ['an export', true, () => recordExportHistory(installHost().bridge, ofNewImage, captureAccount())],
+  [
+    'an earlier export',
+    true,
+    () => {
+      const { bridge } = installHost();
+      const run = new SyncRun(
+        { ...bridge, sync: { ...bridge.sync, listHistoryToUpload: async () => ['export_1'] } },
+        ADA,
+        async () => {},
+      );
+      return syncLocalHistoryToCloud(run, createSyncProgress('syncing'));
+    },
+  ],
+  ['an image for the AI', true, () => uploadEditSource({ url: '/moon.png', imageId: null }, captureAccount())],
+  ['an import without a host', false, () => importFileInPage(toFile())],
+  ['an export without a host', false, () => recordExportHistory(null, record, captureAccount())],
+  [
+    'an upload that is repeated without a host',
+    false,
+    async () => {
+      await addPendingUpload(toFile(), 'ada', '');
+      const now = Date.now() + 60_000;
+      const clock = vi.spyOn(Date, 'now').mockReturnValue(now);
+      await checkAndProcessPendingUploads('ada');
+      await expect.poll(() => count, { timeout: 15_000 }).toBeGreaterThan(0);
+      clock.mockRestore();
+      await navigator.locks.request('glimbra-pending-uploads', () => undefined);
+    },
+  ],
+  [
+    'an export that is repeated without a host',
+    false,
+    async () => {
+      const images = { imagePreview: PICTURE, sourceImageId: 'up_0', aiGeneratedImageId: null };
+      const choice = { selectedPresets: ['ios'], processingOptions, generatedIconsCount: 1 };
+      await addHistoryEntry({ exportId: 'export_1', timestamp: 1, imageName: 'Moon', ...images, ...choice }, 'ada');
+      await addPendingExport('export_1', ADA);
+      await sendPendingExports('ada');
+    },
+  ],
+])('%s stays here, whenever that is', async (_, hasHost, work) => {
+  await waitForPageSettled();
+  if (hasHost) installHost();
+  /** Some of it goes on behind the user's back. */
+  const untilQuiet = async () => {
+    for (let known = -1; known !== count; ) {
+      known = count;
+      await new Promise((resolve) => setTimeout(resolve, 150));
+    }
+  };
+  const run = async (moment: number) => {
+    await clearPageDatabases();
+    localStorage.clear();
+    useSessionStore.getState().reset();
+    [isAllowed, count, switchAt, kept] = [true, 0, 0, []];
+    useSessionStore.getState().setSession(sampleSession('ada'));
+    useSessionStore.getState().setInitialized();
+    await readServerPreferences();
+    [isAllowed, count, switchAt] = [moment > 0, 0, moment];
+    await work();
+    await untilQuiet();
+    return count;
+  };
+  const total = await run(Infinity);
+  expect(new Set(kept)).toEqual(new Set([true]));
+  for (let moment = 0; moment <= total; moment++) {
+    await run(moment);
+    expect(kept, `switched off before request ${moment}`).not.toContain(false);
+  }
+});

@@ -1,0 +1,94 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestClient } from '@/service/testing/client';
+import { openTestService } from '@/service/testing/test-service';
+import { renewSafetyCopy } from '../store/repair/safety-copy';
+import { createRequest, createTestRemoteApi, type TestRemoteApi } from '../testing/remote-api';
+import { createTestSnapshot, removeTestStores } from '../testing/test-store';
+
+const DELETION = createRequest('/api/user/delete', { method: 'DELETE', expectedNamespace: 'user:user_pro' });
+
+const service = await openTestService();
+let at: TestRemoteApi;
+
+const drawing = (title: string) =>
+  Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><title>${title}</title></svg>`);
+
+beforeEach(async () => {
+  vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
+  service.reset();
+  service.signIn({ email: 'pro@glimbra.example' });
+  at = await createTestRemoteApi();
+  const { store } = at;
+  await store.importMaterialBytes(drawing('shared'), { fileName: 'shared.svg' }); // by a guest
+  await at.signIn();
+  for (const name of ['shared', 'secret']) await store.importMaterialBytes(drawing(name), { fileName: `${name}.svg` });
+  const snapshot = createTestSnapshot({ currentSourceImageUrl: 'secret-editor' });
+  store.setCurrentEditorSnapshot(snapshot);
+  store.createHistorySnapshot('secret export', snapshot);
+  store.writeNote('user:user_pro', 'prompt', 'secret prompt');
+});
+afterEach(async () => {
+  at.remoteApi.stopAuthMaintenance();
+  await at.remoteApi.waitForPendingRemoteTasks();
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  removeTestStores();
+});
+
+/** Whether any file of the application still has something of the user's. */
+function hasSecrets(): boolean {
+  const folder = at.store.userDataPath;
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  return files.some(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes('secret'));
+}
+
+const { url: path, method } = DELETION;
+const BALANCE = createRequest('/api/credits/balance');
+
+const expectAllGone = async () => {
+  expect([at.store.getAuthState().mode, at.notices]).toEqual(['unknown', []]);
+  await vi.waitFor(() => expect(readdirSync(at.store.userDataPath)).toContain('glimbra-desktop-copy.sqlite'));
+  expect(hasSecrets()).toBe(false);
+  expect(at.store.listMaterials('user:user_pro')).toEqual([]);
+  const [shared] = at.store.listMaterials('guest');
+  expect(readFileSync(at.store.getMaterialAssetPath(shared?.id ?? '', 'guest') ?? '')).toEqual(drawing('shared'));
+};
+
+test.each([
+  ['confirmed', () => {}],
+  ['done, but its answer is lost', () => service.answerNext({ path, method, status: 0, afterEffect: true })],
+  ['done, but a gateway says otherwise', () => service.answerNext({ path, method, status: 504, afterEffect: true })],
+])('a deletion that is %s leaves nothing on the disk but what others have', async (_, prepare) => {
+  await renewSafetyCopy(at.store.db, at.store.databasePath);
+  prepare();
+  expect(hasSecrets()).toBe(true);
+  expect(await at.remoteApi.request(DELETION)).toMatchObject({ ok: true });
+  await expectAllGone();
+});
+
+test('what can not be asked at once is learned from the next request', async () => {
+  service.answerNext({ path, method, status: 0, afterEffect: true });
+  service.answerNext({ path: '/api/user/preferences', status: 0 });
+  await expect(at.remoteApi.request(DELETION)).rejects.toThrow();
+  expect(hasSecrets()).toBe(true);
+  expect(await at.remoteApi.request(BALANCE)).toMatchObject({ status: 401 });
+  await expectAllGone();
+});
+
+test.each([
+  ['refused', { status: 200, body: { error: 'Please cancel your plan first.' } }],
+  ['lost on its way', { status: 0 }],
+])('a deletion that is %s deletes nothing, nor does a session that ends later', async (_, answer) => {
+  service.answerNext({ path, method, ...answer });
+  const asked = await at.remoteApi.request(DELETION).catch(() => null);
+  expect([asked?.status ?? 0, at.store.getAuthState().mode]).toEqual([answer.status, 'signed-in']);
+
+  const elsewhere = new TestClient(service.origin);
+  await elsewhere.signIn();
+  await elsewhere.ask(method, path);
+  expect(await at.remoteApi.request(BALANCE)).toMatchObject({ status: 401 });
+  expect([at.store.getAuthState().mode, at.notices.length, hasSecrets()]).toEqual(['unknown', 1, true]);
+  expect(at.store.listMaterials('user:user_pro')).toHaveLength(2);
+});
