@@ -8,6 +8,7 @@ import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
+import { findFormerImageId } from '../page/image-names';
 import type { AiJobUpdate, PredictionRegistration } from './job-updates';
 import { keepResult } from './keep-result';
 import { isOrderLost } from './lost-generations';
@@ -108,7 +109,7 @@ async function placeAndFollow(jobs: JobRegistry, order: AiJobOrder): Promise<Ord
   const [running] = order.running && looking.has(order.running) ? await order.running : [];
   if (running) return { job: running, data: {} };
   await checkBalance(order);
-  const source = await toNoteName(order.source);
+  const source = await toNoteName(order.source, account);
   const taken = await placeWithImage(order, source).catch((error) => {
     if (error instanceof AiAnswerLost) void lookForResult(error.requestId, account);
     throw error;
@@ -131,7 +132,7 @@ async function checkBalance({ account, price, leastBalance = price }: AiJobOrder
 async function placeWithImage(order: AiJobOrder, source: string): Promise<TakenAiOrder> {
   const { path, account, choice, price, isSeen, result, listVersions, createBody, createBodyWithCopy } = order;
   const place = async (body: Readonly<Record<string, unknown>>) => {
-    const versions = listVersions && (await Promise.all(listVersions().map(toNoteName)));
+    const versions = listVersions && (await toNoteNames(listVersions(), account));
     const details = { choice, result };
     return placeAiOrder({ path, account, choice, price, isSeen, source, versions, details, createBody: () => body });
   };
@@ -145,8 +146,12 @@ async function placeWithImage(order: AiJobOrder, source: string): Promise<TakenA
   }
 }
 
-/** Without a host, an address may be the whole image. */
-const toNoteName = async (source: string): Promise<string> => (source.startsWith('data:') ? hashText(source) : source);
+/** Without a host, an address may be the whole image, and an image may get another id. */
+const toNoteName = async (source: string, { expectedNamespace }: AccountScope): Promise<string> =>
+  source.startsWith('data:') ? hashText(source) : ((await findFormerImageId(expectedNamespace, source)) ?? source);
+
+const toNoteNames = (sources: readonly string[], account: AccountScope): Promise<readonly string[]> =>
+  Promise.all(sources.map((source) => toNoteName(source, account)));
 
 /** The service may have the order. Also for those who don't ask again, its image comes with the list of results. */
 const lookForResult = (requestId: string, account: AccountScope) =>
@@ -174,14 +179,17 @@ async function findAndFollow(
   jobs: JobRegistry,
   { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
-  const awaited = [...sending].flatMap(([ordering, order]) => {
+  const names = [source, await toNoteName(source, account)];
+  const isNamed = (name: string) => names.includes(name);
+  const awaited: Promise<unknown>[] = [];
+  for (const [ordering, order] of [...sending]) {
     const isOwn = order.path === path && order.account.expectedNamespace === account.expectedNamespace;
-    return isOwn && [order.source, ...(order.listVersions?.() ?? [])].includes(source) ? [ordering] : [];
-  });
+    const versions = isOwn ? [order.source, ...(order.listVersions?.() ?? [])] : [];
+    if ((await toNoteNames(versions, account)).some(isNamed)) awaited.push(ordering);
+  }
   if (awaited.length > 0) onWait(true);
   await Promise.allSettled(awaited);
-  const name = await toNoteName(source);
-  const isOfImage = (order: RunningOrder) => [order.source, ...(order.versions ?? [])].includes(name);
+  const isOfImage = ({ source: own = '', versions = [] }: RunningOrder) => [own, ...versions].some(isNamed);
   const orders = await findRunning(account, (order) => order.path === path && isOfImage(order));
   for (const order of orders) follow(jobs, order, onEnd);
   if (awaited.length > 0) onWait(false);
@@ -189,8 +197,8 @@ async function findAndFollow(
 }
 
 /** These are versions of one image: from now on, its running jobs are found by each of them. */
-export async function relateVersions({ expectedNamespace }: AccountScope, versions: readonly string[]): Promise<void> {
-  await paidOrders.relate(expectedNamespace, await Promise.all(versions.map(toNoteName)));
+export async function relateVersions(account: AccountScope, versions: readonly string[]): Promise<void> {
+  await paidOrders.relate(account.expectedNamespace, await toNoteNames(versions, account));
 }
 
 /** After a start: what a dialog had ordered is kept, also when nobody opens that dialog again. */
