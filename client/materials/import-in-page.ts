@@ -3,8 +3,7 @@ import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
-import { loadPicture } from '@/lib/utils/image/load-picture';
-import { readImage } from '@/lib/utils/image/read-image';
+import { drawApart } from '@/lib/utils/image/drawing-frame';
 import { untilSessionIsKnown } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { noteUnkept } from '../page-db/storage-errors';
@@ -73,9 +72,8 @@ function warn(error: unknown): void {
 }
 
 async function readFile(file: File): Promise<ReadImage> {
+  const { width, height } = await drawApart(file, [], file.name);
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
-  readImage(new Uint8Array(bytes), file.name);
-  const { naturalWidth: width, naturalHeight: height } = await loadPicture(url, `${file.name} is no picture`);
   const { createLocalImageId } = await import('../page-db/materials-db');
   return { id: createLocalImageId(), file, url, fileHash: await sha256Hex(bytes), width, height };
 }

@@ -128,9 +128,8 @@ async function copyEntry(entry: ListedCloudHistory, owner: string): Promise<bool
 
 /** Fits into a square, whatever the size of the picture. */
 export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
-  const url = URL.createObjectURL(blob);
+  const picture = await loadPicture(blob, 'Failed to load image');
   try {
-    const picture = await loadPicture(url, 'Failed to load image');
     const { naturalWidth, naturalHeight } = picture;
     const scale = Math.min(THUMBNAIL_SIZE / naturalWidth, THUMBNAIL_SIZE / naturalHeight);
     const canvas = document.createElement('canvas');
@@ -144,7 +143,7 @@ export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
     context.drawImage(picture, 0, 0, canvas.width, canvas.height);
     return canvas.toDataURL('image/jpeg', THUMBNAIL_QUALITY);
   } finally {
-    URL.revokeObjectURL(url);
+    URL.revokeObjectURL(picture.src);
   }
 }
 

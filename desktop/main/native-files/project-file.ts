@@ -8,14 +8,12 @@ import {
   TAG_SIZE,
   unpackProjectFile,
 } from '@/lib/generator/project-file/layout';
-import {
-  hasTooManyLayers,
-  MAX_LAYERS,
-  normalizeData,
-  PROJECT_FILE_VERSION,
-} from '@/lib/generator/project-file/normalize';
+import { normalizeData, PROJECT_FILE_VERSION } from '@/lib/generator/project-file/normalize';
 import type { ProjectFileContent, ProjectFileSource } from '@/lib/generator/project-file/types';
+import { findExcess, MAX_STYLE_PARTS } from '@/lib/generator/style-limits';
 import { dataUrlToBuffer } from './data-url';
+
+const EXCESS = { layers: 'more layers', stops: 'a gradient with more colors' };
 
 const ALGORITHM = 'aes-256-gcm';
 // Without it, shortened tags would pass.
@@ -31,7 +29,8 @@ export function saveGlimbraFileBuffer({ imageName, data: source }: ProjectFileSo
 export function loadGlimbraFileBuffer(bytes: Uint8Array): ProjectFileContent {
   const { meta, encryptedData } = unpackProjectFile(bytes);
   const data = normalizeData(JSON.parse(decryptData(encryptedData)));
-  if (hasTooManyLayers(data)) throw new Error(`The file has more layers than the editor can show (${MAX_LAYERS}).`);
+  const excess = findExcess(data.processingOptions);
+  if (excess) throw new Error(`The file has ${EXCESS[excess]} than the editor can show (${MAX_STYLE_PARTS}).`);
   return { meta, data };
 }
 
