@@ -179,10 +179,11 @@ async function findAndFollow(
   jobs: JobRegistry,
   { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
+  const sentBefore = [...sending]; // later ones may wait for what is found here
   const names = [source, await toNoteName(source, account)];
   const isNamed = (name: string) => names.includes(name);
   const awaited: Promise<unknown>[] = [];
-  for (const [ordering, order] of [...sending]) {
+  for (const [ordering, order] of sentBefore) {
     const isOwn = order.path === path && order.account.expectedNamespace === account.expectedNamespace;
     const versions = isOwn ? [order.source, ...(order.listVersions?.() ?? [])] : [];
     if ((await toNoteNames(versions, account)).some(isNamed)) awaited.push(ordering);
