@@ -49,11 +49,8 @@ export default defineConfig({
     include: [
       'onnxruntime-web/jspi',
       'vtracer-wasm',
-      '@jsquash/avif/decode',
       '@jsquash/avif/codec/enc/avif_enc.js',
       '@jsquash/avif/meta',
-      '@jsquash/webp/decode',
-      'dompurify',
       'gifuct-js',
       'svg2ttf',
       'svgpath',

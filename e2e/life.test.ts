@@ -192,9 +192,12 @@ it('survives a promise that nobody caught, and after an exception says so and en
   await eventually('the host tells of it', () => app.output.includes('a broken promise'));
   await page.evaluate(() => localStorage.setItem('last', 'words'));
   app.signal('SIGUSR2');
+  await eventually('the host gives up', () => app.output.includes('a bad day'));
+  // Nobody has to read the message first, and its end takes nothing along.
+  const another = startApp({ folder: app.folder });
+  const next = await another.page();
   expect(await answerDialog('', app.exited, 'Return')).toBe(1);
-  expect(app.output).toContain('a bad day');
   expect(readLog(app)).toContain('main.uncaughtException');
-  const next = await startApp({ folder: app.folder }).page();
   expect(await next.evaluate(() => localStorage.getItem('last'))).toBe('words');
+  expect(await another.end()).toBe(0);
 });

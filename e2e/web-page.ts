@@ -1,6 +1,6 @@
 // The editor without a host, in an ordinary browser: on a development server, with the stand-in service behind it.
 import { resolve } from 'node:path';
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { type Service, startService } from '@/service';
@@ -16,6 +16,8 @@ export interface WebSite {
   readonly browser: BrowserContext;
   /** Opens the editor in another tab. */
   readonly open: () => Promise<Page>;
+  /** Opens it on another machine, which knows nothing of the others. */
+  readonly openElsewhere: () => Promise<Page>;
   readonly close: () => Promise<void>;
 }
 
@@ -32,24 +34,19 @@ export async function startWebSite(): Promise<WebSite> {
   await server.listen();
   const { port } = new URL(server.resolvedUrls?.local[0] ?? '');
   const chromiumProcess = await chromium.launch({ executablePath: findBrowser() });
-  const browser = await chromiumProcess.newContext({ viewport: { width: 1360, height: 900 }, reducedMotion: 'reduce' });
-  browser.setDefaultTimeout(PATIENCE_MS);
-  // Newcomers are greeted, and led around.
-  await browser.addInitScript(() => {
-    const seen = { schemaVersion: 1, popups: { welcome: { seenVersion: 1 } } };
-    localStorage.setItem('glimbra-popup-states', JSON.stringify(seen));
-    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
-  });
+  const browser = await createMachine(chromiumProcess);
+  const openAt = async (machine: BrowserContext) => {
+    const page = await machine.newPage();
+    // Browsers make no passkeys for an address of numbers.
+    await page.goto(`http://localhost:${port}/gallery/web.html`, { timeout: SITE_START_MS });
+    await page.getByTestId('editor-header').waitFor({ timeout: SITE_START_MS });
+    return page;
+  };
   return {
     service,
     browser,
-    async open() {
-      const page = await browser.newPage();
-      // Browsers make no passkeys for an address of numbers.
-      await page.goto(`http://localhost:${port}/gallery/web.html`, { timeout: SITE_START_MS });
-      await page.getByTestId('editor-header').waitFor({ timeout: SITE_START_MS });
-      return page;
-    },
+    open: () => openAt(browser),
+    openElsewhere: async () => openAt(await createMachine(chromiumProcess)),
     async close() {
       await chromiumProcess.close();
       await server.close();
@@ -57,4 +54,16 @@ export async function startWebSite(): Promise<WebSite> {
       delete process.env.GLIMBRA_API_BASE_URL;
     },
   };
+}
+
+async function createMachine(chromiumProcess: Browser): Promise<BrowserContext> {
+  const machine = await chromiumProcess.newContext({ viewport: { width: 1360, height: 900 }, reducedMotion: 'reduce' });
+  machine.setDefaultTimeout(PATIENCE_MS);
+  // Newcomers are greeted, and led around.
+  await machine.addInitScript(() => {
+    const seen = { schemaVersion: 1, popups: { welcome: { seenVersion: 1 } } };
+    localStorage.setItem('glimbra-popup-states', JSON.stringify(seen));
+    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
+  });
+  return machine;
 }

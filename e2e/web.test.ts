@@ -85,7 +85,7 @@ test('what one brings in, makes and exports is there again, and only what a gues
   await dialog.getByText('No exports yet').waitFor();
 }, 180_000);
 
-test('without a connection, icons are still exported, and what can’t open leaves all else as it is', async () => {
+test('without a connection, the first picture comes in and its icons are exported, and what can’t open leaves all else as it is', async () => {
   const loaded = new Set<string>();
   let isOnline = true;
   let lastLoad = 0;
@@ -100,13 +100,14 @@ test('without a connection, icons are still exported, and what can’t open leav
     await route.continue();
   });
   page = await site.open();
-  await bringIn(logo(256));
-  await button(/^iOS/).click();
   const isAtHand = () => [...loaded].some((url) => url.includes('kernels.wasm')) && Date.now() - lastLoad > 3000;
   await expect.poll(isAtHand, { timeout: 60_000 }).toBe(true);
   isOnline = false;
   await site.browser.setOffline(true);
 
+  await bringIn(logo(256));
+  await page.getByRole('complementary', { name: 'Style Editor' }).waitFor();
+  await button(/^iOS/).click();
   expect(await exportIcons()).toContain('Assets.xcassets/AppIcon.appiconset/Contents.json');
   await openHistory();
   await page.getByText('No connection to Glimbra. Please check your network and try again.', { exact: true }).waitFor();

@@ -6,6 +6,7 @@ export interface ExportTexts {
   readonly whiteOnWhite: string;
   readonly whiteIcons: string;
   readonly missingBundles: string;
+  readonly nothingWritten: string;
   readonly nothingTaken: string;
   readonly noProject: string;
   readonly obstacles: string;
@@ -16,7 +17,8 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     whiteOnWhite: 'White on white',
     whiteIcons: 'Nothing can be seen in the icons for {platforms}: white on white. Choose a background color for them.',
     missingBundles: 'Left out: {files}. ICO and ICNS files need the format PNG at 1x.',
-    nothingTaken: 'No file was written: the project in this folder has no place for these platforms.',
+    nothingWritten: 'No file was written',
+    nothingTaken: 'The project in this folder has no place for icons of these platforms.',
     noProject:
       'No project in this folder shows the icons for {platforms}. To replace a project’s icon, choose that project’s own folder.',
     obstacles: 'The project may still show another icon, because of {files}.',
@@ -25,7 +27,8 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     whiteOnWhite: '白底白图',
     whiteIcons: '{platforms} 的图标是白底白图，什么也看不到。请为其选择背景颜色。',
     missingBundles: '未生成：{files}。ICO 和 ICNS 文件需要 1x 的 PNG 格式。',
-    nothingTaken: '未写入任何文件：此文件夹中的项目没有存放这些平台图标的位置。',
+    nothingWritten: '未写入任何文件',
+    nothingTaken: '此文件夹中的项目没有存放这些平台图标的位置。',
     noProject: '此文件夹中没有使用 {platforms} 图标的项目。要替换某个项目的图标，请选择该项目自己的文件夹。',
     obstacles: '由于 {files}，项目可能仍会显示其他图标。',
   },
@@ -33,7 +36,8 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     whiteOnWhite: '흰색 바탕에 흰색 아이콘',
     whiteIcons: '{platforms} 아이콘은 흰색 바탕에 흰색이라 아무것도 보이지 않습니다. 배경 색상을 선택하세요.',
     missingBundles: '제외된 파일: {files}. ICO 및 ICNS 파일에는 1x 배율의 PNG 형식이 필요합니다.',
-    nothingTaken: '저장된 파일이 없습니다. 이 폴더의 프로젝트에는 선택한 플랫폼의 아이콘을 둘 위치가 없습니다.',
+    nothingWritten: '저장된 파일이 없습니다',
+    nothingTaken: '이 폴더의 프로젝트에는 선택한 플랫폼의 아이콘을 둘 위치가 없습니다.',
     noProject:
       '이 폴더에는 {platforms} 아이콘을 사용하는 프로젝트가 없습니다. 프로젝트의 아이콘을 바꾸려면 해당 프로젝트의 폴더를 선택하세요.',
     obstacles: '다음 파일 때문에 프로젝트에 다른 아이콘이 계속 표시될 수 있습니다: {files}',
@@ -42,8 +46,8 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     whiteOnWhite: '白地に白いアイコン',
     whiteIcons: '{platforms} のアイコンは白地に白で、何も見えません。背景色を選択してください。',
     missingBundles: '作成されなかったファイル：{files}。ICO と ICNS には 1x の PNG 形式が必要です。',
-    nothingTaken:
-      'ファイルは保存されませんでした。このフォルダのプロジェクトには、選択したプラットフォームのアイコンを置く場所がありません。',
+    nothingWritten: 'ファイルは保存されませんでした',
+    nothingTaken: 'このフォルダのプロジェクトには、選択したプラットフォームのアイコンを置く場所がありません。',
     noProject:
       'このフォルダには、{platforms} のアイコンを使うプロジェクトがありません。プロジェクトのアイコンを置き換えるには、そのプロジェクトのフォルダを選択してください。',
     obstacles: '次のファイルがあるため、プロジェクトに別のアイコンが表示されたままになることがあります：{files}',

@@ -4,12 +4,12 @@ import { useLanguage } from './use-language';
 
 type RefusalReason = 'unknown' | 'damaged' | 'too-large' | 'too-long' | 'no-file' | 'endless';
 
-interface MaterialTexts {
+export interface MaterialTexts {
   readonly noMore: string;
   readonly deleteFailed: string;
   readonly importFailed: string;
-  /** Of an edit file; `{max}` is how many the editor can show. */
-  readonly tooManyLayers: string;
+  /** Of an edit file, and of a gradient in it; `{max}` is how many the editor can show. */
+  readonly tooMany: Readonly<Record<'layers' | 'stops', string>>;
   /** Of a browser without the desktop application. */
   readonly storageFull: string;
   readonly storageFullHint: string;
@@ -23,7 +23,10 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: 'No more materials',
     deleteFailed: 'Failed to delete',
     importFailed: 'Failed to import images',
-    tooManyLayers: 'This file has more layers than the editor can show ({max}).',
+    tooMany: {
+      layers: 'This file has more layers than the editor can show ({max}).',
+      stops: 'This file has a gradient with more colors than the editor can show ({max}).',
+    },
     storageFull: 'This browser’s storage is full',
     storageFullHint:
       'New images and exports won’t be there after you close the page. Free some space, or save your work as a file.',
@@ -41,7 +44,10 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: '没有更多素材',
     deleteFailed: '删除失败',
     importFailed: '导入图片失败',
-    tooManyLayers: '此文件的图层数超过编辑器可显示的上限（{max}）。',
+    tooMany: {
+      layers: '此文件的图层数超过编辑器可显示的上限（{max}）。',
+      stops: '此文件中某个渐变的颜色数超过编辑器可显示的上限（{max}）。',
+    },
     storageFull: '浏览器存储空间已满',
     storageFullHint: '关闭页面后，新的图片和导出记录将不会保留。请释放空间，或将工作保存为文件。',
     notImported: '以下文件未导入',
@@ -58,7 +64,10 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: '더 이상 에셋이 없습니다',
     deleteFailed: '삭제하지 못했습니다',
     importFailed: '이미지를 가져오지 못했습니다',
-    tooManyLayers: '이 파일의 레이어가 편집기에서 표시할 수 있는 수({max}개)보다 많습니다.',
+    tooMany: {
+      layers: '이 파일의 레이어가 편집기에서 표시할 수 있는 수({max}개)보다 많습니다.',
+      stops: '이 파일에 있는 그라디언트의 색상이 편집기에서 표시할 수 있는 수({max}개)보다 많습니다.',
+    },
     storageFull: '브라우저 저장 공간이 가득 찼습니다',
     storageFullHint:
       '페이지를 닫으면 새 이미지와 내보내기 기록이 남지 않습니다. 공간을 확보하거나 작업을 파일로 저장하세요.',
@@ -76,7 +85,10 @@ const MATERIAL_TEXTS: Readonly<Record<LanguageCode, MaterialTexts>> = {
     noMore: 'これ以上素材はありません',
     deleteFailed: '削除できませんでした',
     importFailed: '画像を読み込めませんでした',
-    tooManyLayers: 'このファイルのレイヤー数は、エディターで表示できる上限（{max}）を超えています。',
+    tooMany: {
+      layers: 'このファイルのレイヤー数は、エディターで表示できる上限（{max}）を超えています。',
+      stops: 'このファイルには、エディターで表示できる上限（{max}）を超える色数のグラデーションがあります。',
+    },
     storageFull: 'ブラウザの保存領域がいっぱいです',
     storageFullHint:
       'ページを閉じると、新しい画像と書き出し履歴は残りません。空き容量を増やすか、作業をファイルに保存してください。',

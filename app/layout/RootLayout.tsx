@@ -1,13 +1,15 @@
 /** What every page has around its content: its language, tooltips and toasts, and the way to stored images. */
 import { type ReactNode, useEffect } from 'react';
-import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import { drawCarefully } from '@/client/images/careful-drawing';
+import { loadDesktopImageBlob } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
 import { FullStorageNotice, RefusedImagesNotice } from '@/components/materials';
 import { TitleTooltips, TooltipProvider } from '@/components/ui';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { en } from '@/i18n/dictionaries/en';
 import { LanguageProvider } from '@/i18n/LanguageProvider';
 import type { LanguagePreference } from '@/i18n/language-storage';
-import { setDisplayImageResolver } from '@/lib/generator/load-image';
+import { setStoredImageLoader } from '@/lib/generator/load-image';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { DesktopSentry } from './DesktopSentry';
@@ -21,7 +23,8 @@ const languagePreference: LanguagePreference = {
   save: (language, isSignedIn) => setUserPreference(USER_PREFERENCE_NAMES.LANGUAGE, language, isSignedIn),
 };
 
-setDisplayImageResolver(resolveDesktopDisplayImage);
+setStoredImageLoader(loadDesktopImageBlob);
+if (!isDesktopRuntime()) drawCarefully();
 
 export function RootLayout({ children }: { readonly children: ReactNode }) {
   useEffect(markSlowGraphics, []);

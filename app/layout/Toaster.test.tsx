@@ -43,6 +43,34 @@ test('a toast can be answered and closed over an open dialog, which stays', asyn
   await expect.element(page.getByRole('dialog', { name: 'Library' })).toBeVisible();
 });
 
+test('Escape closes the dialog under a toast that fades', async () => {
+  await render(
+    <>
+      <Toaster />
+      <Dialog defaultOpen>
+        <DialogContent>
+          <DialogTitle>Library</DialogTitle>
+          <DialogDescription>Dialog</DialogDescription>
+        </DialogContent>
+      </Dialog>
+    </>,
+    { wrapper: TestLanguage },
+  );
+  const shown = toast({
+    title: 'Saved',
+    duration: 0,
+    ref: (notice) => notice?.style.setProperty('animation-duration', '60s', 'important'),
+  });
+  const notice = page
+    .getByRole('region', { name: 'Notifications (F8)', includeHidden: true })
+    .getByRole('listitem', { includeHidden: true });
+  await expect.element(notice).toHaveAttribute('data-state', 'open');
+  shown.dismiss();
+  await expect.element(notice).toHaveAttribute('data-state', 'closed');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog', { name: 'Library' })).not.toBeInTheDocument();
+});
+
 test('Escape closes the dialog under a toast, and the toast stays', async () => {
   await render(
     <>

@@ -2,12 +2,12 @@
  * What the service's sign-in endpoints can do for a page. Inside the desktop application, people sign in and out through
  * the host (`bridge.app`); all that concerns the account of who is signed in works there, too.
  */
-import { isRecord } from '@/lib/utils/records';
-import { type AuthRequestOptions, type AuthResult, readResult, requestAuth } from './auth-request';
+import { type AuthRequestOptions, readResult, requestAuth } from './auth-request';
 import { useSession } from './auth-session';
 import { changeSharedSession } from './change-shared-session';
 import { readInvitationList } from './invitation-codes';
 import { addPasskey, signInWithPasskey } from './passkeys';
+import { signInWithProvider } from './provider-sign-in';
 
 interface Credentials {
   readonly email: string;
@@ -60,19 +60,3 @@ export const authClient = {
     revoke: (code: { readonly codeId: string }) => requestAuth('revokeInvitation', code),
   },
 };
-
-/** Leaves the page for the provider's, which comes back to `callbackURL`. */
-async function signInWithProvider(request: {
-  readonly provider: 'google' | 'github';
-  readonly callbackURL: string;
-}): Promise<AuthResult<string>> {
-  const result = readResult(await requestAuth('signInWithProvider', request), readPageAddress);
-  if (!result.error) location.assign(result.data);
-  return result;
-}
-
-function readPageAddress(answer: unknown): string {
-  const address = isRecord(answer) && typeof answer.url === 'string' && URL.parse(answer.url, location.href);
-  if (!address || !/^https?:$/.test(address.protocol)) throw new Error('The service named no page to sign in');
-  return address.href;
-}

@@ -9,6 +9,8 @@ export const SESSION_LOCK = 'glimbra-session';
 /** Carries the page that is about to change the session. */
 export const SESSION_CHANNEL = 'glimbra-session';
 export const THIS_PAGE = String(Math.random());
+/** On the same channel: the session has changed already, as another site's page does it. */
+export const SESSION_BEGUN = 'begun';
 
 /** A tab that hangs doesn't keep the others from signing in. */
 const PATIENCE_MS = 2000;
@@ -16,6 +18,14 @@ const PATIENCE_MS = 2000;
 /** Where the browser keeps no site data, tabs share no session either. */
 export const isLockDenied = (error: unknown): boolean =>
   error instanceof DOMException && error.name === 'SecurityError';
+
+export const tellSessionBegun = (): void => tellPages(SESSION_BEGUN);
+
+function tellPages(message: string): void {
+  const channel = new BroadcastChannel(SESSION_CHANNEL);
+  channel.postMessage(message);
+  channel.close();
+}
 
 /** Runs what changes who is signed in, once no other tab counts on the old session. */
 export async function changeSharedSession<Result>(change: () => Promise<Result>): Promise<Result> {
@@ -29,9 +39,7 @@ export async function changeSharedSession<Result>(change: () => Promise<Result>)
     return changing;
   };
   const granted = navigator.locks.request(SESSION_LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, run);
-  const channel = new BroadcastChannel(SESSION_CHANNEL);
-  channel.postMessage(THIS_PAGE);
-  channel.close();
+  tellPages(THIS_PAGE);
   // How the change itself ends is told by its own promise, also when another tab loses patience with it.
   granted
     .catch((error) => {

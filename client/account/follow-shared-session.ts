@@ -4,7 +4,7 @@ import { getSessionUserId, hasSessionEnded, onSessionUserLeave, untilUserReturns
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
 import { forgetSession, refetchSession } from './auth-session';
-import { isLockDenied, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { isLockDenied, SESSION_BEGUN, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
 import { dropOpenWork } from './drop-open-work';
 import { dispatchUserSignOut } from './sign-out-event';
 
@@ -56,6 +56,7 @@ export function followSharedSession(): () => void {
 
   const channel = new BroadcastChannel(SESSION_CHANNEL);
   channel.addEventListener('message', ({ data }) => {
+    if (data === SESSION_BEGUN) return void learn();
     if (data !== THIS_PAGE) forgetSession();
     letGo();
   });

@@ -3,6 +3,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, hasSessionEnded, isSessionLoading, useSessionStore } from '@/stores/session';
 import { authClient } from './auth-client';
+import { tellSessionBegun } from './change-shared-session';
 import { followSharedSession } from './follow-shared-session';
 import { signOutHere } from './leave-account';
 
@@ -124,6 +125,24 @@ test.each([
   await changeElsewhere(async () => {
     cookie = 'grace';
   });
+  await expect.poll(seeWork).toEqual(['grace', false, null]);
+});
+
+test('who signs in in a window of its own is there at once, and nobody drops work before it is known who that is', async () => {
+  await followAs(null);
+  const editor = useEditorStore.getState;
+  editor().setCurrentAiImageId('the guest’s');
+  cookie = 'ada';
+  tellSessionBegun();
+  await expect.poll(seeWork).toEqual(['ada', false, 'the guest’s']);
+
+  // As when this page hasn't noticed that the session had ended.
+  ask.mockClear();
+  tellSessionBegun();
+  await expect.poll(() => ask.mock.calls).toContainEqual(['/api/auth/session']);
+  expect(seeWork()).toEqual(['ada', false, 'the guest’s']);
+  cookie = 'grace';
+  tellSessionBegun();
   await expect.poll(seeWork).toEqual(['grace', false, null]);
 });
 

@@ -9,6 +9,12 @@ import { openHostedPage } from '../testing/hosted-page';
 import { addDroppedReferences, removeDeletedReference } from './add-references';
 import { readReferenceImages } from './reference-images';
 
+// Nothing draws in Node.
+vi.mock(import('@/lib/utils/image/drawing-frame'), async (load) => ({
+  ...(await load()),
+  drawApart: async () => ({ width: 1, height: 1, pictures: [new Blob(['small'])] }),
+}));
+
 const service = await openTestService();
 let host: DesktopHost;
 beforeEach(async () => {

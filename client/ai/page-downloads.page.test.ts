@@ -10,8 +10,9 @@ import { downloadFinishedImage, downloadFreeResults, runWebDownloadSyncPolicy } 
 const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, styles: [] };
 const result = { id: 'ai_1', url: '/cloud/ai_1.png', createdAt: 1_767_225_600_000, generationMeta };
 const upload = { id: 'up_1', type: 'uploaded', imageUrl: '/cloud/up_1.png', filename: 'a.png', fileSize: 9 };
-const painting = { id: 'ai_2', type: 'ai', imageUrl: '/cloud/ai_2.png', prompt: 'x' };
 let isGracePeriod: boolean;
+/** What the service answers when it is asked for the uploads that begin there. */
+let listUploads: (offset: number) => Response;
 let cancel = () => {};
 const manager = { start: vi.fn(), stop: vi.fn(), results: vi.fn(), uploads: vi.fn(), download: vi.fn() };
 
@@ -26,7 +27,8 @@ beforeEach(() => {
   const realFetch = window.fetch.bind(window);
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     if (input === '/api/subscription/grace-period') return Response.json({ isActive: isGracePeriod });
-    if (input === '/api/materials/all?limit=100') return Response.json({ materials: [upload, painting] });
+    const offset = /^\/api\/upload\?limit=100&offset=(\d+)$/.exec(String(input))?.[1];
+    if (offset) return listUploads(Number(offset));
     return realFetch(input, options);
   });
   useSessionStore.getState().setSession(sampleSession('ada'));
@@ -60,12 +62,28 @@ test('who pays keeps uploaded images there, in the grace period alone', async ()
   await expect.poll(() => vi.mocked(window.fetch).mock.calls.length).toBe(1);
   cancel();
   isGracePeriod = true;
+  listUploads = (offset) => Response.json({ images: [{ ...upload, id: `up_${offset}` }], total: 2 });
   cancel = runWebDownloadSyncPolicy('ada', 200);
-  await expect.poll(() => manager.uploads.mock.calls.length).toBe(1);
-  expect(manager.start.mock.calls).toEqual([['ada']]);
-  const image = { id: 'up_1', url: '/cloud/up_1.png', filename: 'a.png', fileSize: 9 };
-  expect(manager.uploads.mock.calls).toEqual([[[expect.objectContaining(image)], 'ada']]);
+  await expect.poll(() => manager.start.mock.calls).toEqual([['ada']]);
+  const image = { url: '/cloud/up_1.png', filename: 'a.png', fileSize: 9 };
+  const images = ['up_0', 'up_1'].map((id) => expect.objectContaining({ ...image, id }));
+  expect(manager.uploads.mock.calls).toEqual([[images, 'ada']]);
+  // An empty queue would give up all exports.
+  expect(manager.uploads).toHaveBeenCalledBefore(manager.start);
   expect([manager.results, manager.download].flatMap(({ mock }) => mock.calls)).toEqual([]);
+});
+
+test('in the grace period, nothing begins before it is known which images there are', async () => {
+  isGracePeriod = true;
+  const asked = vi.fn();
+  listUploads = () => {
+    asked();
+    return new Response(null, { status: 503 });
+  };
+  cancel = runWebDownloadSyncPolicy('ada', 200);
+  await expect.poll(() => asked.mock.calls.length).toBe(1);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([manager.start, manager.uploads].flatMap(({ mock }) => mock.calls)).toEqual([]);
 });
 
 test('the desktop application leaves all this to its host', async () => {

@@ -1,7 +1,7 @@
 // Models may charge for the size of the reference images.
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { measurePicture } from '@/lib/utils/image/load-picture';
 import { useGeneratorStore } from '@/stores/generator';
-import { resolveDesktopDisplayImage } from '../images/desktop-images';
+import { loadImageBlob } from '../images/desktop-images';
 
 interface Measurement {
   readonly references: readonly string[];
@@ -31,13 +31,10 @@ async function measureAll(references: readonly string[]): Promise<number> {
 
 /** An image that can't be loaded counts as one megapixel. */
 async function measureImage(address: string): Promise<number> {
-  const { url, objectUrl } = await resolveDesktopDisplayImage(address);
   try {
-    const { naturalWidth, naturalHeight } = await loadPicture(url, 'Failed to load reference image');
-    return (naturalWidth * naturalHeight) / 1_000_000;
+    const { width, height } = await measurePicture(await loadImageBlob(address), 'Failed to load reference image');
+    return (width * height) / 1_000_000;
   } catch {
     return 1;
-  } finally {
-    if (objectUrl) URL.revokeObjectURL(objectUrl);
   }
 }

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { getSessionUserId, onSessionUserLeave } from '@/stores/session';
-import { MATERIAL_DELETED_EVENT } from '../materials/material-events';
+import { MATERIAL_DELETED_EVENT, MATERIAL_STORED_EVENT } from '../materials/material-events';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
-import { removeDeletedReference } from './add-references';
+import { removeDeletedReference, replaceStoredReference } from './add-references';
 import type { GenerationFollower, ReloadOptions } from './generation-follower';
 import { runWebDownloadSyncPolicy, useKnownTier } from './page-downloads';
 import type { AiResultsPage } from './prediction-records';
@@ -81,6 +81,7 @@ function listen(history: ResultsHistory): () => void {
     },
     { signal },
   );
+  window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => replaceStoredReference(detail), { signal });
   const unsubscribe = desktopCloudSyncManager.subscribe(({ type }) => {
     if (type === 'complete') refresh();
   });

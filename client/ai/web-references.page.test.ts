@@ -5,7 +5,7 @@ import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { getUploadedImages } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
-import { uploadReferenceFiles } from './add-references';
+import { replaceStoredReference, uploadReferenceFiles } from './add-references';
 import { readReferenceImages } from './reference-images';
 
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
@@ -35,4 +35,6 @@ test('files are chosen in the browser, kept there, and travel with the job', asy
     referenceImages: [],
     referenceImageData: [{ data: PICTURE, mimeType: 'image/png' }],
   });
+  replaceStoredReference({ id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'one', formerUrl: PICTURE });
+  expect(useGeneratorStore.getState().selectedReferences).toEqual(['/api/static/image/up_1.png']);
 });

@@ -109,6 +109,20 @@ describe('making a set', () => {
     expect(second?.iconSet.styleReferenceId).toEqual(expect.any(String));
   });
 
+  test('the status names pictures, and holds none', async () => {
+    service.holdJobs({ hold: true });
+    const referenceImageData = [{ data: 'A'.repeat(9000), mimeType: 'image/jpeg' as const }];
+    await executeIconSetTool('iconset_generate', order(), { userId, referenceImageData });
+    await expect.poll(() => runner.getState().lastQueued).not.toBeNull();
+    runner.stop();
+    const status = await run('generation_status');
+    expect(status).toMatchObject({ plan: { id: 'set_1', offset: 0 }, jobs: [{ status: expect.any(String) }] });
+    expect(JSON.stringify(status)).not.toContain('AAAA');
+    await service.endJob({ status: 'completed' });
+    const [job] = (await run('generation_status')).jobs as readonly { readonly images: unknown }[];
+    expect(job?.images).toEqual([{ id: expect.any(String) }]);
+  });
+
   test('a lost answer and a new start pay no sheet twice', async () => {
     service.holdJobs({ hold: true });
     await run('generate', order());
@@ -267,6 +281,23 @@ describe('a set that is there', () => {
     const edits = { 2: { name: 'Icon 5' }, 3: { name: 'Icon 5' } };
     await window.glimbra?.materials.updateGenerationMeta(material.id, { ...meta, iconSet: { ...meta.iconSet, edits } });
     await expect(revise('all')).rejects.toThrow('Several icons are called "Icon 5". Rename them first.');
+  });
+
+  test('counts its versions, whichever of their sheets is asked', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    const paid = { operation: 'append', action: 'generate', maxCredits: 100_000 };
+    await run('revise', { ...paid, materialId, icons: ['Map'], requestId: 'set_2' });
+    await idle();
+    const findSheets = async () => {
+      const second = (await list()).find(({ iconCount }) => iconCount === 4);
+      return second ? (await inspect(second.materialId)).sheets : [];
+    };
+    await expect.poll(findSheets, PATIENTLY).toHaveLength(2);
+    // The service has taken it over from the first version.
+    const copyId = (await findSheets())[0]?.materialId;
+    expect(await inspect(copyId)).toMatchObject({ setId: 'set_1', revision: { number: 2 } });
+    await run('revise', { ...paid, materialId: copyId, icons: ['Mail'], requestId: 'set_3' });
+    expect(queued().at(-1)?.body).toMatchObject({ iconSet: { revision: { setId: 'set_1', number: 3 } } });
   });
 
   test('keeps a new name when an answer comes late that was asked for before', async () => {

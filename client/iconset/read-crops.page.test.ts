@@ -117,7 +117,7 @@ test('one sheet that cannot be read hides no others, and shows again once it is 
   const unread: UnreadIcon[] = [];
   const names = async (...sheets: IconSetCropSheet[]) => {
     unread.length = 0;
-    const crops = await readIconSetCrops(sheets, signal, undefined, undefined, (icons) => unread.push(...icons));
+    const crops = await readIconSetCrops(sheets, signal, { onUnread: (icons) => unread.push(...icons) });
     return crops.map(({ fileName }) => fileName);
   };
   expect(await names(base, wide)).toEqual(['icon-01-home', 'icon-02-find']);
@@ -137,7 +137,7 @@ test('loads a sheet once for a view, but not one that failed', async () => {
   const url = URL.createObjectURL(await (await fetch(paintSheet(1))).blob());
   request.mockClear();
   request.mockResolvedValueOnce(new Response('', { status: 503 }));
-  const load = (name: string) => readIconSetCrops([sheet('a', url, ['Home'], { name })], signal, memory);
+  const load = (name: string) => readIconSetCrops([sheet('a', url, ['Home'], { name })], signal, { memory });
   await expect(load('One')).rejects.toThrow('HTTP 503');
   const [first] = await load('One');
   const [second] = await load('Another name');

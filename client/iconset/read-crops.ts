@@ -14,94 +14,129 @@ import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetWorkspaceMemory } from './workspace-memory';
 
+export interface ReadingOptions {
+  readonly memory?: IconSetWorkspaceMemory;
+  /** The account counts for sheets that only the service has. */
+  readonly expectedNamespace?: StorageNamespace;
+  /** Gets the icons whose pictures can't be had; without it, the first of them fails the whole. */
+  readonly onUnread?: (icons: readonly UnreadIcon[]) => void;
+  /** Gets what is there when the whole takes long, and again with each further sheet. */
+  readonly onPart?: (part: SetPart) => unknown;
+}
+
+export interface SetPart {
+  readonly icons: readonly IconSetCrop[];
+  readonly unread: readonly UnreadIcon[];
+  /** Their newest pictures are still to come. */
+  readonly awaited: readonly IconSetCell[];
+}
+
+const PATIENCE_MS = 1000;
+
 /**
  * All icons of a set at their places in it, those that were made anew in place of the old ones. `sheets` has the base
- * sheets in their order. The account counts for sheets that only the service has. `onUnread` gets the icons whose
- * pictures can't be had; without it, the first of them fails the whole.
+ * sheets in their order.
  */
 export async function readIconSetCrops(
   sheets: readonly IconSetCropSheet[],
   signal: AbortSignal,
-  memory?: IconSetWorkspaceMemory,
-  expectedNamespace?: StorageNamespace,
-  onUnread?: (icons: readonly UnreadIcon[]) => void,
-): Promise<IconSetCrop[]> {
+  { memory, expectedNamespace, onUnread, onPart }: ReadingOptions = {},
+): Promise<readonly IconSetCrop[]> {
   const load = createLoader(signal, memory, expectedNamespace);
-  const read = async (sheet: IconSetCropSheet): Promise<ReadSheet> => {
+  const cells = placeCells(sheets);
+  let isLate = false;
+  const showPart = () => isLate && !signal.aborted && onPart?.(describePart(cells));
+  const patience = setTimeout(() => {
+    isLate = true;
+    showPart();
+  }, PATIENCE_MS);
+  const pictures = Map.groupBy(
+    cells.flatMap((cell) => cell.pictures),
+    ({ sheet }) => sheet,
+  );
+  const read = async ([sheet, own]: readonly [IconSetCropSheet, readonly Picture[]]) => {
     try {
-      return { sheet, icons: await load(sheet) };
+      const icons = await load(sheet);
+      for (const picture of own) picture.crop = icons[picture.index];
     } catch (failure) {
       signal.throwIfAborted();
       if (!onUnread) throw failure;
-      return { sheet, icons: null, failure };
+      for (const picture of own) picture.failure = failure;
     }
+    for (const picture of own) picture.isRead = true;
+    showPart();
   };
-  const isBase = ({ generationMeta }: IconSetCropSheet) => !generationMeta.iconSet.replacement;
-  const cells = placeCells(await mapConcurrently(sheets.filter(isBase), MAX_WORKERS, read));
-  const places = new Map(cells.map((cell) => [describeCell(cell.sourceId, cell.sourceIndex), cell]));
-  const remade = sheets.flatMap((sheet) => {
-    const { replacement } = sheet.generationMeta.iconSet;
-    const cell = replacement && places.get(describeCell(replacement.sourceId, replacement.index));
-    return cell ? [{ sheet, cell }] : [];
-  });
-  await mapConcurrently(remade, MAX_WORKERS, async ({ sheet, cell }) => {
-    const { icons, failure } = await read(sheet);
-    cell.failure = failure;
-    if (icons?.[0]) cell.crop = { ...icons[0], ...pickCell(cell) };
-  });
+  await mapConcurrently([...pictures], MAX_WORKERS, read).finally(() => clearTimeout(patience));
   signal.throwIfAborted();
-  const readable = new Set(cells.flatMap(({ crop, sourceId }) => (crop ? sourceId : [])));
-  onUnread?.(cells.flatMap((cell) => describeUnread(cell, !readable.has(cell.sourceId)) ?? []));
-  return cells.flatMap(({ crop }) => crop ?? []);
+  const { icons, unread } = describePart(cells);
+  onUnread?.(unread);
+  return icons;
 }
 
-interface ReadSheet {
+interface Picture {
   readonly sheet: IconSetCropSheet;
-  readonly icons: readonly IconSetCrop[] | null;
-  readonly failure?: unknown;
+  /** The place in the sheet. */
+  readonly index: number;
+  isRead: boolean;
+  crop?: IconSetCrop;
+  failure?: unknown;
 }
 
-interface Cell extends IconSetCell {
-  readonly monochrome: boolean;
-  readonly sourceId: string;
-  readonly sourceIndex: number;
-  crop: IconSetCrop | undefined;
-  /** Of its newest picture. */
-  failure: unknown;
+interface Cell {
+  readonly place: IconSetCell & Pick<IconSetCrop, 'monochrome'>;
+  /** The first one, and what was drawn anew. */
+  readonly pictures: Picture[];
 }
 
-function placeCells(bases: readonly ReadSheet[]): Cell[] {
+function placeCells(sheets: readonly IconSetCropSheet[]): Cell[] {
   const cells: Cell[] = [];
-  for (const { sheet, icons, failure } of bases) {
+  const known = new Map<string, Cell>();
+  for (const sheet of sheets) {
     const { iconSet } = sheet.generationMeta;
+    if (iconSet.replacement) continue;
     const offset = iconSet.batch?.offset ?? cells.length;
-    const own = icons ?? iconSet.icons.map((_, index) => describeIcon(iconSet, index));
-    for (const { index: sourceIndex, name, monochrome } of own) {
+    for (const sourceIndex of iconSet.icons.keys()) {
+      const { name, monochrome } = describeIcon(iconSet, sourceIndex);
       const index = offset + sourceIndex;
-      const place = { index, name, fileName: iconSetIconFileName(name, index), sourceId: sheet.id, sourceIndex };
-      const crop = icons?.[sourceIndex];
-      cells.push({ ...place, monochrome, crop: crop && { ...crop, ...place }, failure });
+      const fileName = iconSetIconFileName(name, index);
+      const place = { index, name, fileName, monochrome, sourceId: sheet.id, sourceIndex };
+      const cell = { place, pictures: [{ sheet, index: sourceIndex, isRead: false }] };
+      cells.push(cell);
+      known.set(describeCell(sheet.id, sourceIndex), cell);
     }
+  }
+  for (const sheet of sheets) {
+    const { replacement } = sheet.generationMeta.iconSet;
+    const cell = replacement && known.get(describeCell(replacement.sourceId, replacement.index));
+    cell?.pictures.push({ sheet, index: 0, isRead: false });
   }
   return cells;
 }
 
-/** What stays when an icon is drawn anew. */
-const pickCell = ({ index, name, fileName, monochrome, sourceId, sourceIndex }: Cell) => ({
-  index,
-  name,
-  fileName,
-  monochrome,
-  sourceId,
-  sourceIndex,
-});
-
-function describeUnread(cell: Cell, isWholeSheet: boolean): UnreadIcon | undefined {
-  const { crop, failure } = cell;
-  if (failure === undefined) return undefined;
-  const { monochrome: _, ...place } = pickCell(cell);
-  const canReload = failure instanceof NotLoaded;
-  return { ...place, reason: describeError(failure), canReload, hasOlderPicture: crop !== undefined, isWholeSheet };
+function describePart(cells: readonly Cell[]): SetPart {
+  const isRead = ({ pictures }: Cell) => pictures.every((picture) => picture.isRead);
+  const findCrop = ({ pictures }: Cell) => pictures.findLast(({ crop }) => crop)?.crop;
+  const readable = new Set(cells.flatMap((cell) => (findCrop(cell) ? cell.place.sourceId : [])));
+  const read = cells.filter(isRead);
+  return {
+    icons: read.flatMap((cell) => {
+      const crop = findCrop(cell);
+      return crop ? { ...crop, ...cell.place } : [];
+    }),
+    unread: read.flatMap((cell) => {
+      const failure = cell.pictures.at(-1)?.failure;
+      if (failure === undefined) return [];
+      const { monochrome: _, ...place } = cell.place;
+      return {
+        ...place,
+        reason: describeError(failure),
+        canReload: failure instanceof NotLoaded,
+        hasOlderPicture: findCrop(cell) !== undefined,
+        isWholeSheet: !readable.has(place.sourceId),
+      };
+    }),
+    awaited: cells.filter((cell) => !isRead(cell)).map(({ place }) => place),
+  };
 }
 
 class NotLoaded extends Error {}
@@ -120,8 +155,14 @@ function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expe
   return async (sheet: IconSetCropSheet): Promise<readonly IconSetCrop[]> => {
     const key = getCropCacheKey(sheet);
     const known = memory?.crops.get(key);
+    if (known instanceof Error) throw known;
     if (known) return known;
-    const icons = await splitIconSetSheet(await loadImage(sheet.url), sheet.generationMeta.iconSet, signal);
+    const image = await loadImage(sheet.url);
+    const icons = await splitIconSetSheet(image, sheet.generationMeta.iconSet, signal).catch((failure: unknown) => {
+      // A drawing without an end takes seconds, each time: longer than the next sheet, which has all of them read again.
+      if (failure instanceof Error && failure !== signal.reason) memory?.crops.set(key, failure, 0);
+      throw failure;
+    });
     signal.throwIfAborted();
     memory?.crops.set(key, icons, estimateBytes(icons));
     return icons;

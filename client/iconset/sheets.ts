@@ -8,6 +8,7 @@ import {
   getIconAnimation,
   type IconSetAnimation,
   type IconSetOutputFormat,
+  type IconSetRevision,
   type IconSetSpec,
   mergeIconSetAnimations,
 } from '@/lib/icon-set/icon-set-spec';
@@ -42,6 +43,15 @@ export const getIconSetCollectionId = ({ id, generationMeta }: IconSetSheet): st
 export const getSheetOffset = ({ generationMeta }: IconSetSheet): number => generationMeta.iconSet.batch?.offset ?? 0;
 
 export const isBaseSheet = ({ generationMeta }: IconSetSheet): boolean => !generationMeta.iconSet.replacement;
+
+/** Which version the set is. Sheets that it has taken over from a former one say nothing of it, or tell that one's. */
+export function getIconSetRevision(sheets: readonly IconSetSheet[]): IconSetRevision | undefined {
+  const revisions = sheets.filter(isBaseSheet).flatMap(({ generationMeta }) => generationMeta.iconSet.revision ?? []);
+  const highest = Math.max(...revisions.map(getRevisionNumber));
+  return revisions.find((revision) => getRevisionNumber(revision) === highest);
+}
+
+const getRevisionNumber = ({ number = 1 }: IconSetRevision): number => number;
 
 export function toIconSetSheet(material: DesktopMaterial): IconSetSheet | undefined {
   const generationMeta = readSheetMeta(material.generationMeta);

@@ -21,8 +21,8 @@ export interface IconSetViewSettings {
 
 /** What a view keeps while it is mounted: whoever goes back to a set sees it at once, as it was. */
 export interface IconSetWorkspaceMemory {
-  /** The icons of single sheets. */
-  readonly crops: BoundedCache<readonly IconSetCrop[]>;
+  /** The icons of single sheets, or why they can't be read. */
+  readonly crops: BoundedCache<readonly IconSetCrop[] | Error>;
   /** By the set's material id. */
   readonly settings: Map<string, IconSetViewSettings>;
 }

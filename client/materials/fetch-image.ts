@@ -2,9 +2,12 @@ import { getDesktopBridge, toPageAddress } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { fetchFile } from '@/lib/utils/image/data-url';
-import { isEndlessDrawing } from '@/lib/utils/image/read-image';
+import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 
+/** Of small pictures on this device. */
+const [CANT_BE_DRAWN, TOO_EARLY] = [415, 425];
 const SERVICE_IMAGE = /^\/api\/static\/image\/(?:[^/]+\/)*([\w-]+)(?:\.\w+)?$/;
 
 /**
@@ -29,21 +32,24 @@ export function isServiceUrl(url: string): boolean {
 }
 
 export async function loadImage(url: string): Promise<Blob> {
-  const response = await fetchImage(url);
+  let response = await fetchImage(url);
+  if (response.status === TOO_EARLY) {
+    // Nobody has drawn it yet. The host has that done now.
+    const id = getAddressedMaterialId(url);
+    if (id) await getDesktopBridge()?.materials.canBeDrawn(id);
+    response = await fetchImage(url);
+  }
+  if (response.status === CANT_BE_DRAWN) throw new ImageRefusal('The image', 'damaged');
   if (!response.ok) {
     const copy = response.status === 404 ? await findCopy(url) : null;
     if (!copy) throw new Error(`Failed to load image: HTTP ${response.status}`);
     return loadImage(copy.assetUrl);
   }
-  const image = await response.blob();
-  // What the service has sent is kept, but no page may hang itself over it.
-  const isDrawing = !image.type.startsWith('image/') || image.type.startsWith('image/svg');
-  if (isDrawing && isEndlessDrawing(new Uint8Array(await image.arrayBuffer()))) throw new Error('Failed to draw image');
-  return image;
+  return response.blob();
 }
 
-/** What another device has deleted in the account stays on this one. */
-async function findCopy(url: string): Promise<DesktopMaterial | null> {
+/** Of an image of the service. What another device has deleted in the account stays on this one. */
+export async function findCopy(url: string): Promise<DesktopMaterial | null> {
   const remoteId = SERVICE_IMAGE.exec(URL.parse(url, location.href)?.pathname ?? '')?.[1];
   const find = remoteId ? getDesktopBridge()?.sync.getMaterialByRemoteId(remoteId) : null;
   return (await find?.catch(() => null)) ?? null;

@@ -23,11 +23,10 @@ export async function downloadImageSource(url: string, fileName: string): Promis
 export async function prepareImageDownload(bytes: Uint8Array<ArrayBuffer>): Promise<ImageDownload> {
   const format = detectImageFormat(bytes);
   const asItIs = new Blob([bytes], { type: imageFormatMimeType(format) });
-  const decode = DECODERS[format];
-  if (!decode) return { blob: asItIs, extension: imageFormatExtension(format) };
+  if (format !== 'webp' && format !== 'avif') return { blob: asItIs, extension: imageFormatExtension(format) };
   // A moving picture would stand still as PNG.
   if (format === 'webp' && isAnimatedWebp(bytes)) return { blob: asItIs, extension: 'webp' };
-  const png = await writeRgbaPng(await ImageKernels.load(), await decode(bytes.buffer));
+  const png = await writeRgbaPng(await ImageKernels.load(), await readPixels(asItIs));
   return { blob: new Blob([png.bytes], { type: png.type }), extension: 'png' };
 }
 
@@ -41,23 +40,20 @@ export function imageFormatExtension(format: ImageFormat): ImageDownload['extens
   return format === 'webp' || format === 'avif' ? 'png' : format;
 }
 
-type Decoder = (file: ArrayBuffer) => Promise<PixelImage>;
-
-/** The page's own decoder loses the colours of transparent pixels. */
-const DECODERS: Partial<Readonly<Record<ImageFormat, Decoder>>> = {
-  webp: async (file) => toPixels(await (await import('@jsquash/webp/decode')).default(file)),
-  avif: async (file) => {
-    const image = await (await import('@jsquash/avif/decode')).default(file);
-    if (!image) throw new Error('Failed to decode AVIF image');
-    return toPixels(image);
-  },
-};
-
-const toPixels = ({ data, width, height }: ImageData): PixelImage => ({
-  data: new Uint8ClampedArray(data),
-  width,
-  height,
-});
+/** As they are shown. Unlike a canvas, a video frame keeps the exact colours of translucent pixels. */
+async function readPixels(file: Blob): Promise<PixelImage> {
+  const picture = await createImageBitmap(file, { premultiplyAlpha: 'none' });
+  const { width, height } = picture;
+  const frame = new VideoFrame(picture, { timestamp: 0 });
+  try {
+    const data = new Uint8ClampedArray(frame.allocationSize({ format: 'RGBA' }));
+    await frame.copyTo(data, { format: 'RGBA' });
+    return { data, width, height };
+  } finally {
+    frame.close();
+    picture.close();
+  }
+}
 
 /** The second flag of the extended header. */
 const isAnimatedWebp = (bytes: Uint8Array) =>

@@ -1,6 +1,5 @@
 import { detectImageFormat } from '@/lib/utils/image/image-format';
-import { ImageRefusal, type RefusedImage, readImageRefusal } from '@/lib/utils/image/image-refusal';
-import { MAX_FILE_BYTES } from '@/lib/utils/image/read-image';
+import { ImageRefusal, MAX_FILE_BYTES, type RefusedImage, readImageRefusal } from '@/lib/utils/image/image-refusal';
 import { reportRefusedImages } from '@/stores/refused-images';
 
 const HEAD_LENGTH = 65_536;

@@ -4,6 +4,7 @@ import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { captureAccount } from '../account/account-scope';
 import { getPendingUploads, getUploadedImages } from '../page-db/materials-db';
+import { stopPendingUploadProcessor } from '../page-db/pending-uploads';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { importFileInPage } from './import-in-page';
 import { MATERIAL_STORED_EVENT } from './material-events';
@@ -16,7 +17,10 @@ let file: File;
 let requests: string[];
 
 /** The service, which knows nobody's pictures yet. */
-function answer(upload: () => Response, find = () => Response.json({ found: false })) {
+function answer(
+  upload: () => Response,
+  find: () => Response | Promise<Response> = () => Response.json({ found: false }),
+) {
   requests = [];
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const [path] = String(input).split('?');
@@ -37,6 +41,7 @@ beforeEach(async () => {
   answer(() => Response.json({ cloudSynced: true, image }));
 });
 afterEach(() => {
+  stopPendingUploadProcessor();
   useSessionStore.getState().reset();
   vi.restoreAllMocks();
 });
@@ -50,17 +55,43 @@ test('the image of a guest stays in the page, once', async () => {
   expect(requests).toEqual([]);
 });
 
-test('that of a user goes into the account, or is there already', async () => {
-  signInAs('ada');
-  const expected = { id: 'up_1', url: image.imageUrl };
-  expect(await importFileInPage(file)).toEqual(expected);
-  expect(requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
-  answer(
-    () => Response.error(),
-    () => Response.json({ found: true, image }),
+const hearStored = () =>
+  new Promise<unknown>((resolve) =>
+    window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => resolve(detail), { once: true }),
   );
-  expect(await importFileInPage(file)).toEqual(expected);
+const stored = { id: 'up_1', url: image.imageUrl, displayName: 'moon', formerUrl: PICTURE };
+
+test('that of a user is there at once, and goes into the account, unless it is there already', async () => {
+  signInAs('ada');
+  const service = Promise.withResolvers<Response>();
+  const sent = vi.fn(() => Response.json({ cloudSynced: true, image }));
+  answer(sent, () => service.promise);
+  const told = hearStored();
+  const imported = await importFileInPage(file);
+  expect(imported).toMatchObject({ id: expect.stringMatching(/^local-/), url: PICTURE });
+  expect(await getUploadedImages(100, 'ada')).toMatchObject([{ id: imported.id }]);
+  expect(sent).not.toHaveBeenCalled();
+  service.resolve(Response.json({ found: false }));
+  expect(await told).toEqual(stored);
+  await imported.sent;
+  expect(requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
   expect(await getUploadedImages(100, 'ada')).toEqual([]);
+
+  answer(sent, () => Response.json({ found: true, image }));
+  const toldAgain = hearStored();
+  await (await importFileInPage(file)).sent;
+  expect(await toldAgain).toEqual(stored);
+  expect(sent).toHaveBeenCalledOnce();
+});
+
+test('what a guest left goes into the account that takes it, and stays for all others', async () => {
+  const { id } = await importFileInPage(file);
+  signInAs('ada');
+  const imported = await importFileInPage(file);
+  expect(imported.id).toBe(id);
+  await imported.sent;
+  const seenBy = async (userId: string | null) => (await getUploadedImages(100, userId)).map((one) => one.id);
+  expect([await seenBy('ada'), await seenBy('bob'), await seenBy(null)]).toEqual([[], [id], [id]]);
 });
 
 test('what comes before it is known who is there is shown at once, and stored for whoever that is', async () => {
@@ -68,12 +99,10 @@ test('what comes before it is known who is there is shown at once, and stored fo
   const imported = await importFileInPage(file);
   expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
   expect(await getUploadedImages()).toEqual([]);
-  const told = new Promise<CustomEvent>((resolve) =>
-    window.addEventListener(MATERIAL_STORED_EVENT, resolve, { once: true }),
-  );
+  const told = hearStored();
   signInAs('ada');
   useSessionStore.getState().setInitialized();
-  expect((await told).detail).toEqual({ id: 'up_1', url: image.imageUrl, displayName: 'moon', formerUrl: PICTURE });
+  expect(await told).toEqual(stored);
   expect(requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
   expect(await getUploadedImages()).toEqual([]);
 });
@@ -84,7 +113,8 @@ test.each([
 ])('when %s, the page keeps it and sends it later', async (_, upload) => {
   signInAs('ada');
   answer(upload);
-  const { id } = await importFileInPage(file);
+  const { id, sent } = await importFileInPage(file);
+  await sent;
   expect(await getUploadedImages(100, 'ada')).toMatchObject([{ id, storageUserId: 'ada' }]);
   expect(await getPendingUploads('ada')).toMatchObject([{ filename: 'moon.png', retryCount: 0 }]);
   expect(await getUploadedImages(100, 'bob')).toEqual([]);
@@ -100,7 +130,7 @@ test('nothing of somebody who has left shows up, or goes into the next account',
       return Response.json({ found: false });
     },
   );
-  await expect(importFileInPage(file, { account })).rejects.toThrow('account');
+  await (await importFileInPage(file, { account })).sent;
   await expect(importFileInPage(file, { account })).rejects.toThrow('account'); // the second of several
   expect(requests).toEqual(['GET /api/upload/by-hash']);
   expect(await getUploadedImages(100, 'ada')).toHaveLength(1);
@@ -118,4 +148,10 @@ test('an image that can be stored nowhere is there as long as the page', async (
   });
   expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
   await expect(importFileInPage(file, { mustBeKept: true })).rejects.toThrow('IndexedDB');
+
+  signInAs('ada');
+  const told = hearStored();
+  expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
+  expect(await told).toEqual(stored);
+  expect(await importFileInPage(file, { mustBeKept: true })).toEqual({ id: 'up_1', url: image.imageUrl });
 });

@@ -6,6 +6,7 @@ import { sampleSession } from '@/stores/testing/test-session';
 import { waitForPageSettled } from '../page/settled';
 import {
   addUploadedImage,
+  deleteUploadedImage,
   getAIImageMetadata,
   getUploadedImages,
   hasLocalBlob,
@@ -85,6 +86,20 @@ test('without the service, each user sees their own images and those of guests',
   const copy = items.find(({ id }) => id === 'ai_ada');
   expect(copy?.displayName).toBe('A boat on a lake, seen from above, with a very lon');
   expect(await (await fetch(copy?.imageUrl ?? '')).text()).toBe('ai_ada');
+});
+
+test('an image on its way into the account is there until the account’s list names it', async () => {
+  await upload('ada', 'ada', hash);
+  const shown: string[][] = [];
+  const recent = openRecentMaterials({ userId: 'ada', hasCloudSubscription: true }, (items) => shown.push(ids(items)));
+  const { signal } = new AbortController();
+  await recent.load(signal);
+  await deleteUploadedImage('local-ada'); // as when the account has it
+  await recent.load(signal);
+  cloud = cloudImages;
+  await recent.load(signal);
+  expect(shown.slice(0, -1).every(([id]) => id === 'local-ada')).toBe(true);
+  expect(shown.at(-1)).toEqual(['ai_new', 'up_1']);
 });
 
 test('the images of the account come once, and their copies go with them', async () => {

@@ -32,6 +32,8 @@ export class PageRecentMaterials implements RecentSource {
   /** As each side has answered last. */
   #cloud: readonly CloudItem[] | null = null;
   #local: LocalImages = { uploaded: [], ai: [] };
+  /** They have gone from here into the account, whose list hasn't named them yet. */
+  #moving: readonly UploadedImageRecord[] = [];
 
   constructor({ userId, hasCloudSubscription }: RecentMaterialsOwner, onItems: (items: Items) => void) {
     this.#userId = userId;
@@ -46,6 +48,7 @@ export class PageRecentMaterials implements RecentSource {
     const [cloud] = await Promise.all([cloudList, reading.catch(() => undefined)]);
     if (cloud && !signal.aborted) {
       this.#cloud = cloud;
+      this.#moving = [];
       this.#show();
       const records = cloud.map(({ record }) => record);
       if (this.#userId) void copyAiImages(records, this.#userId);
@@ -61,6 +64,9 @@ export class PageRecentMaterials implements RecentSource {
     const downloaded = ai.filter(({ syncStatus }) => syncStatus === 'synced').slice(0, AI_LIMIT);
     const items = await Promise.all(downloaded.map(toAiItem));
     if (signal.aborted) return;
+    const hereIds = new Set(uploaded.map(({ id }) => id));
+    const gone = [...this.#local.uploaded, ...this.#moving].filter(({ id }) => !hereIds.has(id));
+    this.#moving = this.#hasCloud ? gone : [];
     this.#local = { uploaded, ai: items.filter((item) => item !== null) };
     this.#show();
   }
@@ -72,13 +78,14 @@ export class PageRecentMaterials implements RecentSource {
       uploaded: uploaded.filter(({ id }) => !deletedIds.has(id)),
       ai: ai.filter(({ id }) => !deletedIds.has(id)),
     };
+    this.#moving = this.#moving.filter(({ id }) => !deletedIds.has(id));
   }
 
   #show(): void {
     const { uploaded, ai } = this.#local;
     // What a guest left may lie in the account as well.
     const cloudHashes = new Set(this.#cloud?.map(({ item }) => ('fileHash' in item && item.fileHash) || null));
-    const onlyHere = uploaded.filter(({ fileHash }) => !fileHash || !cloudHashes.has(fileHash));
+    const onlyHere = [...uploaded, ...this.#moving].filter(({ fileHash }) => !fileHash || !cloudHashes.has(fileHash));
     // Copies that the cloud's list doesn't name are gone there, or older than all it names.
     const others = this.#cloud?.map(cloudRecentToItem) ?? ai;
     this.#onItems([...others, ...onlyHere.map(toUploadedItem)]);

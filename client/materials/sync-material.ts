@@ -4,9 +4,11 @@ import { getDesktopBridge, getDesktopStatus } from '@/desktop/bridge/client.page
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { toStorageNamespace } from '@/desktop/shared/status';
+import { UNDRAWABLE } from '@/desktop/shared/sync';
 import { DEVICE_KINDS, desktopMaterialKind } from '@/lib/materials/kinds';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { isDrawing } from '@/lib/utils/image/drawing-frame';
 import { textOrUndefined } from '@/lib/utils/records';
 import { fetchImage } from './fetch-image';
 import { findMaterial } from './find-material';
@@ -77,7 +79,7 @@ async function uploadMaterial(
     if (DEVICE_KINDS[material.kind].isPrivate && !(await mayCopyToCloud(material.namespace))) return material;
     linked =
       (await linkToEarlierUpload(bridge, material)) ??
-      (await uploadAndLink(bridge, await readMaterial(material), describeUpload(material)));
+      (await uploadAndLink(bridge, await readMaterial(bridge, material), describeUpload(material)));
   } catch (error) {
     if (!(error instanceof UnsupportedImageError)) throw error;
     isRefused = true;
@@ -88,12 +90,16 @@ async function uploadMaterial(
   return linked ?? material;
 }
 
-async function readMaterial({ assetUrl }: DesktopMaterial): Promise<Blob> {
+async function readMaterial(bridge: DesktopBridge, { id, assetUrl }: DesktopMaterial): Promise<Blob> {
   const response = await fetchImage(assetUrl);
-  // The host gives out nothing that would hang whoever draws it. A deleted image is found missing afterwards.
-  if (response.status === 404) throw new UnsupportedImageError('This image can’t be drawn');
+  // It was deleted meanwhile, and is found missing when it is to be marked.
+  if (response.status === 404) throw new UnsupportedImageError(UNDRAWABLE);
   if (!response.ok) throw new Error(`Failed to read Desktop material: HTTP ${response.status}`);
-  return response.blob();
+  const image = await response.blob();
+  const canBeDrawn = !isDrawing(image) || (await bridge.materials.canBeDrawn(id));
+  if (canBeDrawn === null) throw new Error('Nobody can tell now whether the image can be drawn');
+  if (!canBeDrawn) throw new UnsupportedImageError(UNDRAWABLE);
+  return image;
 }
 
 function describeUpload(material: DesktopMaterial) {

@@ -3,7 +3,9 @@
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { isRecord, toNumber } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
-import { describeCloudExport, type ListedCloudHistory, parseListedHistory } from '../history/cloud-history-record';
+import { captureAccount } from '../account/account-scope';
+import { describeCloudExport, type ListedCloudHistory } from '../history/cloud-history-record';
+import { loadCloudHistory } from '../history/load-history';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { addHistoryEntry, hasHistoryEntryByExportId } from './history-db';
 import { findStoredPicture } from './image-blobs';
@@ -55,34 +57,17 @@ async function copyWhenDue(owner: string): Promise<void> {
     return;
   }
   console.log('[HistorySync] Grace period active, syncing history...');
-  const entries = await readCloudHistory();
+  const entries = await loadCloudHistory(captureAccount());
   assertCurrent(owner);
-  if (entries) await copyEntries(entries, owner);
-}
-
-/** Null when there is none. */
-async function readCloudHistory(): Promise<readonly unknown[] | null> {
-  const response = await lowPriorityFetch('/api/history?limit=100');
-  if (!response.ok) {
-    console.log('[HistorySync] Failed to fetch cloud history');
-    return null;
-  }
-  const answer: unknown = await response.json();
-  const entries: readonly unknown[] = isRecord(answer) && Array.isArray(answer.generations) ? answer.generations : [];
-  if (entries.length === 0) {
-    console.log('[HistorySync] No cloud history to sync');
-    return null;
-  }
   console.log(`[HistorySync] Found ${entries.length} cloud history entries`);
-  return entries;
+  if (entries.length > 0) await copyEntries(entries, owner);
 }
 
-async function copyEntries(entries: readonly unknown[], owner: string): Promise<void> {
+async function copyEntries(entries: readonly ListedCloudHistory[], owner: string): Promise<void> {
   const handledIds = new Set(readMetadata().syncedCloudHistoryIds);
   let copied = 0;
   let skipped = 0;
-  for (const entry of entries.map(parseListedHistory)) {
-    if (!entry) continue;
+  for (const entry of entries) {
     const { id } = entry;
     try {
       if (handledIds.has(id)) {
@@ -143,9 +128,8 @@ async function copyEntry(entry: ListedCloudHistory, owner: string): Promise<bool
 
 /** Fits into a square, whatever the size of the picture. */
 export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
-  const url = URL.createObjectURL(blob);
+  const picture = await loadPicture(blob, 'Failed to load image');
   try {
-    const picture = await loadPicture(url, 'Failed to load image');
     const { naturalWidth, naturalHeight } = picture;
     const scale = Math.min(THUMBNAIL_SIZE / naturalWidth, THUMBNAIL_SIZE / naturalHeight);
     const canvas = document.createElement('canvas');
@@ -159,7 +143,7 @@ export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
     context.drawImage(picture, 0, 0, canvas.width, canvas.height);
     return canvas.toDataURL('image/jpeg', THUMBNAIL_QUALITY);
   } finally {
-    URL.revokeObjectURL(url);
+    URL.revokeObjectURL(picture.src);
   }
 }
 

@@ -1,5 +1,6 @@
 /** Deleting images whole: with their copies, and with what was still to be done with them. */
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { getSessionUserId } from '@/stores/session';
 import { replaceHistoryImages } from './history-db';
 import type { PendingUploadRecord } from './material-records';
 import {
@@ -8,10 +9,13 @@ import {
   deleteUploadedImage,
   deleteUploadedImageCloudBlob,
   deleteUploadedImageCloudMetadata,
+  findUploadedImageByHash,
+  getPendingUpload,
   getPendingUploads,
   removePendingUpload,
 } from './materials-db';
 import { materialsStore } from './materials-store';
+import { isVisibleToOwner, toStorageUserId } from './owner';
 
 /** What deletes the parts of a downloaded copy. */
 const COPIES: Readonly<Record<CloudMaterialKind, readonly ((id: string) => Promise<unknown>)[]>> = {
@@ -24,26 +28,59 @@ export async function forgetCloudImage(id: string, type: CloudMaterialKind): Pro
   await Promise.all(COPIES[type].map((remove) => remove(id)));
 }
 
-/** Deletes an image that only this page has. If it waits to be uploaded, it no longer does. */
-export async function forgetPageImage(id: string): Promise<void> {
+/**
+ * What the account calls the images that this page has seen go there, by owner and former id. Who still knows one by its
+ * former id, as an export that was begun before, would find it nowhere.
+ */
+const cloudIds = new Map<string, string>();
+const toKey = (id: string, owner: string) => `${owner} ${id}`;
+
+/**
+ * Deletes an image that only this page has. If it waits to be uploaded, it no longer does. Gives its id in the account
+ * when it has got there meanwhile.
+ */
+export async function forgetPageImage(id: string): Promise<string | null> {
+  const user = toStorageUserId(getSessionUserId());
   const image = await materialsStore.get('uploadedImages', id);
-  const waiting = image ? await getPendingUploads(image.storageUserId) : [];
+  // What a guest left may wait to go into the account of whoever is here.
+  const owners = new Set([user, image?.storageUserId ?? user]);
+  const waiting = image ? (await Promise.all([...owners].map(getPendingUploads))).flat() : [];
   const same = waiting.filter(({ fileHash }) => fileHash === image?.fileHash);
   await Promise.all(same.map((upload) => removePendingUpload(upload.id)));
   await deleteUploadedImage(id);
+  return cloudIds.get(toKey(id, user)) ?? null;
 }
+
+/** Its user has deleted it. Uploads also go when too many wait, but then the image is still here. */
+export const isUploadForgotten = async ({ id, fileHash, storageUserId }: PendingUploadRecord): Promise<boolean> =>
+  !(await getPendingUpload(id)) && !(await findUploadedImageByHash(fileHash, storageUserId));
 
 /**
  * Deletes what the page kept until the account had it: once the user deletes the image there, it would come back. From
- * now on, exports name it by its id in the account.
+ * now on, exports name it by its id in the account. What a guest left stays, for the others.
  */
 export async function forgetUploadedFile(
   { fileHash, storageUserId }: PendingUploadRecord,
   cloudId: string | null,
 ): Promise<void> {
   const copies = await materialsStore.getAllFromIndex('uploadedImages', 'fileHash', fileHash);
-  const own = copies.filter((copy) => copy.storageUserId === storageUserId);
-  const ids = new Set(own.map(({ id }) => id));
-  if (cloudId) await replaceHistoryImages(ids, cloudId, storageUserId);
-  await Promise.all([...ids].map(deleteUploadedImage));
+  const seen = copies.filter((copy) => isVisibleToOwner(copy, storageUserId));
+  if (cloudId) {
+    for (const { id } of seen) cloudIds.set(toKey(id, storageUserId), cloudId);
+    await replaceHistoryImages(new Set(seen.map(({ id }) => id)), cloudId, storageUserId);
+  }
+  await Promise.all(
+    seen.map((copy) =>
+      copy.storageUserId === storageUserId
+        ? deleteUploadedImage(copy.id)
+        : materialsStore.put('uploadedImages', { ...copy, takenBy: [...(copy.takenBy ?? []), storageUserId] }),
+    ),
+  );
+}
+
+/** For an export that has only now been remembered, and names its image as it was called when it began. */
+export async function nameImageAsInAccount(id: string | null, userId: string | null): Promise<void> {
+  const owner = toStorageUserId(userId);
+  const cloudId = id && cloudIds.get(toKey(id, owner));
+  if (cloudId) await replaceHistoryImages(new Set([id]), cloudId, owner);
 }

@@ -1,4 +1,5 @@
 /** While a paid plan is in its grace period, the page gets its user's uploaded images, too. */
+import type { UniversalFetchOptions } from '@/desktop/bridge/universal-fetch.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import type { UploadedMaterialItem } from '@/lib/materials/library-items';
 import { isRecord } from '@/lib/utils/records';
@@ -7,21 +8,34 @@ import { lowPriorityFetch } from '../page/low-priority-fetch';
 import type { CloudUploadedImageRef } from './cloud-images';
 import { syncManager } from './sync-manager';
 
+const PAGE_SIZE = 100;
+
 export async function keepUploadsInGracePeriod(userId: string, signal: AbortSignal): Promise<void> {
   const request = { signal, expectedNamespace: toUserNamespace(userId) };
   const status = await lowPriorityFetch('/api/subscription/grace-period', request);
   const answer: unknown = status.ok ? await status.json() : null;
   if (!isRecord(answer) || answer.isActive !== true || signal.aborted) return;
   console.log('[AIGeneratorPanel] Grace period active, syncing uploaded images...');
-  syncManager.startSync(userId);
-
-  const response = await lowPriorityFetch('/api/materials/all?limit=100', request);
-  if (!response.ok) return;
-  const { items } = parseCloudPage(await response.json(), 'all');
-  const images = items.flatMap(({ item }) => ('fileSize' in item ? toDownload(item) : []));
-  if (images.length === 0 || signal.aborted) return;
+  const images = await readUploads(request);
+  if (!images || signal.aborted) return;
   await syncManager.syncUploadedImagesFromCloud(images, userId);
+  if (signal.aborted) return;
   console.log(`[AIGeneratorPanel] Queued ${images.length} uploaded images for grace period sync`);
+  // When all are here, it takes the exports that were made of them, and no other ones later.
+  syncManager.startSync(userId);
+}
+
+/** Null without an answer. */
+async function readUploads(request: UniversalFetchOptions): Promise<readonly CloudUploadedImageRef[] | null> {
+  const images: CloudUploadedImageRef[] = [];
+  for (let offset = 0; ; ) {
+    const response = await lowPriorityFetch(`/api/upload?limit=${PAGE_SIZE}&offset=${offset}`, request);
+    if (!response.ok) return null;
+    const { items, length, total } = parseCloudPage(await response.json(), 'uploaded');
+    images.push(...items.flatMap(({ item }) => ('fileSize' in item ? toDownload(item) : [])));
+    offset += length;
+    if (length === 0 || offset >= total) return images;
+  }
 }
 
 function toDownload(image: UploadedMaterialItem): CloudUploadedImageRef {

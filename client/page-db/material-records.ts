@@ -9,6 +9,8 @@ import type { MaterialTime, UploadedMaterialItem } from '@/lib/materials/library
 export interface UploadedImageRecord extends UploadedMaterialItem {
   readonly createdAt: Date;
   readonly storageUserId: string;
+  /** Of a guest's: who has a copy of it in their account. */
+  readonly takenBy?: readonly string[];
 }
 
 /** An upload that failed and waits for another try. */

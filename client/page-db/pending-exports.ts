@@ -1,4 +1,4 @@
-/** Tells the account of exports that it didn't take, for pages without a host. */
+/** Tells the account of exports, for pages without a host. They wait until it has got them, and their images. */
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { saveCloudHistoryEntry } from '../history/cloud-history-entry';
 import { resolveCloudImageIds } from '../materials/cloud-images';
@@ -14,21 +14,30 @@ export const addPendingExport = (exportId: string, account: StorageNamespace): P
 
 /** Those whose images the account has. Fails with the first one that it doesn't take. */
 export async function sendPendingExports(userId: string): Promise<void> {
-  const account = toUserNamespace(userId);
-  for (const exportId of await readList(account)) {
-    const entry = await findHistoryEntryByExportId(exportId, userId);
-    if (entry) {
-      const { sourceImageId, aiGeneratedImageId, selectedSizes = {}, customSizes = {}, previewImage = null } = entry;
-      const images = { currentSourceImageId: sourceImageId, currentAiImageId: aiGeneratedImageId };
-      const imageIds = await resolveCloudImageIds(images);
-      if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) continue;
-      const snapshot = { ...entry, selectedSizes, customSizes };
-      const { imageName: displayName, generatedIconsCount: iconCount } = entry;
-      const upload = { exportId, displayName, previewImage, snapshot, iconCount };
-      if ((await saveCloudHistoryEntry(upload, imageIds, account)) === null) return; // they wait until it is allowed
-    }
-    await changeList(account, (waiting) => waiting.filter((id) => id !== exportId));
+  for (const exportId of await readList(toUserNamespace(userId))) {
+    if ((await sendPendingExport(exportId, userId)) === 'forbidden') return;
   }
+}
+
+/** It goes on waiting unless it is done. */
+export async function sendPendingExport(
+  exportId: string,
+  userId: string,
+): Promise<'done' | 'without image' | 'forbidden'> {
+  const account = toUserNamespace(userId);
+  const entry = await findHistoryEntryByExportId(exportId, userId);
+  if (entry) {
+    const { sourceImageId, aiGeneratedImageId, selectedSizes = {}, customSizes = {}, previewImage = null } = entry;
+    const images = { currentSourceImageId: sourceImageId, currentAiImageId: aiGeneratedImageId };
+    const imageIds = await resolveCloudImageIds(images);
+    if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) return 'without image';
+    const snapshot = { ...entry, selectedSizes, customSizes };
+    const { imageName: displayName, generatedIconsCount: iconCount } = entry;
+    const upload = { exportId, displayName, previewImage, snapshot, iconCount };
+    if ((await saveCloudHistoryEntry(upload, imageIds, account)) === null) return 'forbidden';
+  }
+  await changeList(account, (waiting) => waiting.filter((id) => id !== exportId));
+  return 'done';
 }
 
 async function changeList(account: StorageNamespace, change: (waiting: readonly string[]) => readonly string[]) {

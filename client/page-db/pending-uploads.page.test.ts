@@ -5,8 +5,15 @@ import { sampleSession } from '@/stores/testing/test-session';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '../materials/material-events';
 import { readNote } from '../page/notes';
 import { waitForPageSettled } from '../page/settled';
+import { forgetPageImage } from './forget-image';
 import { addHistoryEntry } from './history-db';
-import { addPendingUpload, addUploadedImage, getPendingUploads, getUploadedImages } from './materials-db';
+import {
+  addPendingUpload,
+  addUploadedImage,
+  getPendingUploads,
+  getUploadedImages,
+  removePendingUpload,
+} from './materials-db';
 import { addPendingExport, sendPendingExports } from './pending-exports';
 import { checkAndProcessPendingUploads, stopPendingUploadProcessor } from './pending-uploads';
 import { clearPageDatabases } from './testing/clear-page-databases';
@@ -18,6 +25,7 @@ let log: unknown[][];
 /** The files that were sent. */
 let sent: string[];
 let exported: unknown[];
+let deleted: string[];
 let findByHash: () => Promise<Response>;
 let takeUpload: (name: string) => Promise<Response>;
 
@@ -26,6 +34,7 @@ beforeEach(async () => {
   log = [];
   sent = [];
   exported = [];
+  deleted = [];
   findByHash = async () => Response.json({ found: false });
   takeUpload = async () => Response.json({ cloudSynced: true });
   const realFetch = window.fetch.bind(window);
@@ -33,6 +42,10 @@ beforeEach(async () => {
     const path = String(input);
     if (path === '/api/user/preferences') return Response.json({ preferences: {} });
     if (path.startsWith('/api/upload/by-hash?hash=')) return findByHash();
+    if (options?.method === 'DELETE') {
+      deleted.push(path.replace('/api/upload?id=', ''));
+      return Response.json({ success: true });
+    }
     if (path === '/api/history') {
       exported.push(JSON.parse(String(options?.body)));
       return Response.json({ generation: { id: 'gen_1' } });
@@ -108,6 +121,38 @@ test('an export that the account did not take follows its image there', async ()
   const entry = { exportId: 'export_1', displayName: 'Moon', sourceImageId: 'up_1', presets: ['ios'], iconCount: 3 };
   await expect.poll(() => exported).toMatchObject([entry]);
   await expect.poll(() => readNote('user:ada', 'pending-exports')).toBeNull();
+});
+
+test.each([
+  ['made by this upload', false, ['up_1']],
+  ['there before, as another device’s', true, []],
+])('what is deleted while it is on its way is deleted in the account, too: %s', async (_, isThere, expected) => {
+  await queue(['a']);
+  await keep('local-a', 'ada');
+  passTime(MINUTE);
+  const image = { id: 'up_1', imageUrl: '/api/a.png' };
+  const answerAfterDeletion = (fields: object) => async () => {
+    await forgetPageImage('local-a');
+    return Response.json({ ...fields, image });
+  };
+  if (isThere) findByHash = answerAfterDeletion({ found: true });
+  else takeUpload = answerAfterDeletion({ cloudSynced: true });
+  await checkAndProcessPendingUploads('ada');
+  await hasLogged('Successfully uploaded');
+  await expect.poll(() => deleted).toEqual(expected);
+});
+
+test('an image that too many others have pushed out of the queue stays in the account', async () => {
+  await queue(['a']);
+  await keep('local-a', 'ada');
+  passTime(MINUTE);
+  takeUpload = async () => {
+    for (const { id } of await getPendingUploads('ada')) await removePendingUpload(id);
+    return Response.json({ cloudSynced: true, image: { id: 'up_1', imageUrl: '/api/a.png' } });
+  };
+  await checkAndProcessPendingUploads('ada');
+  await hasLogged('Successfully uploaded');
+  expect([deleted, await getUploadedImages(9, 'ada')]).toEqual([[], []]);
 });
 
 test('sends all that is due, two at a time, and only what the account lacks', async () => {

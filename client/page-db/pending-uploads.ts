@@ -1,17 +1,21 @@
-/** Sends the images again that couldn't be uploaded, for pages without a host. */
+/** Sends images into the account, and again later those that didn't get there, for pages without a host. */
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
+import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord, textOrNull } from '@/lib/utils/records';
 import { readRefusal } from '@/lib/utils/refusal';
 import { getSessionUserId } from '@/stores/session';
+import { retryUntilDone } from '../ai/retry-until-done';
 import { keepInAccount } from '../materials/keep-in-account';
 import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from '../materials/material-events';
+import { touchMaterialLastUsed } from '../materials/touch-material';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { scheduleAfterPageSettled } from '../page/settled';
-import { forgetUploadedFile } from './forget-image';
+import { forgetUploadedFile, isUploadForgotten } from './forget-image';
 import {
+  getPendingUpload,
   getPendingUploads,
   getPendingUploadsCount,
   type PendingUploadRecord,
@@ -31,6 +35,7 @@ const IDLE_TIMEOUT_MS = 10_000;
 /** Aborted by `stopPendingUploadProcessor`. */
 let processor = new AbortController();
 let cancelScheduledPass: (() => void) | null = null;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 export async function checkAndProcessPendingUploads(userId: string): Promise<void> {
   const { signal } = processor;
@@ -51,6 +56,7 @@ export function stopPendingUploadProcessor(): void {
   processor = new AbortController();
   cancelScheduledPass?.();
   cancelScheduledPass = null;
+  clearTimeout(nextTry);
   console.log('[PendingUploadProcessor] Stopped processor');
 }
 
@@ -60,11 +66,24 @@ function schedulePendingUploadPass(userId: string, signal: AbortSignal): void {
     try {
       // All tabs have the same uploads.
       await navigator.locks.request('glimbra-pending-uploads', { signal }, () => processPendingUploads(userId, signal));
+      await scheduleNextTry(userId, signal);
     } catch (error) {
       if (!signal.aborted) console.error('[PendingUploadProcessor] Upload error:', error);
     }
   };
   cancelScheduledPass ??= scheduleAfterPageSettled(run, { idleTimeoutMs: IDLE_TIMEOUT_MS });
+}
+
+/** Else they would wait until somebody opens the page anew. */
+async function scheduleNextTry(userId: string, signal: AbortSignal): Promise<void> {
+  const waiting = await getPendingUploads(userId);
+  if (waiting.length === 0 || signal.aborted) return;
+  const pause = Math.min(...waiting.map(getRetryTime)) - Date.now();
+  clearTimeout(nextTry);
+  nextTry = setTimeout(
+    () => !signal.aborted && schedulePendingUploadPass(userId, signal),
+    Math.max(pause, FIRST_RETRY_DELAY_MS),
+  );
 }
 
 async function processPendingUploads(userId: string, signal: AbortSignal): Promise<void> {
@@ -90,22 +109,51 @@ async function processPendingUploads(userId: string, signal: AbortSignal): Promi
   if (uploadedCount > 0) await sendPendingExports(userId);
 }
 
-const isReadyForRetry = ({ lastAttempt, retryCount }: PendingUploadRecord): boolean =>
-  Date.now() - new Date(lastAttempt).getTime() >= FIRST_RETRY_DELAY_MS * 2 ** retryCount;
+const getRetryTime = ({ lastAttempt, retryCount }: PendingUploadRecord): number =>
+  new Date(lastAttempt).getTime() + FIRST_RETRY_DELAY_MS * 2 ** retryCount;
+
+const isReadyForRetry = (upload: PendingUploadRecord): boolean => Date.now() >= getRetryTime(upload);
+
+/**
+ * For an image that has just been brought in: it needn't wait for its turn. Resolves when the account has it, or it waits
+ * like all others.
+ */
+export async function sendAtOnce(id: string, userId: string): Promise<void> {
+  const upload = await getPendingUpload(id);
+  if (!upload) return;
+  const isWanted = () => getSessionUserId() === userId;
+  // A failure doesn't count yet: the queue is for what has failed once.
+  if (await uploadPendingUpload(upload, isWanted, async () => {})) {
+    triggerRecentMaterialsUpdate();
+    await sendPendingExports(userId);
+  } else if (isWanted()) startPendingUploadProcessor(userId);
+}
+
+type CountFailure = (id: string, reason: string) => Promise<void>;
 
 /** Whether the account has it now. */
-async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<boolean> {
+async function uploadPendingUpload(
+  upload: PendingUploadRecord,
+  isWanted: () => boolean,
+  countFailure: CountFailure = updatePendingUploadRetry,
+): Promise<boolean> {
+  // Large ones take longer than the pause, after which this page or another tab would send them a second time.
+  const work = async (lock: Lock | null) =>
+    lock !== null && (await getPendingUpload(upload.id)) !== undefined && tryUpload(upload, isWanted, countFailure);
+  return navigator.locks.request(`glimbra-upload-${upload.id}`, { ifAvailable: true }, work);
+}
+
+async function tryUpload(
+  upload: PendingUploadRecord,
+  isWanted: () => boolean,
+  countFailure: CountFailure,
+): Promise<boolean> {
   const { id, filename } = upload;
   try {
     const answer = await sendUpload(upload, isWanted);
     if (!answer) return false;
     if (answer.ok) {
-      await removePendingUpload(id);
-      const kept: unknown = await answer.json().catch(() => null);
-      if (isKept(kept)) {
-        await forgetUploadedFile(upload, isRecord(kept.image) ? textOrNull(kept.image.id) : null);
-        tellStored(upload, kept);
-      }
+      await takeAnswer(upload, await answer.json());
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
@@ -113,13 +161,40 @@ async function uploadPendingUpload(upload: PendingUploadRecord, isWanted: () => 
     console.warn('[PendingUploadProcessor] Upload failed:', filename, reason);
     // The service takes no such file, however often it is sent.
     if (answer.status === 415) await removePendingUpload(id);
-    else await updatePendingUploadRetry(id, reason);
+    else await countFailure(id, reason);
   } catch (error) {
     const reason = errorMessage(error, 'Unknown error');
     console.error('[PendingUploadProcessor] Upload error:', filename, reason);
-    await updatePendingUploadRetry(id, reason);
+    await countFailure(id, reason);
   }
   return false;
+}
+
+async function takeAnswer(upload: PendingUploadRecord, answer: unknown): Promise<void> {
+  const image = isKept(answer) && isRecord(answer.image) ? answer.image : {};
+  const cloudId = textOrNull(image.id);
+  if (await isUploadForgotten(upload)) {
+    // One that was there before may be another device's.
+    if (cloudId && isKept(answer) && answer.found !== true) void deleteFromAccount(cloudId, upload.storageUserId);
+    return;
+  }
+  await removePendingUpload(upload.id);
+  if (!isKept(answer)) return;
+  if (cloudId && answer.found === true) touchMaterialLastUsed(cloudId, 'uploaded');
+  await forgetUploadedFile(upload, cloudId);
+  tellStored(upload, answer);
+}
+
+/** The user has deleted it while it was on its way. */
+function deleteFromAccount(id: string, userId: string): Promise<void> {
+  const expectedNamespace = toUserNamespace(userId);
+  const address = `${CLOUD_KINDS.uploaded.address}?id=${encodeURIComponent(id)}`;
+  const attempt = () =>
+    lowPriorityFetch(address, { method: 'DELETE', expectedNamespace }).then(
+      ({ ok, status }) => ok || status === 404,
+      () => false,
+    );
+  return retryUntilDone(attempt, () => getSessionUserId() === userId);
 }
 
 /** The editor may show it, by an id that nobody knows any more. */

@@ -120,22 +120,24 @@ export class SyncManager {
     this.#processDownloadQueue();
   }
 
-  queueDownload(
+  async queueDownload(
     id: string,
     url: string,
     metadata: Omit<CloudAiImageRef, 'id' | 'url'> = {},
     isUrgent = false,
   ): Promise<void> {
-    return this.#queue(AI_IMAGES, { ...metadata, id, url }, this.#currentUserId, isUrgent);
+    const owner = this.#currentUserId;
+    if (await this.#queue(AI_IMAGES, { ...metadata, id, url }, owner, isUrgent)) this.#start(owner);
   }
 
-  queueUploadedImageDownload(
+  async queueUploadedImageDownload(
     id: string,
     url: string,
     metadata: Omit<CloudUploadedImageRef, 'id' | 'url'> = {},
     isUrgent = false,
   ): Promise<void> {
-    return this.#queue(UPLOADED_IMAGES, { ...metadata, id, url }, this.#currentUserId, isUrgent);
+    const owner = this.#currentUserId;
+    if (await this.#queue(UPLOADED_IMAGES, { ...metadata, id, url }, owner, isUrgent)) this.#start(owner);
   }
 
   /** Queues those that aren't here yet. */
@@ -166,32 +168,37 @@ export class SyncManager {
   ): Promise<void> {
     const owner = this.#changeOwner(userId);
     console.log(`[SyncManager] Syncing ${images.length} ${kind.names.list}`);
+    let isAnyQueued = false;
     for (const image of images) {
       const [isHere, metadata] = await Promise.all([kind.hasBlob(image.id), kind.getMetadata(image.id)]);
       if (owner !== this.#currentUserId) return;
       if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, isHere ? image.id : undefined));
-      if (!isHere && metadata?.syncStatus !== 'syncing') await this.#queue(kind, image, owner);
+      if (isHere || metadata?.syncStatus === 'syncing') continue;
+      if (await this.#queue(kind, image, owner)) isAnyQueued = true;
     }
     await this.#emit('progress');
+    // Not before: an empty queue counts as the end, after which exports without an image are given up.
+    if (isAnyQueued) this.#start(owner);
   }
 
+  /** Whether it has to be downloaded. */
   async #queue<Ref extends CloudImageRef>(
     kind: CloudImageKind<Ref>,
     image: Ref,
     owner: string | null,
     isUrgent = false,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { id, url } = image;
     if (!owner) {
       console.warn(`[SyncManager] No active user, cannot queue ${kind.names.download}`);
-      return;
+      return false;
     }
     if (await kind.hasBlob(id)) {
       console.log(`[SyncManager] ${kind.names.image} already downloaded:`, id);
-      return;
+      return false;
     }
     const metadata = await kind.getMetadata(id);
-    if (metadata?.syncStatus === 'synced') return;
+    if (metadata?.syncStatus === 'synced') return false;
     if (!metadata) await kind.saveMetadata(image, createDownloadState(owner));
     await addSyncTask({
       id: `sync-${createUniqueId()}`,
@@ -207,6 +214,10 @@ export class SyncManager {
     });
     console.log(`[SyncManager] Queued ${kind.names.download}:`, id, isUrgent ? '(high priority)' : '');
     await this.#emit('progress');
+    return true;
+  }
+
+  #start(owner: string | null): void {
     if (owner !== this.#currentUserId || this.#isPaused) return;
     this.#isActive = true;
     this.#processDownloadQueue();

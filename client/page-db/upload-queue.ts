@@ -1,4 +1,4 @@
-/** Uploads that failed, as long as they wait for another try. */
+/** Uploads that the account hasn't got yet, as long as they are tried. */
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
@@ -47,6 +47,15 @@ export async function addPendingUpload(file: File, userId: UserId | undefined, e
     await Promise.all([...dropped.map(({ id }) => uploads.delete(id)), uploads.add(upload)]);
     return upload.id;
   });
+}
+
+export const getPendingUpload = (id: string): Promise<PendingUploadRecord | undefined> => materialsStore.get(STORE, id);
+
+/** Whether an image that lies in this page waits to get into the account. */
+export async function isImageWaiting(imageId: string, userId: UserId): Promise<boolean> {
+  const fileHash = (await materialsStore.get('uploadedImages', imageId))?.fileHash;
+  const same = fileHash ? await materialsStore.getAllFromIndex(STORE, 'fileHash', fileHash) : [];
+  return same.some((upload) => isRetried(upload) && upload.storageUserId === toStorageUserId(userId));
 }
 
 /** Those that are still tried, the oldest first. */

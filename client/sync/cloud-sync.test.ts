@@ -132,6 +132,26 @@ test('an upload that had arrived is found again, under the name that the image h
   expect((await askCloud(service)).images).toEqual(['Ship', 'boat']);
 });
 
+test('an endless drawing is never sent; one that was refused by a guess is tried once more', async () => {
+  const desk = await startDevice();
+  const { store } = desk.page.host;
+  if (!store) throw new Error('The host has no store.');
+  const bytes = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg">endless</svg>');
+  const images = [await desk.importImage('boat'), await store.importMaterialBytes(bytes, { fileName: 'endless.svg' })];
+  // As an earlier version has left them.
+  for (const { id } of images) store.markMaterialRefused(id, 'This image can’t be drawn');
+  store.deleteSetting('drawings.guesses-taken-back');
+  await store.init();
+  for (let run = 0; run < 2; run++) await desk.sync();
+  expect((await askCloud(service)).images).toEqual(['boat']);
+  expect((await desk.bridge.materials.list()).map(({ displayName, syncError }) => [displayName, syncError])).toEqual(
+    expect.arrayContaining([
+      ['boat', null],
+      ['endless', 'This image can’t be drawn'],
+    ]),
+  );
+});
+
 test('a new name that an image gets during its upload stays', async () => {
   const desk = await startDevice();
   desk.page.enter();

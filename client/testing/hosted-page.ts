@@ -1,11 +1,10 @@
 // Page code without a browser, but with a real host behind its bridge. Somebody is signed in at the stand-in service.
-import { readFileSync } from 'node:fs';
 import { vi } from 'vitest';
 import { createBridge } from '@/desktop/bridge/create-bridge.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { startTestHost } from '@/desktop/main/testing/test-host';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
-import type { FakeWindow } from '@/desktop/shell/testing/fake-shell';
+import type { FakeShell, FakeWindow } from '@/desktop/shell/testing/fake-shell';
 import type { Service } from '@/service';
 import { TestClient } from '@/service/testing/client';
 import { useSessionStore } from '@/stores/session';
@@ -39,7 +38,7 @@ export async function startHostedPage(
   );
   const bridge = createBridge(transport);
   const enter = () => {
-    stubPage(host);
+    stubPage(shell);
     if (!('localStorage' in globalThis)) stubLocalStorage();
     vi.stubGlobal('glimbra', bridge);
     useSessionStore.getState().setSession(host.store && desktopStatusToSession(host.store.getStatus(null)));
@@ -83,14 +82,14 @@ Object.assign(globalThis, {
   dispatchEvent: events.dispatchEvent.bind(events),
 });
 
-function stubPage({ store }: DesktopHost): void {
+function stubPage({ schemeHandlers }: FakeShell): void {
   vi.stubGlobal('navigator', { onLine: true });
   // The page's server gives it the images of the host.
   vi.stubGlobal('fetch', async (input: string | URL | Request, options?: RequestInit) => {
-    const id = /^\/glimbra-local\/material\/(.+)/.exec(String(input))?.[1];
-    if (!id) return globalFetch(input, options);
-    const path = store?.getMaterialAssetPath(decodeURIComponent(id));
-    return path ? new Response(readFileSync(path)) : new Response(null, { status: 404 });
+    const [, path] = /^\/glimbra-local\/(.+)/.exec(String(input)) ?? [];
+    const answer = schemeHandlers.get('glimbra-local');
+    if (!path || !answer) return globalFetch(input, options);
+    return answer(new Request(`glimbra-local://${path}`, { headers: { 'Sec-Fetch-Dest': 'empty' } }));
   });
 }
 

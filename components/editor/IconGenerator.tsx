@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
+import { endProviderWindow } from '@/client/account/provider-sign-in';
 import type { AiResultsPage } from '@/client/ai/prediction-records';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { ImageToolMenuItems } from '@/components/ai';
@@ -53,6 +54,9 @@ const HEADER_HEIGHTS = '[--editor-header-height:48px] [--iconset-workspace-heade
 
 /** The editor: one screen with a workspace for app icons and one for icon sets. */
 export function IconGenerator(props: IconGeneratorProps) {
+  // Whoever came back here from a provider's page goes on in the editor that they came from.
+  const [isClosing] = useState(endProviderWindow);
+  if (isClosing) return null;
   return (
     <EditorErrorBoundary>
       <TutorialProvider>

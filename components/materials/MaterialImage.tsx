@@ -1,10 +1,12 @@
 /** A material's picture. The one that is shown stays until the next has loaded. */
 import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isDesktopLoadable } from '@/client/images/desktop-images';
+import { isDesktopLoadable, isLoadedByCode, LIST_SIDE } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
+import { toRecordAddress } from '@/desktop/bridge/client.page';
 import { cn } from '@/lib/utils/cn';
-import { toFullAddress, toThumbnailAddress } from './thumbnail-address';
+import { readImageRefusal } from '@/lib/utils/image/image-refusal';
+import { toThumbnailAddress } from './thumbnail-address';
 import { useDesktopObjectUrl } from './use-desktop-object-url';
 import { useIsNearView } from './use-is-near-view';
 
@@ -27,9 +29,18 @@ export interface MaterialImageProps {
   readonly fetchPriority?: 'high' | 'low' | 'auto';
 }
 
+/** Pixels of a drawing's longer side. */
+const SIDES = { thumbnail: LIST_SIDE, whole: 1024 } as const;
 const FITS = { cover: 'object-cover', contain: 'object-contain', fill: 'object-fill' };
 
-const startWith = (src: string) => ({ src, thumbnailFailed: false, hasFailed: false });
+/** `failures` counts the addresses that gave no picture. */
+const startWith = (src: string) => ({ src, failures: 0, hasFailed: false });
+
+/** In the order in which they are tried. Page code gets what image elements don't, such as a drawing nobody has seen yet. */
+const listAddresses = (src: string, useThumbnail: boolean): readonly string[] => {
+  const record = toRecordAddress(src);
+  return useThumbnail ? [...new Set([toThumbnailAddress(src), toThumbnailAddress(record), record])] : [src];
+};
 
 export function MaterialImage({
   src,
@@ -55,19 +66,22 @@ export function MaterialImage({
   const reportedUrl = useRef<string>(null);
   const preloadedFor = useRef<string>(null);
 
-  const requestedUrl = useThumbnail && !attempt.thumbnailFailed ? toThumbnailAddress(src) : src;
-  const isOfDesktop = isDesktopLoadable(requestedUrl);
-  const isNear = useIsNearView(box, isOfDesktop && loading === 'lazy');
+  const addresses = listAddresses(src, useThumbnail);
+  const requestedUrl = addresses[attempt.failures] ?? src;
+  const isLast = attempt.failures >= addresses.length - 1;
+  const isByCode = isLoadedByCode(requestedUrl);
+  const isNear = useIsNearView(box, isByCode && loading === 'lazy');
   const objectUrl = useDesktopObjectUrl({
     url: requestedUrl,
-    isWanted: isOfDesktop && !attempt.hasFailed && (isNear || loading === 'eager'),
+    side: useThumbnail ? SIDES.thumbnail : SIDES.whole,
+    isWanted: isByCode && !attempt.hasFailed && (isNear || loading === 'eager'),
     shownUrl,
     onFailure: (error) => {
       console.warn('[MaterialImage] Failed to load Desktop proxied image:', error);
-      fail();
+      fail(isLast || readImageRefusal(error) !== null);
     },
   });
-  const nextUrl = objectUrl ?? (isOfDesktop ? null : requestedUrl);
+  const nextUrl = objectUrl ?? (isByCode ? null : requestedUrl);
 
   const visibleUrl = shownUrl ?? nextUrl;
 
@@ -77,8 +91,9 @@ export function MaterialImage({
     reportedUrl.current = url;
     onLoad?.();
   };
-  const fail = () => {
-    if (requestedUrl !== src) return setAttempt({ ...attempt, thumbnailFailed: true });
+  /** `isFinal`: no other address would help. */
+  const fail = (isFinal = isLast) => {
+    if (!isFinal) return setAttempt({ ...attempt, failures: attempt.failures + 1 });
     setAttempt({ ...attempt, hasFailed: true });
     setShownUrl(null);
     onError?.();
@@ -93,8 +108,7 @@ export function MaterialImage({
   const preloadFull = () => {
     if (!preloadFullOnHover || !useThumbnail || !visibleUrl || preloadedFor.current === src) return;
     preloadedFor.current = src;
-    const fullUrl = toFullAddress(visibleUrl);
-    if (fullUrl !== visibleUrl) preloadImage(fullUrl);
+    if (requestedUrl !== src && !isDesktopLoadable(src)) preloadImage(src);
   };
 
   // A picture from the browser's memory is there at once; waiting for its event would flash the placeholder.
@@ -129,7 +143,7 @@ export function MaterialImage({
           fetchPriority={fetchPriority}
           src={visibleUrl}
           onLoad={() => show(visibleUrl)}
-          onError={fail}
+          onError={() => fail()}
           className={cn(
             'size-full transition-[opacity,scale] duration-200',
             FITS[objectFit],
@@ -148,7 +162,7 @@ export function MaterialImage({
           src={nextUrl}
           onLoad={() => show(nextUrl)}
           // Without a thumbnail to fall back from, the picture that is there stays.
-          onError={() => requestedUrl !== src && fail()}
+          onError={() => !isLast && fail()}
           className="pointer-events-none absolute top-0 left-0 size-px opacity-0"
         />
       )}
@@ -159,5 +173,5 @@ export function MaterialImage({
 function preloadImage(url: string): void {
   const worker = navigator.serviceWorker?.controller;
   if (worker) worker.postMessage({ type: 'PRELOAD_IMAGE', url });
-  else new Image().src = url;
+  else fetch(url, { priority: 'low' }).catch(() => {}); // it will be loaded again when it is wanted
 }

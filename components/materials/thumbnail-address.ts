@@ -13,12 +13,3 @@ export function toThumbnailAddress(url: string): string {
   if (isLocalAddress(url) || isLocalPageAddress(url)) address.searchParams.set('form', 'webp');
   return address.href;
 }
-
-export function toFullAddress(url: string): string {
-  const address = URL.parse(url);
-  if (!address) return url.replace(/[?&]thumb=1/, '');
-  if (!address.searchParams.has('thumb')) return url;
-  address.searchParams.delete('thumb');
-  address.searchParams.delete('form');
-  return address.href;
-}

@@ -1,16 +1,19 @@
 import { useEffect, useState } from 'react';
 import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
-/** What an image element can show for `url`: the address itself, until the desktop has loaded what it can't load. */
-export function useDesktopDisplayImage<Url extends string | null>(url: Url, enabled = true): Url | string {
+/**
+ * What an image element can show for `url`: the address itself, until the desktop has loaded what it can't load. The
+ * longer side of a drawing gets `side` pixels.
+ */
+export function useDesktopDisplayImage<Url extends string | null>(url: Url, side?: number): Url | string {
   const [loaded, setLoaded] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
 
   useEffect(() => {
-    if (!enabled || !url) return;
+    if (!url) return;
     let isCurrent = true;
     let objectUrl: string | null = null;
     const load = async () => {
-      const made = await createDesktopImageObjectUrl(url);
+      const made = await createDesktopImageObjectUrl(url, side);
       if (!made) return;
       if (!isCurrent) return URL.revokeObjectURL(made);
       objectUrl = made;
@@ -22,7 +25,7 @@ export function useDesktopDisplayImage<Url extends string | null>(url: Url, enab
       setLoaded(null);
       if (objectUrl) URL.revokeObjectURL(objectUrl);
     };
-  }, [url, enabled]);
+  }, [url, side]);
 
-  return enabled && loaded?.url === url ? loaded.objectUrl : url;
+  return loaded?.url === url ? loaded.objectUrl : url;
 }

@@ -3,6 +3,8 @@ import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
 interface DesktopObjectUrlOptions {
   readonly url: string;
+  /** Pixels of a drawing's longer side. */
+  readonly side: number;
   /** Nothing is loaded while this is false. */
   readonly isWanted: boolean;
   /** What the user sees. It is kept, whatever is asked for meanwhile. */
@@ -11,7 +13,13 @@ interface DesktopObjectUrlOptions {
 }
 
 /** Loads an image for the desktop, and releases each object URL as soon as it is neither shown nor about to be. */
-export function useDesktopObjectUrl({ url, isWanted, shownUrl, onFailure }: DesktopObjectUrlOptions): string | null {
+export function useDesktopObjectUrl({
+  url,
+  side,
+  isWanted,
+  shownUrl,
+  onFailure,
+}: DesktopObjectUrlOptions): string | null {
   const [made, setMade] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
   const owned = useRef(new Set<string>());
   const fail = useEffectEvent(onFailure);
@@ -20,7 +28,7 @@ export function useDesktopObjectUrl({ url, isWanted, shownUrl, onFailure }: Desk
   useEffect(() => {
     if (!isWanted) return;
     let isCurrent = true;
-    createDesktopImageObjectUrl(url).then(
+    createDesktopImageObjectUrl(url, side).then(
       (created) => {
         if (!created) return;
         if (!isCurrent) return URL.revokeObjectURL(created);
@@ -35,7 +43,7 @@ export function useDesktopObjectUrl({ url, isWanted, shownUrl, onFailure }: Desk
       isCurrent = false;
       setMade(null);
     };
-  }, [url, isWanted]);
+  }, [url, side, isWanted]);
 
   useEffect(() => release(owned.current, [shownUrl, objectUrl]), [shownUrl, objectUrl]);
   useEffect(() => {

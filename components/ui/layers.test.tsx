@@ -6,6 +6,7 @@ import { Button } from './Button';
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from './ContextMenu';
 import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from './Dialog';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu';
+import { HoverCard, HoverCardContent, HoverCardTrigger } from './HoverCard';
 import { Input } from './Input';
 import { layers } from './layers';
 import { Popover, PopoverContent, PopoverTrigger } from './Popover';
@@ -254,4 +255,48 @@ test('a second Escape closes the dialog below, while the upper one still fades',
   await userEvent.keyboard('{Escape}');
   await expect.element(first).not.toBeInTheDocument();
   await expect.element(second).not.toBeInTheDocument();
+});
+
+test('an Escape closes the dialog below a list that has just faded, before React has taken the list away', async () => {
+  await render(
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>First</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <Select label="Factor" value="2" onValueChange={() => {}} options={[{ value: '2', label: '2x' }]} />
+      </DialogContent>
+    </Dialog>,
+  );
+  await page.getByRole('combobox').click();
+  const list = page.getByRole('listbox').element();
+  const pressAgain = ({ target }: Event) => {
+    if (target !== list || list.getAttribute('data-state') !== 'closed') return;
+    window.removeEventListener('animationend', pressAgain);
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+  };
+  window.addEventListener('animationend', pressAgain);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.querySelector('[role="dialog"]'), { timeout: 5000 }).toBeNull();
+});
+
+test('a hover card that fades leaves the Escape to the dialog', async () => {
+  const show = (isHovered: boolean) => (
+    <Dialog defaultOpen>
+      <DialogContent>
+        <DialogTitle>Crop</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+        <HoverCard open={isHovered}>
+          <HoverCardTrigger>Example</HoverCardTrigger>
+          <HoverCardContent ref={(card) => card?.style.setProperty('animation-duration', '60s', 'important')}>
+            Picture
+          </HoverCardContent>
+        </HoverCard>
+      </DialogContent>
+    </Dialog>
+  );
+  const screen = await render(show(true));
+  await expect.element(page.getByText('Picture')).toBeVisible();
+  await screen.rerender(show(false));
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });

@@ -28,12 +28,20 @@ function listOrigins(element: Element | null): readonly Element[] {
 
 const isOpen = (layer: Element | null | undefined) => layer?.getAttribute('data-state') !== 'closed';
 
+/** All that the toolkit may ask for an Escape: beside menus and dialogs what floats at an element, and toasts. */
+const ASKED = `${LAYERS}, [data-radix-popper-content-wrapper] > *, [data-toast]`;
+
 /** A tooltip, or a layer that fades out, would take the Escape that is meant for the menu or dialog below it. */
 function endFading({ key }: KeyboardEvent): void {
   if (key !== 'Escape') return;
-  // The toolkit hides tooltips by this event, when another one opens.
-  flushSync(() => document.dispatchEvent(new CustomEvent('tooltip.open')));
-  for (const layer of document.querySelectorAll(`${LAYERS}, [role="listbox"], [role="tooltip"]`)) {
+  flushSync(() => {
+    // The toolkit hides tooltips by this event, when another one opens.
+    document.dispatchEvent(new CustomEvent('tooltip.open'));
+    // By this one it draws all layers anew, and React with them what still waits: on a busy machine a layer that has
+    // faded stays for a while.
+    document.dispatchEvent(new CustomEvent('dismissableLayer.update'));
+  });
+  for (const layer of document.querySelectorAll(ASKED)) {
     if (isOpen(layer)) continue;
     const { animationName } = getComputedStyle(layer);
     flushSync(() => layer.dispatchEvent(new AnimationEvent('animationend', { animationName })));

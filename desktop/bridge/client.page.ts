@@ -3,7 +3,7 @@ import { SERVICE_ORIGIN } from '@/config/deployment';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopStatus } from '@/desktop/shared/status';
 
-export { isLocalPageAddress, toPageAddress } from '@/desktop/shell/page/local-address';
+export { isLocalPageAddress, toPageAddress, toRecordAddress } from '@/desktop/shell/page/local-address';
 
 declare global {
   interface Window {

@@ -151,6 +151,34 @@ test('repeats what a dead page was at work on, once', async () => {
   await deadly;
 });
 
+test('replaces a page that ran out of time and no longer answers, but none that is only busy', async () => {
+  const late = expect(worker.render(REQUEST)).rejects.toThrow('timed out');
+  const page = await startPage();
+  const window = currentWindow();
+  await vi.advanceTimersByTimeAsync(100_000);
+  const other = worker.render(REQUEST);
+  window.emit('unresponsive');
+  window.emit('responsive');
+  await vi.advanceTimersByTimeAsync(20_000);
+  await late;
+  expect(window.isDestroyed).toBe(false);
+  window.emit('unresponsive');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(window.isDestroyed).toBe(true);
+  const next = await startPage();
+  expect([next === page, requestsTo(next)]).toEqual([false, [expect.objectContaining({ request: REQUEST })]]);
+  worker.handleResult({ id: requestsTo(next)[0]?.id ?? '', result: RESULT });
+  expect(await other).toEqual(RESULT);
+
+  // A late answer shows that it was only busy.
+  const slow = expect(worker.render(REQUEST)).rejects.toThrow('timed out');
+  await vi.advanceTimersByTimeAsync(120_000);
+  await slow;
+  worker.handleResult({ id: requestsTo(next)[1]?.id ?? '', result: RESULT });
+  currentWindow().emit('unresponsive');
+  expect(shell.windows()).toHaveLength(1);
+});
+
 test('opens another window after the page had to load anew', async () => {
   worker.ensureWindow();
   const page = await startPage();

@@ -14,6 +14,8 @@ interface Worker {
   readonly window: ShellWindow;
   /** The page has said that it takes requests. */
   readonly markReady: () => void;
+  /** Gives the page up if it no longer answers. One that is only busy goes on. */
+  readonly endIfSilent: () => void;
   /** Settles when the page can be used, or never will be. */
   readonly usable: Promise<void>;
 }
@@ -43,6 +45,8 @@ export class DesktopExportWorker {
   readonly #shell: WorkerShell;
   readonly #getRendererUrl: () => string | null;
   readonly #pending = new Map<string, PendingRender>();
+  /** Nobody waits for them any more, but the page may still be at them. */
+  readonly #late = new Set<string>();
   #worker: Worker | null = null;
   /** Settles when no icon pack is being made any more. */
   #packs: Promise<void> | null = null;
@@ -67,6 +71,19 @@ export class DesktopExportWorker {
     return result;
   }
 
+  /** For work that is about to come: the page takes a second to start. */
+  prepare(): void {
+    this.ensureWindow().then(
+      () => this.scheduleIdleCleanup(),
+      () => {}, // whoever needs it is told
+    );
+  }
+
+  /** A small picture of a file from outside. What can't be drawn fails with the message of an `ImageRefusal`. */
+  drawFile(file: Uint8Array, mimeType: string, side: number): Promise<ExportWorkerResult> {
+    return this.render({ kind: 'drawing', file, mimeType, fileName: 'The image', side });
+  }
+
   async #renderTwiceIfNeeded(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
     try {
       return await this.#render(request);
@@ -81,8 +98,11 @@ export class DesktopExportWorker {
     if (isDestroyed || page.isDestroyed) throw new Error(NOT_AVAILABLE);
     const id = `export_${Date.now()}_${Math.random().toString(36).slice(2)}`;
     return new Promise((resolve, reject) => {
-      const late = new Error(`Desktop export worker timed out: ${request.kind}`);
-      const timer = setTimeout(() => this.#take(id)?.reject(late), RENDER_LIMIT_MS);
+      const timer = setTimeout(() => {
+        this.#late.add(id);
+        this.#take(id)?.reject(new Error(`Desktop export worker timed out: ${request.kind}`));
+        this.#worker?.endIfSilent();
+      }, RENDER_LIMIT_MS);
       this.#pending.set(id, { resolve, reject, timer });
       try {
         sendToPage(page, 'desktop:exports:render-request', { id, request });
@@ -94,6 +114,7 @@ export class DesktopExportWorker {
 
   /** The page has answered. An answer that comes too late is dropped. */
   handleResult(answer: ExportWorkerRenderAnswer): void {
+    this.#late.delete(answer.id);
     const render = this.#take(answer.id);
     const error = 'error' in answer && answer.error;
     if (!error && 'result' in answer && answer.result) render?.resolve(answer.result);
@@ -147,6 +168,7 @@ export class DesktopExportWorker {
   }
 
   #open(): Worker {
+    this.#late.clear();
     const url = this.getExportWorkerUrl();
     const window = this.#shell.createWindow({
       title: 'Glimbra Export Worker',
@@ -171,8 +193,24 @@ export class DesktopExportWorker {
       for (const id of lost) this.#take(id)?.reject(reason);
     };
     window.page.once('process-gone', giveUp);
+    let isSilent = false;
+    const endIfSilent = () => {
+      if (isSilent && this.#late.size > 0) giveUp();
+    };
+    window.on('unresponsive', () => {
+      isSilent = true;
+      endIfSilent();
+    });
+    window.on('responsive', () => {
+      isSilent = false;
+    });
     const usable = this.#prepare(window, url, ready.promise, giveUp);
-    const worker: Worker = { window, markReady: ready.resolve, usable: Promise.race([usable, closed]) };
+    const worker: Worker = {
+      window,
+      markReady: ready.resolve,
+      endIfSilent,
+      usable: Promise.race([usable, closed]),
+    };
     worker.usable.catch(() => {
       // Its callers know. The next one gets another window.
       if (!window.isDestroyed) window.destroy();

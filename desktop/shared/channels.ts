@@ -133,6 +133,8 @@ export const BRIDGE_TABLE = {
       of<(id: string, generationMeta: GenerationMeta | null) => DesktopMaterial | null>(),
       ['id', 'generationMeta'],
     ),
+    /** Waits until it is known, and lists have a small picture of it. Null: nobody can tell now. */
+    canBeDrawn: call('desktop:materials:can-be-drawn', of<(id: string) => boolean | null>(), ['id']),
     rename: call('desktop:materials:rename', of<(id: string, displayName: string) => DesktopMaterial>(), [
       'id',
       'displayName',

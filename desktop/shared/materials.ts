@@ -86,6 +86,17 @@ export interface DesktopMaterialBytesRequest {
   readonly displayName?: string | null;
   readonly generationMeta?: GenerationMeta | null;
   readonly details?: MaterialDetails;
+  /** The page has drawn the file already, so the host needn't have it drawn again. */
+  readonly smallPicture?: SmallPicture;
+}
+
+/** What lists show of an image, and a sign that it can be drawn. */
+export interface SmallPicture {
+  /** WebP, of 256 pixels. */
+  readonly data: Uint8Array;
+  /** The image's own size. */
+  readonly width: number;
+  readonly height: number;
 }
 
 /** What the cloud knows of a material. Null counts as not given: it never erases a stored value. */

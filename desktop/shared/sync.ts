@@ -60,3 +60,6 @@ export interface DesktopSyncProgress {
   /** The owner whose run wrote the record. */
   readonly expectedNamespace?: StorageNamespace;
 }
+
+/** Why an image stays on this device. */
+export const UNDRAWABLE = 'This image can’t be drawn';

@@ -91,11 +91,12 @@ export class HostApp implements ShellApp {
     registerLinkScheme({ scheme, appId, appName, icon: this.options.icon, launch: launch ?? itself });
   }
 
-  async requestSingleInstanceLock(): Promise<boolean> {
+  async requestSingleInstanceLock(mayTake?: () => boolean): Promise<boolean> {
     this.#lock = await acquireInstanceLock({
       folder: this.folder('userData'),
       wish: { commandLine: process.argv, session: pickSession(process.env) },
       onSecondInstance: (wish) => this.#startedAgain(wish),
+      mayTake,
     });
     return this.#lock !== null;
   }

@@ -14,14 +14,18 @@ const answer = { id: 1, result: { product: 'Chrome/125.0.6422.60' } };
 createReadStream('', { fd: 3 }).once('data', () => writeSync(4, JSON.stringify(answer) + '\\0'));
 setInterval(() => {}, 1000);`;
 
-const writeOldBrowser = () => {
+const writeBrowser = (script: string) => {
   const path = join(folder, 'chromium');
-  writeFileSync(path, OLD_BROWSER, { mode: 0o755 });
+  writeFileSync(path, script, { mode: 0o755 });
   return path;
 };
 
-test('a browser that is too old makes way for another one that is installed', async () => {
-  writeOldBrowser();
+test.each([
+  ['is too old', OLD_BROWSER],
+  ['lacks a library', '#!/bin/sh\nexit 127'],
+  ['crashes', '#!/bin/sh\nkill -TRAP $$'],
+])('a browser that %s makes way for another one that is installed', async (_, script) => {
+  writeBrowser(script);
   const shell = await startTestShell({ PATH: `${folder}:${process.env.PATH}` });
   const window = shell.open(shell.addPage('<script>report("shown")</script>'));
   expect(await shell.nextReport()).toBe('shown');
@@ -30,7 +34,7 @@ test('a browser that is too old makes way for another one that is installed', as
 });
 
 test('without another one it is named', async () => {
-  const path = writeOldBrowser();
+  const path = writeBrowser(OLD_BROWSER);
   const shell = await startTestShell({ GLIMBRA_DESKTOP_BROWSER: path });
   const window = shell.open(shell.addPage(''));
   const failure = await new Promise((resolve) => window.on('failed', resolve));

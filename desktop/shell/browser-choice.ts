@@ -1,10 +1,10 @@
-// Which of the installed browsers shows the windows: the best one that isn't too old.
+// Which of the installed browsers shows the windows: the best one that does.
 import type { AppProcess } from './app';
 import { findBrowsers } from './find-browser.mjs';
 import { findEngineFolder } from './folders';
 
 export class BrowserChoice {
-  readonly #tooOld = new Set<string>();
+  readonly #passedOver = new Set<string>();
 
   constructor(
     private readonly host: Pick<AppProcess, 'env'>,
@@ -14,7 +14,7 @@ export class BrowserChoice {
   /** Undefined when none is installed. */
   get executable(): string | undefined {
     const installed = findBrowsers(this.host);
-    return installed.find((browser) => !this.#tooOld.has(browser)) ?? installed[0];
+    return installed.find((browser) => !this.#passedOver.has(browser)) ?? installed[0];
   }
 
   /** Where it keeps what belongs to its windows. */
@@ -22,9 +22,9 @@ export class BrowserChoice {
     return findEngineFolder(this.userData, this.executable);
   }
 
-  /** Whether another one can take its place from now on. */
+  /** It doesn't start, or is too old. Answers whether another one takes its place from now on. */
   passOver(executable: string): boolean {
-    this.#tooOld.add(executable);
-    return findBrowsers(this.host).some((browser) => !this.#tooOld.has(browser));
+    this.#passedOver.add(executable);
+    return findBrowsers(this.host).some((browser) => !this.#passedOver.has(browser));
   }
 }

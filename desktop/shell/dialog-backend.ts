@@ -44,12 +44,3 @@ export function filterPatterns({ extensions }: FileFilter): readonly string[] {
     return [...new Set([extension.toLowerCase(), extension.toUpperCase()])].map((name) => `*.${name}`);
   });
 }
-
-/**
- * Environment for programs that show texts and print paths: in a locale without UTF-8 they refuse texts that
- * aren't ASCII, and print question marks for such letters in a path.
- */
-export function textEnvironment(env: NodeJS.ProcessEnv = process.env): Readonly<Record<string, string>> {
-  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || '';
-  return /utf-?8/i.test(locale) ? {} : { LC_ALL: 'C.UTF-8' };
-}

@@ -1,12 +1,7 @@
 // Dialogs through `kdialog`, for KDE desktops without a portal.
-import {
-  type DialogBackend,
-  type FileDialog,
-  filterPatterns,
-  type MessageDialog,
-  textEnvironment,
-} from './dialog-backend';
+import { type DialogBackend, type FileDialog, filterPatterns, type MessageDialog } from './dialog-backend';
 import type { ProgramResult, RunProgram } from './run-program';
+import { textEnvironment } from './text-locale';
 
 const FILE_DIALOGS = {
   open: '--getopenfilename',
@@ -73,7 +68,7 @@ const wasShown = (result: ProgramResult | null): result is ProgramResult =>
 
 export const kdialogDialogs = (run: RunProgram): DialogBackend => ({
   async chooseFiles(dialog) {
-    const result = await run('kdialog', fileFlags(dialog), textEnvironment());
+    const result = await run('kdialog', fileFlags(dialog), await textEnvironment());
     if (!wasShown(result)) return null;
     return result.exitCode === 0 ? result.output.replace(/\n$/, '').split('\n') : [];
   },
@@ -81,7 +76,7 @@ export const kdialogDialogs = (run: RunProgram): DialogBackend => ({
   async showMessage(dialog) {
     if (dialog.buttons.length > 3) return null;
     const order = orderButtons(dialog);
-    const result = await run('kdialog', messageFlags(dialog, order), textEnvironment(), dialog.signal);
+    const result = await run('kdialog', messageFlags(dialog, order), await textEnvironment(), dialog.signal);
     return wasShown(result) ? (order[result.exitCode ?? 0] ?? dialog.cancelButton) : null;
   },
 });

@@ -1,12 +1,7 @@
 // Dialogs through `zenity`, which most GTK desktops have.
-import {
-  type DialogBackend,
-  type FileDialog,
-  filterPatterns,
-  type MessageDialog,
-  textEnvironment,
-} from './dialog-backend';
+import { type DialogBackend, type FileDialog, filterPatterns, type MessageDialog } from './dialog-backend';
 import type { ProgramResult, RunProgram } from './run-program';
+import { textEnvironment } from './text-locale';
 import type { FileFilter } from './types';
 
 /** Between paths, whose names may hold any other sign. */
@@ -65,7 +60,7 @@ const wasShown = (result: ProgramResult | null): result is ProgramResult =>
 
 export const zenityDialogs = (run: RunProgram): DialogBackend => ({
   async chooseFiles(dialog) {
-    const result = await run('zenity', fileFlags(dialog), textEnvironment());
+    const result = await run('zenity', fileFlags(dialog), await textEnvironment());
     if (!wasShown(result)) return null;
     return result.exitCode === 0 ? result.output.replace(/\n$/, '').split(SEPARATOR) : [];
   },
@@ -75,7 +70,7 @@ export const zenityDialogs = (run: RunProgram): DialogBackend => ({
     const others = buttons.map((_, index) => index).filter((index) => index !== cancelButton);
     const confirm = defaultButton === cancelButton ? (others[0] ?? cancelButton) : defaultButton;
     const extra = others.filter((index) => index !== confirm);
-    const result = await run('zenity', messageFlags(dialog, confirm, extra), textEnvironment(), dialog.signal);
+    const result = await run('zenity', messageFlags(dialog, confirm, extra), await textEnvironment(), dialog.signal);
     if (!wasShown(result)) return null;
     if (result.exitCode === 0) return confirm;
     const pressed = result.output.replace(/\n$/, '');

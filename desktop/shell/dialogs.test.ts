@@ -26,12 +26,14 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-test('files with any name can be chosen', async () => {
+test.each(['C', 'xx_XX.UTF-8'])('files with any name can be chosen, also where the locale is %s', async (locale) => {
+  vi.stubEnv('LC_ALL', locale); // the second isn't installed
   const dialogs = createDialogs();
   const filters = [{ name: 'Images', extensions: ['png'] }];
   const answer = dialogs.openFiles({ title: 'Pick', defaultPath: join(folder, 'images'), filters, multiple: true });
   const paths = await answerDialog('Pick', answer, 'ctrl+a', 'Return');
   expect([...paths].sort()).toEqual(names.map((name) => join(folder, 'images', name)).sort());
+  vi.unstubAllEnvs();
 });
 
 test('a file is saved under the suggested name, and the next dialog starts in the same folder', async () => {

@@ -2,6 +2,7 @@
 import {
   type BackgroundLayer,
   type GradientStop,
+  ICON_SHAPES,
   type IconShape,
   sortGradientStops,
 } from '../generator/processing-options';
@@ -10,7 +11,6 @@ import { isRecord } from '../utils/records';
 import type { AgentPreviewState } from './preview-state';
 import type { AgentToolOutcome, ToolArguments } from './records';
 
-const SHAPES = ['square', 'rounded', 'circle', 'squircle'] as const;
 const BLACK = '#000000FF';
 const WHITE = '#FFFFFFFF';
 
@@ -28,7 +28,7 @@ export const readNumber = (value: unknown, min: number, max: number): number | u
 
 export const isNumber = (value: unknown): value is number => typeof value === 'number' && !Number.isNaN(value);
 
-export const readShape = (value: unknown): IconShape | undefined => SHAPES.find((shape) => shape === value);
+export const readShape = (value: unknown): IconShape | undefined => ICON_SHAPES.find((shape) => shape === value);
 
 export interface LayerTargetOptions {
   /** Without a named layer, the selected one is meant. */

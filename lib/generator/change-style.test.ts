@@ -7,7 +7,7 @@ import {
   reorderBackgroundLayers,
   updateBackgroundLayer,
 } from './change-style';
-import { createDefaultProcessingOptions } from './processing-options';
+import { createDefaultProcessingOptions, normalizeProcessingOptions } from './processing-options';
 
 const start = createDefaultProcessingOptions();
 const withLayers = (...ids: readonly string[]) =>
@@ -36,6 +36,40 @@ test('layers get ids of their own, stand from back to front, and only what is na
   expect(idsOf(reorderBackgroundLayers(style, ['gone']))).toEqual(idsOf(style));
   expect(idsOf(deleteBackgroundLayer(style, 'a'))).not.toContain('a');
   expect(updateBackgroundLayer(style, 'b', { color: '#112233FF' }).backgroundLayers.at(-1)?.color).toBe('#112233FF');
+});
+
+const gradient = (id: string, length: number, more: object = {}) => {
+  const stops = Array.from({ length }, (_, index) => ({ id: `${index}`, color: '#112233FF', position: 0 }));
+  return { id, type: 'linear-gradient' as const, stops, ...more };
+};
+
+test('names that nobody can draw are refused, unless the style holds them already', () => {
+  const refuse = (patch: object) => expect(() => mergeProcessingOptions(start, patch));
+  refuse({ iconShape: 'hexagon' }).toThrow(
+    'There is no shape "hexagon". Choose one of: square, rounded, circle, squircle.',
+  );
+  refuse({ shadow: { type: 'hard' } }).toThrow('Choose one of: soft, long.');
+  refuse({ backgroundLayers: [{ type: 'linear' }] }).toThrow('There is no type of layer "linear".');
+  expect(() => addBackgroundLayer(start, { shape: 'star' }, 'a')).toThrow('There is no shape "star".');
+  expect(() => updateBackgroundLayer(start, 'default', { type: '' })).toThrow('There is no type of layer "".');
+
+  const later = readStyle({ iconShape: 'hexagon', backgroundLayers: [{ id: 'a', type: 'mesh' }] });
+  const { iconShape, backgroundLayers } = later;
+  expect(mergeProcessingOptions(later, { iconScale: 70, iconShape, backgroundLayers })).toEqual({
+    ...later,
+    iconScale: 70,
+  });
+});
+
+test('what would be too much for a page is refused; a style that has it already can still be changed', () => {
+  const message = 'A gradient can have at most 600 stops.';
+  expect(() => addBackgroundLayer(start, gradient('a', 601), 'a')).toThrow(message);
+  expect(() => readStyle({ backgroundLayers: [gradient('a', 601)] })).toThrow(message);
+  expect(() => readStyle({ backgroundLayers: Array(601).fill({}) })).toThrow('A style can have at most 600 layers.');
+  const former = normalizeProcessingOptions({ backgroundLayers: [gradient('a', 900), gradient('b', 600)] });
+  const [changed] = updateBackgroundLayer(former, 'a', { stops: gradient('a', 899).stops }).backgroundLayers;
+  expect(changed?.stops).toHaveLength(899);
+  expect(() => updateBackgroundLayer(former, 'b', { stops: gradient('b', 601).stops })).toThrow(message);
 });
 
 test('colours are read as agents write them, wherever they stand, and what is none is refused', () => {

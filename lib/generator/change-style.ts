@@ -6,13 +6,17 @@ import { giveOwnIds } from './own-ids';
 import {
   type BackgroundLayer,
   createDefaultProcessingOptions,
+  ICON_SHAPES,
   keepTyped,
+  LAYER_TYPES,
   normalizeProcessingOptions,
   type PartialBackgroundLayer,
   type PartialProcessingOptions,
   type ProcessingOptions,
+  SHADOW_TYPES,
   TYPED_LAYER,
 } from './processing-options';
+import { findExcess, MAX_STYLE_PARTS } from './style-limits';
 
 /** These are patched field by field. */
 const GROUPS = ['iconAdjustments', 'liquidGlass', 'shadow', 'exportOptions'] as const;
@@ -21,23 +25,29 @@ const GROUPS = ['iconAdjustments', 'liquidGlass', 'shadow', 'exportOptions'] as 
 export function mergeProcessingOptions(current: ProcessingOptions, given: unknown): ProcessingOptions {
   const patch = readColors(given);
   if (!isRecord(patch)) return current;
+  const { iconShape, shadow, backgroundLayers: layers } = patch;
+  refuseUnknown('shape', iconShape, ICON_SHAPES, [current.iconShape]);
+  if (isRecord(shadow)) refuseUnknown('type of shadow', shadow.type, SHADOW_TYPES, [current.shadow.type]);
+  if (Array.isArray(layers)) for (const layer of layers) refuseUnknownNames(layer, current);
   const groups = GROUPS.map((name) => {
     const group = Object.hasOwn(patch, name) ? patch[name] : undefined;
     return [name, isRecord(group) ? { ...current[name], ...keepTyped(group, current[name]) } : current[name]] as const;
   });
   const backgroundLayers = Array.isArray(patch.backgroundLayers) ? patch.backgroundLayers : current.backgroundLayers;
-  return complete({ ...current, ...keepTyped(patch, current), ...Object.fromEntries(groups), backgroundLayers });
+  const merged = { ...current, ...keepTyped(patch, current), ...Object.fromEntries(groups), backgroundLayers };
+  return complete(merged, current);
 }
 
 /** A whole style that an agent sends along; what it lacks is as in a new one. */
 export const readStyle = (given: unknown): ProcessingOptions =>
-  normalizeProcessingOptions(isRecord(given) ? Object(readColors(given)) : null);
+  refuseExcess(normalizeProcessingOptions(isRecord(given) ? Object(readColors(given)) : null));
 
 export function addBackgroundLayer(
   current: ProcessingOptions,
   layer: Readonly<Record<string, unknown>>,
   fallbackId: string,
 ): ProcessingOptions {
+  refuseUnknownNames(layer, current);
   const [template] = createDefaultProcessingOptions().backgroundLayers;
   const id = filledText(layer.id) ?? fallbackId;
   const added = { ...template, ...Object(readColors(layer)), id } as PartialBackgroundLayer;
@@ -51,6 +61,7 @@ export function updateBackgroundLayer(
   layerId: string,
   patch: Readonly<Record<string, unknown>>,
 ): ProcessingOptions {
+  refuseUnknownNames(patch, current);
   const fields = keepTyped(Object(readColors(patch)), TYPED_LAYER);
   const layers = current.backgroundLayers.map((layer) => (layer.id === layerId ? { ...layer, ...fields } : layer));
   return withLayers(current, layers);
@@ -71,9 +82,31 @@ export function deleteBackgroundLayer(current: ProcessingOptions, layerId: strin
 }
 
 const withLayers = (current: ProcessingOptions, backgroundLayers: readonly BackgroundLayer[]): ProcessingOptions =>
-  complete({ ...current, backgroundLayers });
+  complete({ ...current, backgroundLayers }, current);
 
-const complete = (style: PartialProcessingOptions): ProcessingOptions => giveOwnIds(normalizeProcessingOptions(style));
+const complete = (style: PartialProcessingOptions, former: ProcessingOptions): ProcessingOptions =>
+  refuseExcess(giveOwnIds(normalizeProcessingOptions(style)), former);
+
+function refuseExcess(style: ProcessingOptions, former?: ProcessingOptions): ProcessingOptions {
+  const excess = findExcess(style, former);
+  if (excess) throw new Error(`A ${EXCESSIVE[excess]} can have at most ${MAX_STYLE_PARTS} ${excess}.`);
+  return style;
+}
+
+const EXCESSIVE = { layers: 'style', stops: 'gradient' };
+
+function refuseUnknownNames(layer: unknown, { backgroundLayers }: ProcessingOptions): void {
+  if (!isRecord(layer)) return;
+  const held = (name: 'shape' | 'type') => backgroundLayers.map((one) => one[name]);
+  refuseUnknown('shape', layer.shape, ICON_SHAPES, held('shape'));
+  refuseUnknown('type of layer', layer.type, LAYER_TYPES, held('type'));
+}
+
+/** It would be drawn as something else, or not at all. What the style holds already may come back. */
+function refuseUnknown(kind: string, name: unknown, known: readonly string[], held: readonly string[]): void {
+  if (typeof name !== 'string' || known.includes(name) || held.includes(name)) return;
+  throw new Error(`There is no ${kind} "${name}". Choose one of: ${known.join(', ')}.`);
+}
 
 /** Agents write colours in many ways, and renderers draw what they don't know in black. What names none is refused. */
 function readColors(value: unknown): unknown {

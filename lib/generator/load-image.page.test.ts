@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { paintArea, readPixels } from '../testing/test-images';
-import { loadImageAsDataUrl, loadRenderSource, setDisplayImageResolver } from './load-image';
+import { loadImageAsDataUrl, loadRenderSource, setStoredImageLoader } from './load-image';
 
 const SVG = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><title>Ü</title></svg>';
 const SVG_DATA_URL = `data:image/svg+xml;base64,${btoa(unescape(encodeURIComponent(SVG)))}`;
@@ -16,7 +16,7 @@ function serve(address: string, body: BodyInit, init: ResponseInit): void {
 
 afterEach(() => {
   vi.unstubAllGlobals();
-  setDisplayImageResolver(async (url) => ({ url, objectUrl: null }));
+  setStoredImageLoader(async () => null);
 });
 
 describe('files', () => {
@@ -56,16 +56,10 @@ describe('addresses', () => {
     expect(await readPixels(await readFile(url))).toMatchObject({ width: 30, height: 20 });
   });
 
-  test('pass the resolver, whose object URL is released', async () => {
-    const objectUrl = URL.createObjectURL(await readFile(PNG));
-    setDisplayImageResolver(async (url) => ({
-      url: url === 'glimbra-local://material/7' ? objectUrl : url,
-      objectUrl,
-    }));
-    expect(await readPixels(await readFile(await loadImageAsDataUrl('glimbra-local://material/7')))).toMatchObject({
-      width: 3,
-    });
-    await expect(fetch(objectUrl)).rejects.toThrow();
+  test('of stored images are loaded by whoever can', async () => {
+    const picture = await readFile(PNG);
+    setStoredImageLoader(async (url) => (url === 'glimbra-local://material/7' ? picture : null));
+    expect(await loadImageAsDataUrl('glimbra-local://material/7')).toBe(PNG);
   });
 
   test('that lead nowhere fail with a message', async () => {
@@ -75,36 +69,10 @@ describe('addresses', () => {
   });
 });
 
-describe('SVG', () => {
-  const write = (attributes: string, encoding = '') =>
-    `${encoding && `<?xml version="1.0" encoding="${encoding}"?>`}<svg xmlns="http://www.w3.org/2000/svg" ${attributes}><title>ü</title></svg>`;
-  const toLatin1 = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
-  const readText = async (url: string) => (await readFile(url)).text();
-
-  test('in another encoding comes as UTF-8, from a file and from an address', async () => {
-    const bytes = toLatin1(write('viewBox="0 0 1 1"', 'ISO-8859-1'));
-    serve('/old.svg', bytes, {});
-    const file = new File([bytes], 'old.svg');
-    for (const input of [file, '/old.svg']) {
-      const text = await readText(await loadImageAsDataUrl(input));
-      expect(text).toBe(`<?xml version="1.0"?>${write('viewBox="0 0 1 1"')}`);
-    }
-  });
-
-  test.each([
-    ['', 'width="300" height="150"'],
-    ['width="100%" height="40"', 'width="300" height="40"'],
-    ['width="2em" height="40"', 'width="2em" height="40"'],
-  ])('with the size "%s" gets a whole one', async (attributes, expected) => {
-    serve('/drawing.svg', write(attributes), {});
-    expect(await readText(await loadRenderSource('/drawing.svg'))).toBe(write(expected));
-  });
-});
-
 test('photos stay in their files for renders, which know them again', async () => {
   const photo = await readFile(PNG);
-  const address = URL.createObjectURL(new Blob([photo], { type: 'image/jpeg' }));
+  const address = URL.createObjectURL(new Blob([photo]));
   const source = await loadRenderSource(address);
   URL.revokeObjectURL(address);
-  expect(await readFile(source)).toMatchObject({ size: photo.size, type: 'image/jpeg' });
+  expect(await readFile(source)).toMatchObject({ size: photo.size, type: 'image/png' });
 });

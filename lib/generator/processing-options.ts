@@ -5,8 +5,13 @@ import { type IconAdjustments, normalizeIconAdjustments } from './icon-adjustmen
 
 export type { IconAdjustments } from './icon-adjustments';
 
+export const ICON_SHAPES = ['square', 'rounded', 'circle', 'squircle'] as const;
 /** Rendered as a squircle when a record holds any other text. */
-export type IconShape = 'square' | 'rounded' | 'circle' | 'squircle';
+export type IconShape = (typeof ICON_SHAPES)[number];
+
+export const LAYER_TYPES = ['solid', 'linear-gradient', 'radial-gradient'] as const;
+
+export const SHADOW_TYPES = ['soft', 'long'] as const;
 
 /** Percentages of the canvas side. */
 export interface PercentPoint {
@@ -23,7 +28,7 @@ export interface LiquidGlassOptions {
 export interface IconShadow {
   readonly enabled: boolean;
   /** "soft" is a blurred drop shadow, "long" a trail of copies of the icon's silhouette. */
-  readonly type: 'soft' | 'long';
+  readonly type: (typeof SHADOW_TYPES)[number];
   /** Pixels of a 400-pixel canvas, as are the offsets. */
   readonly blur: number;
   readonly offsetX: number;
@@ -60,7 +65,7 @@ export interface GradientStop {
 
 export interface BackgroundLayer {
   readonly id: string;
-  readonly type: 'solid' | 'linear-gradient' | 'radial-gradient';
+  readonly type: (typeof LAYER_TYPES)[number];
   readonly color: string;
   /** Kept in any order and drawn by position; absent on solid layers. */
   readonly stops?: readonly GradientStop[];

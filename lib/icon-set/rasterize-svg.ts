@@ -1,4 +1,4 @@
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { toPicture } from '@/lib/utils/image/load-picture';
 import { resizeSvg } from './svg-document';
 import { iconWorkers } from './worker';
 import type { StillFormat } from './worker/encode';
@@ -11,9 +11,9 @@ export async function rasterizeIconSvg(
   format: StillFormat = 'png',
 ): Promise<Blob> {
   signal?.throwIfAborted();
-  const url = URL.createObjectURL(new Blob([resizeSvg(svg, side)], { type: 'image/svg+xml' }));
-  // Workers know no SVG. On a canvas the page would stand still while it is drawn, a bitmap is made beside it.
-  const drawing = await loadPicture(url, 'The icon’s SVG could not be drawn').finally(() => URL.revokeObjectURL(url));
-  const picture = await createImageBitmap(drawing);
-  return iconWorkers.run({ task: 'encode', picture, side, format }, signal, [picture]);
+  const drawing = new Blob([resizeSvg(svg, side)], { type: 'image/svg+xml' });
+  const picture = await toPicture(drawing, side).catch((cause) => {
+    throw new Error('The icon’s SVG could not be drawn', { cause });
+  });
+  return iconWorkers.run({ task: 'encode', picture, side, format }, signal);
 }

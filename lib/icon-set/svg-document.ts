@@ -1,12 +1,47 @@
-/** The root of a drawing of our own making. */
-export const readSvg = (svg: string): Element => new DOMParser().parseFromString(svg, 'image/svg+xml').documentElement;
+// Drawings of our own writing, icons among them that came from outside. Each value in them is quoted and escaped, so their
+// text can be changed as it stands: pages parse no drawing.
 
-export const writeSvg = (root: Element): string => new XMLSerializer().serializeToString(root);
+interface SvgParts {
+  /** Of the root, as they are written. */
+  readonly attributes: ReadonlyMap<string, string>;
+  readonly content: string;
+}
+
+const ATTRIBUTE = / ([\w:-]+)="([^"]*)"/g;
+
+export function splitSvg(svg: string): SvgParts {
+  const start = svg.indexOf('<svg');
+  const end = svg.indexOf('>', start);
+  const attributes = Array.from(
+    svg.slice(start, end).matchAll(ATTRIBUTE),
+    ([, name = '', value = '']) => [name, value] as const,
+  );
+  return { attributes: new Map(attributes), content: svg.slice(end + 1, svg.lastIndexOf('</svg>')) };
+}
+
+export const writeTag = (name: string, attributes: Iterable<readonly [name: string, value: string]>): string =>
+  `<${[name, ...Array.from(attributes, ([key, value]) => `${key}="${value}"`)].join(' ')}>`;
+
+/** The drawing with other attributes of its root. */
+export function changeSvgRoot(svg: string, changes: Readonly<Record<string, string>>): string {
+  const { attributes, content } = splitSvg(svg);
+  return `${writeTag('svg', new Map([...attributes, ...Object.entries(changes)]))}${content}</svg>`;
+}
 
 /** The drawing as it is shown without other instructions. */
-export function resizeSvg(svg: string, side: number): string {
-  const root = readSvg(svg);
-  root.setAttribute('width', String(side));
-  root.setAttribute('height', String(side));
-  return writeSvg(root);
+export const resizeSvg = (svg: string, side: number): string =>
+  changeSvgRoot(svg, { width: String(side), height: String(side) });
+
+/** Drawings that come into one document would take each other's gradients. */
+export function renameSvgIds(svg: string, prefix: string): string {
+  const ids = new Set(Array.from(svg.matchAll(/ id="([^"]*)"/g), ([, id]) => id));
+  const rename = (id: string) => (ids.has(id) ? prefix + id : id);
+  return svg.replace(ATTRIBUTE, (attribute, name: string, value: string) => {
+    if (name === 'id') return ` id="${rename(value)}"`;
+    if (name.endsWith('href') && value.startsWith('#')) return ` ${name}="#${rename(value.slice(1))}"`;
+    return attribute.replace(/url\(\s*#([\w.-]+)\s*\)/g, (_, id: string) => `url(#${rename(id)})`);
+  });
 }
+
+export const paintSvgPaths = (svg: string, color: string): string =>
+  svg.replace(/<path\b[^>]*/g, (path) => path.replace(/ fill="[^"]*"/, '').replace('<path', `<path fill="${color}"`));

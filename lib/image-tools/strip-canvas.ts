@@ -1,7 +1,8 @@
 // Brings pictures into strips and out again. Large ones take seconds: the page stays free between two strips.
-import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeImage } from '@/lib/utils/image/decode-image';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { drawApart, isDrawing } from '@/lib/utils/image/drawing-frame';
+import { identifyImage } from '@/lib/utils/image/image-format';
+import { toPicture } from '@/lib/utils/image/load-picture';
 import { makeRoom } from '@/lib/utils/make-room';
 import type { BasicEditAdjustments } from './adjustments';
 import { createContext } from './context';
@@ -13,26 +14,20 @@ const VECTOR_SIDE = 1024;
 /** What they ask for may be any number, and each pixel is drawn from all that they hold. */
 const MAX_VECTOR_SIDE = 4096;
 
-interface DecodedPicture {
-  readonly source: ImageBitmap | HTMLImageElement;
-  readonly width: number;
-  readonly height: number;
-  readonly release: () => void;
-}
-
 export async function readPicture(file: Blob, signal?: AbortSignal): Promise<StripImage> {
-  const { source, width, height, release } = await decodePicture(file);
+  const picture = await decodePicture(file);
+  const { width, height } = picture;
   try {
     const context = createContext(width, Math.min(height, STRIP_ROWS));
     return await createStripImage({ width, height }, async (from, to) => {
       await makeRoom();
       signal?.throwIfAborted();
       context.clearRect(0, 0, width, STRIP_ROWS);
-      context.drawImage(source, 0, -from, width, height);
+      context.drawImage(picture, 0, -from);
       return context.getImageData(0, 0, width, to - from).data;
     });
   } finally {
-    release();
+    picture.close();
   }
 }
 
@@ -56,16 +51,10 @@ export async function writePng(image: StripImage, adjustments: BasicEditAdjustme
   }
 }
 
-export async function decodePicture(file: Blob): Promise<DecodedPicture> {
-  if (!file.type.startsWith('image/svg')) {
-    const source = await decodeImage(file);
-    return { source, width: source.width, height: source.height, release: () => source.close() };
-  }
-  // From any other address, a canvas would keep the pixels of drawings with parts for other programs to itself.
-  const source = await loadPicture(await readAsDataUrl(file), 'Failed to load image');
-  const { naturalWidth, naturalHeight } = source;
-  const asked = Math.max(naturalWidth, naturalHeight);
-  const scale = Math.min(Math.max(asked, VECTOR_SIDE), MAX_VECTOR_SIDE) / asked;
-  const [width, height] = [naturalWidth, naturalHeight].map((side) => Math.max(1, Math.round(side * scale)));
-  return { source, width: width || VECTOR_SIDE, height: height || VECTOR_SIDE, release: () => {} };
+export async function decodePicture(file: Blob): Promise<ImageBitmap> {
+  const image = await identifyImage(file);
+  if (!isDrawing(image)) return decodeImage(image);
+  const { width, height } = await drawApart(image, []);
+  const side = Math.min(Math.max(width, height, VECTOR_SIDE), MAX_VECTOR_SIDE);
+  return decodeImage(await toPicture(image, side));
 }

@@ -13,11 +13,14 @@ export const isLocalAddress = (url: string): boolean => url.startsWith(LOCAL_SCH
 
 export const toMaterialAddress = (id: string): string => `${LOCAL_SCHEME}//material/${encodeURIComponent(id)}`;
 
+/** Where the host has a small picture of a stored image, for lists. */
+export const toSmallPictureAddress = (address: string): string => `${address}?thumb=1&form=webp`;
+
 /** All that pages load of one image: itself, the thumbnail of the system, and the host's own (`toThumbnailAddress`). */
 export const listLoadedAddresses = (address: string): readonly string[] => [
   address,
   `${address}?thumb=1`,
-  `${address}?thumb=1&form=webp`,
+  toSmallPictureAddress(address),
 ];
 
 /** Null when the address is none of a stored material. */

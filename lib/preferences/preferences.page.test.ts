@@ -189,6 +189,25 @@ test('what the user had allowed before doesn’t undo, as a late write, what ano
   await vi.waitFor(() => expect(ofAccount).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }));
 });
 
+test('without room in web storage, the account still hears what may leave, and this page keeps to it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  useSessionStore.getState().setSession(sampleSession('max'));
+  const ofAccount = { privacy_cloud_sync: 'true' };
+  install(async ({ method, body }) => {
+    if (method === 'POST' && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
+    return sampleAnswer({ preferences: ofAccount });
+  });
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+  });
+  expect(await savePrivacyChoices({ cloudSyncEnabled: false }, true)).toBe(true);
+  expect([ofAccount.privacy_cloud_sync, isCloudSyncAllowed()]).toEqual(['false', false]);
+  expect(await savePrivacyChoices({ cloudSyncEnabled: false }, false)).toBe(false);
+  vi.restoreAllMocks();
+  await savePrivacyChoices({ cloudSyncEnabled: true }, false);
+});
+
 test('a permission that was lost on its way is never sent late; it takes back the prohibition that waits', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let status = 500;

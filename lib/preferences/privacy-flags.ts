@@ -20,6 +20,9 @@ declare global {
 /** Web storage entries; the preferences of similar names carry the same choices from device to device. */
 const PRIVACY_FLAGS = { cloudSyncEnabled: 'privacy-cloud-sync', analyticsEnabled: 'privacy-analytics' } as const;
 
+/** Prohibitions for which web storage has no room. They hold as long as the page. */
+let unstored: Partial<PrivacyChoices> = {};
+
 const toKey = (userId: string | null) => `glimbra-privacy-choices:${toStorageUserId(userId)}`;
 
 export function isCloudSyncAllowed(): boolean {
@@ -39,26 +42,30 @@ export const readPrivacyFlags = (): PrivacyChoices => ({
 export function readKnownChoices(): Partial<PrivacyChoices> {
   try {
     const known = Object.entries(PRIVACY_FLAGS).map(([name, flag]) => [name, localStorage.getItem(flag)] as const);
-    return Object.fromEntries(
-      known.filter(([, text]) => text !== null).map(([name, text]) => [name, text !== 'false']),
-    );
+    const stored = known.filter(([, text]) => text !== null).map(([name, text]) => [name, text !== 'false']);
+    return { ...Object.fromEntries(stored), ...unstored };
   } catch {
-    return {};
+    return unstored;
   }
 }
 
-/** Fails when web storage does: the old choices then still hold. */
 export function writePrivacyFlags(choices: Partial<PrivacyChoices>): void {
   const known = { ...readKnownChoices(), ...choices };
-  showFlags(known);
-  localStorage.setItem(toKey(getSessionUserId()), JSON.stringify(known));
+  showFlags(known, () => localStorage.setItem(toKey(getSessionUserId()), JSON.stringify(known)));
 }
 
-function showFlags(choices: Partial<PrivacyChoices>): void {
-  for (const [name, flag] of Object.entries(PRIVACY_FLAGS)) {
-    const choice = choices[name as keyof PrivacyChoices];
-    if (choice === undefined) localStorage.removeItem(flag);
-    else localStorage.setItem(flag, String(choice));
+function showFlags(choices: Partial<PrivacyChoices>, keep = () => {}): void {
+  try {
+    for (const [name, flag] of Object.entries(PRIVACY_FLAGS)) {
+      const choice = choices[name as keyof PrivacyChoices];
+      if (choice === undefined) localStorage.removeItem(flag);
+      else localStorage.setItem(flag, String(choice));
+    }
+    keep();
+    unstored = {};
+  } catch (error) {
+    console.error('Failed to store the privacy choices:', error);
+    unstored = Object.fromEntries(Object.entries(choices).filter(([, isAllowed]) => isAllowed === false));
   }
   window.dispatchEvent(new CustomEvent('privacy-settings-changed', { detail: readPrivacyFlags() }));
 }

@@ -105,11 +105,7 @@ function followPrivacyChoices({ privacy_cloud_sync, privacy_analytics }: Prefere
   const chosen = { cloudSyncEnabled: privacy_cloud_sync !== 'false', analyticsEnabled: privacy_analytics !== 'false' };
   const { cloudSyncEnabled, analyticsEnabled } = readKnownChoices();
   if (chosen.cloudSyncEnabled === cloudSyncEnabled && chosen.analyticsEnabled === analyticsEnabled) return;
-  try {
-    writePrivacyFlags(chosen);
-  } catch (error) {
-    console.error('Failed to store the privacy choices:', error);
-  }
+  writePrivacyFlags(chosen);
 }
 
 async function fetchServerPreferences(expectedNamespace?: StorageNamespace): Promise<PreferenceMap | null> {

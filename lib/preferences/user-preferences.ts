@@ -91,14 +91,27 @@ async function save(
   write: PreferenceWrite | false,
   messages: { readonly refused: string; readonly failed: string },
 ): Promise<boolean> {
+  const isKept = keepLocally(values, messages.failed);
+  // The account is told all the same.
+  if (!write) return isKept;
   try {
-    for (const [name, value] of Object.entries(values)) writeLocally(name, value);
-    if (!write || (await postUserPreferences(write))) return true;
+    if (await postUserPreferences(write)) return true;
     console.error(messages.refused);
   } catch (error) {
     console.error(messages.failed, error);
   }
   return false;
+}
+
+/** False without web storage, or without room in it. */
+function keepLocally(values: PreferenceMap, failure: string): boolean {
+  try {
+    for (const [name, value] of Object.entries(values)) writeLocally(name, value);
+    return true;
+  } catch (error) {
+    console.error(failure, error);
+    return false;
+  }
 }
 
 function writeLocally(name: string, value: string): void {

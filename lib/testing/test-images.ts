@@ -25,8 +25,8 @@ export interface Pixels {
   at(x: number, y: number): number[];
 }
 
-export async function readPixels(file: Blob): Promise<Pixels> {
-  const bitmap = await createImageBitmap(file);
+export async function readPixels(picture: ImageBitmapSource): Promise<Pixels> {
+  const bitmap = await createImageBitmap(picture);
   const { width, height } = bitmap;
   const context = new OffscreenCanvas(width, height).getContext('2d');
   context?.drawImage(bitmap, 0, 0);

@@ -5,31 +5,51 @@ export const MAX_WORKERS = Math.min(8, globalThis.navigator?.hardwareConcurrency
 
 const IDLE_MS = 30_000;
 
+/** What a pool needs of a worker. */
+export interface PoolWorker {
+  postMessage(message: unknown, transfer: Transferable[]): void;
+  addEventListener(
+    type: string,
+    listener: (event: MessageEvent & ErrorEvent) => void,
+    options: AddEventListenerOptions,
+  ): void;
+  terminate(): void;
+}
+
+interface PoolLimits<Request> {
+  readonly workers?: number;
+  /** How long a request may take from its turn on. Then its worker ends. */
+  readonly workMs?: (request: Request) => number;
+}
+
 /**
  * Gives each request to a worker of its own, up to as many at once as the machine has cores. Workers stay for a while,
  * as to start one takes as long as many a piece of work.
  */
 export class WorkerPool<Request> {
-  private readonly start: () => Worker;
-  private idle: Worker[] = [];
+  private readonly start: () => PoolWorker;
+  private readonly limits: PoolLimits<Request>;
+  private idle: PoolWorker[] = [];
   private busy = 0;
   private readonly waiting: (() => void)[] = [];
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(start: () => Worker) {
+  constructor(start: () => PoolWorker, limits: PoolLimits<Request> = {}) {
     this.start = start;
+    this.limits = limits;
   }
 
-  /** When `signal` ends it, it fails with the signal's reason. */
+  /** When `signal` ends it, it fails with the signal's reason. Late work fails with a "TimeoutError". */
   async run<Result>(request: Request, signal?: AbortSignal, transfer: Transferable[] = []): Promise<Result> {
     signal?.throwIfAborted();
-    if (this.busy >= MAX_WORKERS) await new Promise<void>((resolve) => this.waiting.push(resolve));
+    if (this.busy >= (this.limits.workers ?? MAX_WORKERS))
+      await new Promise<void>((resolve) => this.waiting.push(resolve));
     else this.busy++;
     try {
       signal?.throwIfAborted();
       const worker = this.idle.pop() ?? this.start();
       try {
-        const result = await ask<Result>(worker, request, signal, transfer);
+        const result = await ask<Result>(worker, request, this.limit(request, signal), transfer);
         this.idle.push(worker);
         return result;
       } finally {
@@ -43,6 +63,12 @@ export class WorkerPool<Request> {
     }
   }
 
+  private limit(request: Request, signal: AbortSignal | undefined): AbortSignal | undefined {
+    const workMs = this.limits.workMs?.(request);
+    if (workMs === undefined) return signal;
+    return AbortSignal.any([AbortSignal.timeout(workMs), ...(signal ? [signal] : [])]);
+  }
+
   private rest(): void {
     clearTimeout(this.idleTimer);
     this.idleTimer = setTimeout(() => {
@@ -53,7 +79,7 @@ export class WorkerPool<Request> {
 }
 
 async function ask<Result>(
-  worker: Worker,
+  worker: PoolWorker,
   request: unknown,
   signal: AbortSignal | undefined,
   transfer: Transferable[],

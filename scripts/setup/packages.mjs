@@ -1,6 +1,6 @@
 // Installs the packages when they are missing or differ from the lock file. Runs before any package is there.
 import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { root } from './root.mjs';
 
@@ -18,6 +18,20 @@ export function packagesAreInstalled() {
   return Object.entries(packagesOf('package-lock.json')).every(
     ([path, { optional, version }]) => path === '' || optional || installed[path]?.version === version,
   );
+}
+
+const NATIVE_PACKAGE = 'better-sqlite3';
+
+/** It fits one kind of Node, whose number stands in it. A process that tried to load another one could load none later. */
+export function nativePackageFits(node = process.versions.modules) {
+  const file = join(root, 'node_modules', NATIVE_PACKAGE, 'build/Release/better_sqlite3.node');
+  return existsSync(file) && readFileSync(file).includes(`node_register_module_v${node}`);
+}
+
+function rebuildNativePackage() {
+  console.log(`Fitting the packages to Node.js ${process.versions.node}. This happens once and may take two minutes.`);
+  rmSync(join(root, 'node_modules', NATIVE_PACKAGE, 'build'), { recursive: true, force: true });
+  return npm('rebuild', NATIVE_PACKAGE) && nativePackageFits();
 }
 
 // Native packages are compiled against the headers that came with Node, as a download may be impossible.
@@ -38,7 +52,7 @@ function npm(...args) {
 }
 
 export function ensurePackages() {
-  if (packagesAreInstalled()) return;
+  if (packagesAreInstalled() && (nativePackageFits() || rebuildNativePackage())) return;
   console.log('Installing packages. This happens once and takes one to two minutes.');
   if (npm('ci', '--include=dev') || npm('install', '--include=dev')) return;
   console.error('The packages could not be installed; npm says why above.');

@@ -1,10 +1,10 @@
 // The input of the tools that change the preview's style. `lib/agent/preview-tools.ts` runs them.
+import { ICON_SHAPES, SHADOW_TYPES } from '@/lib/generator/processing-options';
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
 import type { ToolInput } from './tool-input';
 
 const HEXA = 'Hex colour, with or without alpha.';
-const SHAPES = ['square', 'rounded', 'circle', 'squircle'];
 
 const place: ToolSchema = { type: 'number', minimum: 1 };
 const layerIndex = { ...place, description: 'Counted from 1, from the back. Without a layer: the selected one.' };
@@ -22,7 +22,7 @@ const layer = {
   angle: number(0, 360),
   positionX: percent,
   positionY: percent,
-  shape: oneOf(SHAPES),
+  shape: oneOf(ICON_SHAPES),
   borderRadius: percent,
   margin: number(0, 100, 'Inset from the edge of the canvas, in percent.'),
   rotation: number(-360, 360),
@@ -80,14 +80,14 @@ export const PREVIEW_TOOL_INPUTS: readonly ToolInput[] = [
     "Change the icon's size, shape, glass and shadow.",
     {
       iconScale: number(1, 200, 'Percent.'),
-      iconShape: oneOf(SHAPES),
+      iconShape: oneOf(ICON_SHAPES),
       iconBorderRadius: number(0, 50),
       iconSaturation: number(-100, 100),
       iconOpacity: percent,
       liquidGlassEnabled: flag(),
       liquidGlassIntensity: percent,
       shadowEnabled: flag(),
-      shadowType: oneOf(['soft', 'long']),
+      shadowType: oneOf(SHADOW_TYPES),
       shadowBlur: number(0, 50),
       shadowOpacity: percent,
       shadowOffsetX: number(-50, 50),

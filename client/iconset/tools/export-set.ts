@@ -28,8 +28,11 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
     throw new Error('Color iconsets cannot be exported as an iconfont');
   }
   let unread: readonly UnreadIcon[] = [];
-  const read = await readIconSetCrops(sheets, signal, undefined, toUserNamespace(userId), (icons) => {
-    unread = applyIconSetEdits(icons, sheets);
+  const read = await readIconSetCrops(sheets, signal, {
+    expectedNamespace: toUserNamespace(userId),
+    onUnread: (icons) => {
+      unread = applyIconSetEdits(icons, sheets);
+    },
   });
   const { crops, unreadIcons } = pickIcons(applyIconSetEdits(read, sheets), unread, args.indexes);
   const [first] = unreadIcons;

@@ -8,6 +8,7 @@ import { importIconSetResults, listLocalIconSetSheets, loadIconSetSheets, readSh
 import {
   getCellName,
   getIconSetCollectionId,
+  getIconSetRevision,
   getSheetOffset,
   groupIconSetSheets,
   type IconSetSheet,
@@ -40,11 +41,12 @@ function summarizeIconSetCollections(sheets: readonly IconSetSheet[]) {
   return groupIconSetSheets(sheets).map((set) => {
     const { iconSet } = set.generationMeta;
     const collectionId = getIconSetCollectionId(set);
+    const revision = getIconSetRevision(set.sheets);
     return {
       materialId: set.id,
       collectionId,
-      setId: iconSet.revision?.setId ?? collectionId,
-      revision: iconSet.revision,
+      setId: revision?.setId ?? collectionId,
+      revision,
       name: set.displayName ?? iconSet.name,
       style: iconSet.style,
       iconCount: iconSet.batch?.total ?? iconSet.icons.length,
@@ -56,7 +58,7 @@ export async function inspectIconSet(sheet: IconSetSheet, { userId, signal }: Ru
   const sheets = await loadIconSetSheets(sheet, userId, signal);
   const spec = buildIconSetSpecFromSheets(sheet, sheets);
   const collectionId = getIconSetCollectionId(sheet);
-  const { revision } = sheet.generationMeta.iconSet;
+  const revision = getIconSetRevision(sheets);
   return {
     collectionId,
     setId: revision?.setId ?? collectionId,

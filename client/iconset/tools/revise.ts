@@ -7,6 +7,7 @@ import {
   getCellName,
   getIconSetAnimation,
   getIconSetCollectionId,
+  getIconSetRevision,
   getSheetOffset,
   type IconSetSheet,
   isBaseSheet,
@@ -64,7 +65,8 @@ export async function reviseIconSet(args: ToolArguments, sheet: IconSetSheet, to
     if (operation === 'append') return undefined;
     return getIconSetAnimation(operation === 'all' ? sheets : [sheet, ...sheets.filter((one) => !isBaseSheet(one))]);
   };
-  const setId = iconSet.revision?.setId ?? getIconSetCollectionId(sheet);
+  const former = getIconSetRevision(bases);
+  const setId = former?.setId ?? getIconSetCollectionId(sheet);
   const spec = parseIconSetSpec({
     version: 1,
     name: toSpecName(sheet),
@@ -74,7 +76,7 @@ export async function reviseIconSet(args: ToolArguments, sheet: IconSetSheet, to
     outputFormat,
     animation: isSvg ? undefined : (args.animation ?? inherited()),
     styleReferenceId: isSvg ? undefined : sheet.id,
-    revision: { setId, sourceId: sheet.id, kind: operation, number: (iconSet.revision?.number ?? 1) + 1 },
+    revision: { setId, sourceId: sheet.id, kind: operation, number: (former?.number ?? 1) + 1 },
     batch: { id: 'pending', offset, total: { append: end + count, batch: end, all: count }[operation] },
   });
   if (!spec) throw new Error('Provide unique icon names of at most 48 characters');

@@ -89,7 +89,9 @@ async function importChosenFiles(): Promise<boolean> {
   const { importFileInPage } = await import('../import-in-page');
   const images = await importEach(await chooseImageFiles(), async (file) => {
     try {
-      return await importFileInPage(file, { account, mustBeKept: true });
+      const image = await importFileInPage(file, { account, mustBeKept: true });
+      await image.sent; // Only some can wait to be sent.
+      return image;
     } catch (error) {
       if (error instanceof ImageRefusal) throw error;
       failures.push(error);

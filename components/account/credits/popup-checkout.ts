@@ -1,10 +1,9 @@
 // Buying in a page without the desktop application: the checkout opens in a window of its own, which tells when it is paid.
 import type { CheckoutFields } from '@/client/account/checkout';
+import { openOwnWindow } from '@/client/account/own-window';
 import { isRecord } from '@/lib/utils/records';
 
 const SUCCESS_MESSAGE = 'glimbra:credits-topup-success';
-const WIDTH = 520;
-const HEIGHT = 760;
 const CLOSED_CHECK_MS = 500;
 /** The success message may still be on its way when the window is gone. */
 const CLOSED_GRACE_MS = 200;
@@ -21,18 +20,7 @@ export function openCheckoutPopup(checkoutId: string, order: PopupOrder): Window
     metadata: JSON.stringify(metadata),
     successUrl,
   });
-  const place = (start: number, outer: number, size: number) => Math.max(0, Math.round(start + (outer - size) / 2));
-  const features = [
-    `width=${WIDTH}`,
-    `height=${HEIGHT}`,
-    `left=${place(window.screenX, window.outerWidth, WIDTH)}`,
-    `top=${place(window.screenY, window.outerHeight, HEIGHT)}`,
-    'resizable=yes',
-    'scrollbars=yes',
-  ];
-  const opened = window.open(`/checkout?${query}`, `glimbra-creem-checkout-${checkoutId}`, features.join(','));
-  opened?.focus();
-  return opened;
+  return openOwnWindow(`/checkout?${query}`, `glimbra-creem-checkout-${checkoutId}`);
 }
 
 export function watchClosing(popup: Window, onClosed: () => void): () => void {

@@ -14,7 +14,7 @@ interface ProviderButtonsProps {
   readonly isPasskeyBusy: boolean;
 }
 
-/** The ways in without a password. The page is left for the provider's. */
+/** The ways in without a password. */
 export function ProviderButtons({ attempt, successRedirectPath, onPasskey, isPasskeyBusy }: ProviderButtonsProps) {
   const { auth } = useLanguage().t;
   const isGoogleEnabled = useGoogleSignInEnabled();

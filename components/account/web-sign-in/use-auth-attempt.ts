@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import type { AuthResult } from '@/client/account/auth-request';
+import type { AuthError, AuthResult } from '@/client/account/auth-request';
 import { areCookiesKept } from '@/client/account/cookies';
 import { useStableCallback } from '@/components/ui';
 import { useLanguage, useSessionTexts } from '@/i18n';
@@ -8,11 +8,22 @@ import { useFailureText } from '../settings/use-failure-text';
 import { useBotCheck } from './use-bot-check';
 
 /** The service said no, and why. */
-class AuthRefusal extends Error {}
+class AuthRefusal extends Error {
+  readonly status: number;
+
+  constructor({ message, status }: AuthError) {
+    super(message);
+    this.status = status;
+  }
+}
 
 export function requireSuccess({ error }: AuthResult): void {
-  if (error) throw new AuthRefusal(error.message);
+  if (error) throw new AuthRefusal(error);
 }
+
+/** The service may have done as asked. A gateway has no reason to give when it got no answer either. */
+export const isAnswerLost = (failure: unknown): boolean =>
+  !(failure instanceof AuthRefusal) || (failure.status >= 500 && failure.message === '');
 
 interface Attempt {
   /** Stands before failures in the log. */

@@ -4,7 +4,7 @@ import { validateEmail, validatePassword } from '@/client/account/credential-rul
 import { useLanguage } from '@/i18n';
 import { useEmailAuthConfig, useInvitationRequired } from '@/stores/auth-config';
 import { createRandomName } from './random-name';
-import { type AuthAttempt, requireSuccess } from './use-auth-attempt';
+import { type AuthAttempt, isAnswerLost, requireSuccess } from './use-auth-attempt';
 
 export type AuthDialogMode = 'signin' | 'signup' | 'forgot_password';
 
@@ -51,10 +51,17 @@ export function useAuthForm({ initialMode, initialCode, attempt, ...on }: AuthFo
       await on.onSignedIn();
     });
 
+  /** Asked again, the service would say that the user exists already. */
+  const enterNewAccount = async (failure: unknown) => {
+    if (!isAnswerLost(failure) || botCheck.isOn) throw failure; // the check's proof has been used
+    const entered = await authClient.signIn.email({ email, password }).catch(() => null);
+    if (!entered || entered.error) throw failure;
+  };
+
   const signUp = () =>
     attempt.attempt({ log: 'Auth error', failure: 'Failed to sign up' }, async () => {
       const account = { email, password, name: createRandomName(), ...(isInvitationRequired && { invitationCode }) };
-      requireSuccess(await authClient.signUp.email(account, botCheck.options));
+      await authClient.signUp.email(account, botCheck.options).then(requireSuccess).catch(enterNewAccount);
       await (emailConfig?.autoVerify ? on.onSignedIn() : on.onRegistered());
     });
 

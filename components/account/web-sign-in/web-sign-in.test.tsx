@@ -128,6 +128,47 @@ test('a new account that waits for its mail is told so, until the dialog closes'
   expect([onAuthSuccess.mock.calls.length, onOpenChange.mock.calls]).toEqual([1, [[false]]]);
 });
 
+const REFUSED = () => Response.json({ message: 'Invalid email or password' }, { status: 401 });
+
+const HANG_UP = (): Response => {
+  throw new TypeError('Failed to fetch');
+};
+const GATEWAY = () => new Response('<h1>Bad gateway</h1>', { status: 502 });
+const NO_CONNECTION = 'No connection to Glimbra. Please check your network and try again.';
+
+test.each<[string, () => Response, () => Response, string | null]>([
+  ['is there', HANG_UP, () => Response.json(SIGNED_IN), null],
+  ['is there, behind a gateway', GATEWAY, () => Response.json(SIGNED_IN), null],
+  ['is not', HANG_UP, REFUSED, NO_CONNECTION],
+  ['is not, behind a gateway', GATEWAY, REFUSED, 'Failed to sign up'],
+])('when the answer to a sign-up is lost, and the account %s', async (_, answerSignUp, answerSignIn, message) => {
+  configure();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  service.mockImplementation((path) => {
+    if (path === '/sign-up/email') return answerSignUp();
+    return path === '/sign-in/email' ? answerSignIn() : Response.json(SIGNED_IN);
+  });
+  await open({ initialMode: 'signup' });
+  await fill('ada@glimbra.example', 'Password1');
+  await page.getByRole('checkbox').click();
+  await button('Create Account').click();
+  if (message) await expect.element(page.getByRole('alert')).toHaveTextContent(message);
+  else await expect.poll(() => onAuthSuccess.mock.calls).toHaveLength(1);
+  const posts = service.mock.calls.map(([path]) => path).filter((path) => path !== '/session');
+  expect(posts).toEqual(['/sign-up/email', '/sign-in/email']);
+});
+
+test('who may not sign up is not signed in instead', async () => {
+  configure();
+  service.mockImplementation(() => Response.json({ message: 'User already exists' }, { status: 409 }));
+  await open({ initialMode: 'signup' });
+  await fill('ada@glimbra.example', 'Password1');
+  await page.getByRole('checkbox').click();
+  await button('Create Account').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('User already exists');
+  expect(service).toHaveBeenCalledOnce();
+});
+
 test('closes when the user signs in in another tab', async () => {
   configure();
   await open();

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import { loadImageBlob } from '@/client/images/desktop-images';
 import type { AreaSize } from '@/components/ui';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { loadPicture, measurePicture } from '@/lib/utils/image/load-picture';
 
 interface SourcePicture {
   readonly isLoading: boolean;
@@ -10,6 +10,8 @@ interface SourcePicture {
   readonly size: AreaSize | null;
 }
 
+const LOAD_FAILED = 'Failed to load image';
+
 /** The image that is taken apart. One that can't be shown may still be known to the service. */
 export function useSourcePicture(url: string): SourcePicture {
   const [picture, setPicture] = useState<SourcePicture>({ isLoading: true, address: null, size: null });
@@ -17,11 +19,12 @@ export function useSourcePicture(url: string): SourcePicture {
     let isCurrent = true;
     let release = () => {};
     const load = async () => {
-      const { url: address, objectUrl } = await resolveDesktopDisplayImage(url);
-      release = () => objectUrl && URL.revokeObjectURL(objectUrl);
-      if (!isCurrent) return release();
-      const { naturalWidth: width, naturalHeight: height } = await loadPicture(address, 'Failed to load image');
-      if (isCurrent) setPicture({ isLoading: false, address, size: { width, height } });
+      const file = await loadImageBlob(url);
+      const size = await measurePicture(file, LOAD_FAILED);
+      const { src: address } = await loadPicture(file, LOAD_FAILED);
+      release = () => URL.revokeObjectURL(address);
+      if (isCurrent) setPicture({ isLoading: false, address, size });
+      else release();
     };
     setPicture({ isLoading: true, address: null, size: null });
     load().catch(() => isCurrent && setPicture({ isLoading: false, address: null, size: null }));

@@ -9,23 +9,24 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { errorMessage } from '@/desktop/shared/data';
 import type { UiDictionary } from '@/i18n';
+import type { MaterialTexts } from '@/i18n/material-texts';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadImageFile, loadRenderSource } from '@/lib/generator/load-image';
 import {
   createProjectFile,
   generateGlimbraFilename,
-  hasTooManyLayers,
   type ImageBytes,
-  MAX_LAYERS,
   openFilePicker,
   openGlimbraFile,
   saveGlimbraFileWithPicker,
   savePngFileWithPicker,
   writeGlimbraFile,
 } from '@/lib/generator/project-file';
+import { findExcess, MAX_STYLE_PARTS } from '@/lib/generator/style-limits';
 import { removeExtension } from '@/lib/utils/file-name';
+import { fetchFile } from '@/lib/utils/image/data-url';
 import { readImageRefusal } from '@/lib/utils/image/image-refusal';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { measurePicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
 import { reportRefusedImages } from '@/stores/refused-images';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
@@ -34,7 +35,7 @@ import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snaps
 import { showImages, toMaterialEntry } from '../import/current-image';
 
 export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'] & {
-  readonly tooManyLayers: string;
+  readonly tooMany: MaterialTexts['tooMany'];
 };
 
 /** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
@@ -45,7 +46,8 @@ export async function openEditFile(texts: EditFileTexts): Promise<void> {
     const opened = await chooseFile(bridge);
     if (!opened) return;
     const { meta, settings, image } = await openGlimbraFile(opened.file);
-    if (hasTooManyLayers(settings)) throw new Error(texts.tooManyLayers.replace('{max}', String(MAX_LAYERS)));
+    const excess = findExcess(settings.processingOptions);
+    if (excess) throw new Error(texts.tooMany[excess].replace('{max}', String(MAX_STYLE_PARTS)));
     const material = await importImage(bridge, image, meta.imageName);
 
     const editor = useEditorStore.getState();
@@ -113,8 +115,8 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   editor.setError(null);
   try {
     const source = await loadRenderSource(image.preview);
-    const { naturalWidth, naturalHeight } = await loadPicture(source, 'Failed to load image');
-    const size = Math.max(naturalWidth, naturalHeight);
+    const { width, height } = await measurePicture(await fetchFile(source), 'Failed to load image');
+    const size = Math.max(width, height);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
     const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;

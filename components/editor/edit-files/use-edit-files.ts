@@ -4,8 +4,8 @@ import { showFileWork } from './file-work';
 
 /** The file menu's actions, with their messages in the user's language. */
 export function useEditFiles() {
-  const { tooManyLayers } = useMaterialTexts();
-  const texts = { ...useLanguage().t.iconGenerator.preview.fileMenu, tooManyLayers };
+  const { tooMany } = useMaterialTexts();
+  const texts = { ...useLanguage().t.iconGenerator.preview.fileMenu, tooMany };
   return {
     openEditFile: () => showFileWork(openEditFile(texts)),
     saveEditFile: () => showFileWork(saveEditFile(texts)),

@@ -10,7 +10,7 @@ import { useSessionStore } from '@/stores/session';
 import { exportEditAsPng, openEditFile, saveEditFile } from './edit-files';
 
 const editor = useEditorStore.getState;
-const texts = { ...en.iconGenerator.preview.fileMenu, tooManyLayers: 'Too many' };
+const texts = { ...en.iconGenerator.preview.fileMenu, tooMany: { layers: 'Too many', stops: 'Too many' } };
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
 /** Where the user saves: a folder of this page alone. */
 let saved: FileSystemFileHandle[];

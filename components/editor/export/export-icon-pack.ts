@@ -57,10 +57,11 @@ export async function exportIconPack({ presets, pathOptions, texts }: IconPackEx
     const result = await runExport(editor, image.preview, request, texts);
     if (!result) return;
     const doubts = describeDoubts(result, texts);
+    const isWritten = result.archiveName !== undefined || result.files.size > 0;
     toast({
-      title: texts.exportSuccess || texts.success,
+      title: isWritten ? texts.exportSuccess || texts.success : texts.nothingWritten,
       description: [result.archiveName, doubts.join(' ')].filter(Boolean).join(' · ') || texts.exportSuccessDescription,
-      variant: 'success',
+      variant: isWritten ? 'success' : 'destructive',
       ...(doubts.length > 0 && { duration: LONG_DURATION }),
     });
     markAsSaved(editor);

@@ -138,7 +138,7 @@ test('an export of which the project in the folder takes nothing is remembered, 
     'files.chooseExportDirectory': { ...folder, filterContext: { outputDirectory: folder.path, detections } },
     'files.exportFiles': ({ filtering }) => ({ ...written(0), skippedFiles: filtering?.skippedFiles ?? [] }),
   });
-  expect(await startExport()).toEqual(['Icons exported successfully']);
+  expect(await startExport()).toEqual(['No file was written']);
   expect(host.calls('files.exportFiles')).toMatchObject([[{ files: [] }]]);
   expect(host.calls('history.create')).toHaveLength(1);
 });

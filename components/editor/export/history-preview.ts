@@ -28,17 +28,15 @@ function measureFile(path: string, blob: Blob): number {
 
 /** A PNG data URL, or null when the icon can't be drawn or stays too large. */
 export async function createHistoryPreviewThumbnail(blob: Blob): Promise<string | null> {
-  const url = URL.createObjectURL(blob);
   try {
-    const picture = await loadPicture(url, 'Failed to load exported preview image');
+    const picture = await loadPicture(blob, 'Failed to load exported preview image');
+    URL.revokeObjectURL(picture.src);
     for (const edge of EDGES) {
       const thumbnail = drawThumbnail(picture, edge);
       if (thumbnail && thumbnail.length <= MAX_LENGTH) return thumbnail;
     }
   } catch (error) {
     console.warn('[History] Failed to create export preview:', error);
-  } finally {
-    URL.revokeObjectURL(url);
   }
   return null;
 }

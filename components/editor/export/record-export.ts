@@ -1,13 +1,13 @@
 /** Remembers an export, so that the user can come back to it: on this device, then in the cloud account. */
 
-import type { AccountScope } from '@/client/account/account-scope';
+import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { linkUploadedHistory, saveCloudHistoryEntry } from '@/client/history/cloud-history-entry';
 import { canSyncToCloud } from '@/client/materials/cloud-access';
 import { resolveCloudImageIds } from '@/client/materials/cloud-images';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
-import type { StorageNamespace } from '@/desktop/shared/status';
+import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { ExportRecord } from './remember-in-page';
@@ -23,18 +23,31 @@ export async function recordExportHistory(
 ): Promise<void> {
   const { displayName, snapshot, previewImage } = record;
   const exportId = createUniqueId();
-  // The host keeps it for whoever is signed in: a guest who signed in meanwhile, but nobody after somebody else.
+  // It is kept for whoever is signed in: a guest who signed in meanwhile, but nobody after somebody else.
   if (account.userId !== null && !account.isCurrent()) return;
-  if (bridge) {
-    const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
-    if (canSyncToCloud()) void recordInCloud({ ...record, exportId }, entry.namespace, { bridge, entry });
-    return;
-  }
-  if (!account.isCurrent()) return;
+  if (!bridge) return recordWithoutHost(record, exportId);
+  const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);
+  if (canSyncToCloud()) void recordInCloud({ ...record, exportId }, entry.namespace, { bridge, entry });
+}
+
+async function recordWithoutHost(record: ExportRecord, exportId: string): Promise<void> {
+  const { userId, expectedNamespace, isCurrent } = captureAccount();
   const { rememberInPage } = await import('./remember-in-page');
-  await rememberInPage(record, exportId, account.userId);
-  if (!account.isCurrent() || !canSyncToCloud()) return;
-  void recordInCloud({ ...record, exportId }, account.expectedNamespace, null);
+  const isRemembered = await rememberInPage(record, exportId, userId);
+  if (!userId || !isCurrent() || !canSyncToCloud()) return;
+  if (isRemembered) void sendRemembered(exportId, userId);
+  else void recordInCloud({ ...record, exportId }, expectedNamespace, null);
+}
+
+/** Its image may still be on its way into the account. Then it follows. */
+async function sendRemembered(exportId: string, userId: string): Promise<void> {
+  try {
+    const { addPendingExport, sendPendingExport } = await import('@/client/page-db/pending-exports');
+    await addPendingExport(exportId, toUserNamespace(userId));
+    await sendPendingExport(exportId, userId);
+  } catch (error) {
+    console.error('Failed to save to cloud history:', error);
+  }
 }
 
 /** The entry on this device, which is to bear the id of the cloud's. */
@@ -59,11 +72,10 @@ async function recordInCloud(
     if (local && remoteId) await linkUploadedHistory(local.bridge, local.entry, { remoteId, exportId });
   } catch (error) {
     console.error('Failed to save to cloud history:', error);
+    if (!local) return;
     // It sends what the cloud lacks, and tries again.
-    const sync = local ? desktopCloudSyncManager.startFullSync() : sendLater(upload.exportId, expectedNamespace);
-    sync.catch((reason) => console.warn('[DesktopSync] Failed to sync an export:', reason));
+    desktopCloudSyncManager
+      .startFullSync()
+      .catch((reason) => console.warn('[DesktopSync] Failed to sync an export:', reason));
   }
 }
-
-const sendLater = async (exportId: string, account: StorageNamespace) =>
-  (await import('@/client/page-db/pending-exports')).addPendingExport(exportId, account);

@@ -2,8 +2,9 @@
 
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { loadImage } from '@/client/materials/fetch-image';
+import { nameImageAsInAccount } from '@/client/page-db/forget-image';
 import { addHistoryEntry, findHistoryEntryByImageIds, updateHistoryEntryTimestamp } from '@/client/page-db/history-db';
-import { noteUnkept } from '@/client/page-db/storage-errors';
+import { hasObjectDatabase, noteUnkept } from '@/client/page-db/storage-errors';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { toDataKey } from '@/lib/utils/data-key';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
@@ -19,8 +20,10 @@ export interface ExportRecord {
 
 type NewEntry = Omit<HistoryGenerationRecord, 'id' | 'storageUserId'>;
 
-/** The same export made again only moves up. A page that can't remember has exported all the same. */
-export async function rememberInPage(record: ExportRecord, exportId: string, userId: string | null): Promise<void> {
+/**
+ * The same export made again only moves up. False when the page can't remember any: then it has exported all the same.
+ */
+export async function rememberInPage(record: ExportRecord, exportId: string, userId: string | null): Promise<boolean> {
   try {
     const entry = await describeExport(record, exportId);
     const { sourceImageId, aiGeneratedImageId, timestamp, previewImage } = entry;
@@ -30,9 +33,12 @@ export async function rememberInPage(record: ExportRecord, exportId: string, use
     } else {
       await addHistoryEntry(entry, userId);
     }
+    await nameImageAsInAccount(sourceImageId, userId);
+    return hasObjectDatabase();
   } catch (error) {
     console.warn('[History] Failed to remember the export in this browser:', error);
     noteUnkept(error);
+    return false;
   }
 }
 

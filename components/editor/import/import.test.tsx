@@ -14,6 +14,7 @@ import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/tes
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { ImageRefusal } from '@/lib/utils/image/image-refusal';
+import { PIXEL } from '@/lib/utils/image/testing/pixel';
 import { useEditorStore } from '@/stores/editor';
 import { useRefusedImagesStore } from '@/stores/refused-images';
 import { useSessionStore } from '@/stores/session';
@@ -59,7 +60,8 @@ function installHost(answers: FakeAnswers = {}) {
   });
 }
 
-const picture = (name: string, type = 'image/png') => new File(['x'], name, { type });
+const picture = (name: string, type = 'image/png') => new File([PIXEL], name, { type });
+const text = (name: string) => new File(['x'], name, { type: 'text/plain' });
 const shown = () => editor().uploadedImages.map(({ displayName }) => displayName);
 
 test('the first ten files become the images, in their order; the first is shown', async () => {
@@ -100,7 +102,7 @@ test('files that are no images are named; the others come in, and without any th
   };
   installHost({ 'materials.importBytes': ({ fileName = '' }) => (fileName === 'b.png' ? rocket : refuse(fileName)) });
   selectEditorMaterial('old.png', 'mat_old', 'uploaded', 'Old');
-  const notes = picture('notes.txt', 'text/plain');
+  const notes = text('notes.txt');
   await importImageFiles([notes, picture('a.png')]);
   expect(shown()).toEqual(['Old']);
   expect(useRefusedImagesStore.getState().refused).toEqual([
@@ -362,10 +364,7 @@ test('dropped images are imported, other files are not, and nothing ever opens i
   await expect.element(overlay).toBeVisible();
   drag('dragleave');
   await expect.element(overlay).not.toBeInTheDocument();
-  expect([drag('dragover'), drag('drop', carry(picture('a.txt', 'text/plain'), picture('b.png')))]).toEqual([
-    true,
-    true,
-  ]);
+  expect([drag('dragover'), drag('drop', carry(text('a.txt'), picture('b.png')))]).toEqual([true, true]);
   await expect.element(overlay).not.toBeInTheDocument();
   await vi.waitFor(() => expect(shown()).toEqual(['b']));
 
@@ -419,8 +418,8 @@ test('pasted images are imported unless a text is being written', async () => {
   await screen.getByLabelText('Prompt').click();
   expect(paste(carry(picture('a.png')))).toBe(false);
   screen.getByLabelText('Prompt').element().blur();
-  expect(paste(carry(picture('a.txt', 'text/plain')))).toBe(false);
-  expect(paste(carry(picture('a.txt', 'text/plain'), picture('a.png', 'image/webp')))).toBe(true);
+  expect(paste(carry(text('a.txt')))).toBe(false);
+  expect(paste(carry(text('a.txt'), picture('a.png', 'image/webp')))).toBe(true);
   await vi.waitFor(() => expect(host.calls('materials.importBytes')).toHaveLength(1));
   expect(host.calls('materials.importBytes')[0]?.[0].fileName).toMatch(/^pasted-image-\d+\.webp$/);
 });

@@ -2,31 +2,42 @@
 // pixels of a picture that it shows much smaller than it is, and takes long over a large one.
 import { loadRenderSource } from '@/lib/generator/load-image';
 import { fetchFile } from '@/lib/utils/image/data-url';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { isDrawing } from '@/lib/utils/image/drawing-frame';
+import { readImageRefusal } from '@/lib/utils/image/image-refusal';
+import { loadPicture, toPicture } from '@/lib/utils/image/load-picture';
 import { WorkerPool } from '@/lib/utils/worker-pool';
 
 export interface LivePicture {
   /** Of the image that it shows; copies have that of their original. */
   readonly address: string;
-  readonly url: string;
-  readonly element: HTMLImageElement;
   /** To be released with the picture. */
-  readonly objectUrl: string | null;
+  readonly url: string;
+  readonly file: Blob;
+  readonly element: HTMLImageElement;
+  /** Of a drawing, which can be had larger. */
+  readonly isDrawn: boolean;
 }
 
 const RETRY_DELAYS = [500, 1000, 2000];
 
-/** Tries four times; `onFailure` hears of each failure. */
+/**
+ * Tries four times, unless the image can't be drawn at all; `onFailure` hears of each failure. The longer side of a
+ * drawing gets `side` pixels.
+ */
 export async function loadWithRetries(
   address: string,
+  side: number,
   signal: AbortSignal,
   onFailure: () => void,
 ): Promise<LivePicture | null> {
   for (const delay of [...RETRY_DELAYS, null]) {
-    const picture = await load(address);
-    if (picture && !signal.aborted) return picture;
-    releasePicture(picture);
+    const picture = await load(address, side).catch(readImageRefusal);
+    if (picture && 'url' in picture) {
+      if (!signal.aborted) return picture;
+      releasePicture(picture);
+    }
     if (!signal.aborted) onFailure();
+    if (picture) return null;
     if (!signal.aborted && delay !== null) await new Promise((resolve) => setTimeout(resolve, delay));
     if (signal.aborted) return null;
   }
@@ -34,34 +45,35 @@ export async function loadWithRetries(
 }
 
 /** From where renders have it, so that both show the same. */
-async function load(address: string): Promise<LivePicture | null> {
-  try {
-    const url = await loadRenderSource(address);
-    return { address, url, objectUrl: null, element: await loadPicture(url, 'Failed to load image') };
-  } catch {
-    return null;
-  }
+async function load(address: string, side: number): Promise<LivePicture> {
+  const file = await fetchFile(await loadRenderSource(address));
+  return showFile(await toPicture(file, side), address, isDrawing(file));
 }
 
 const pool = new WorkerPool<Blob>(() => new Worker(new URL('./copies.worker.ts', import.meta.url), { type: 'module' }));
 
 /** Smaller copies, the largest first. */
-export async function copyPicture({ address, url }: LivePicture, signal: AbortSignal): Promise<LivePicture[]> {
-  const files = await pool.run<readonly Blob[]>(await fetchFile(url), signal);
-  return Promise.all(files.map((file) => showFile(file, address)));
+export async function copyPicture(
+  { address, file, isDrawn }: LivePicture,
+  signal: AbortSignal,
+): Promise<LivePicture[]> {
+  const copies = await pool.run<readonly Blob[]>(file, signal);
+  return Promise.all(
+    copies.map(async (copy) => {
+      const picture = await showFile(copy, address, isDrawn);
+      await picture.element.decode();
+      return picture;
+    }),
+  );
 }
 
-async function showFile(file: Blob, address: string): Promise<LivePicture> {
-  const objectUrl = URL.createObjectURL(file);
-  const element = await loadPicture(objectUrl, 'Failed to load image');
-  await element.decode();
-  return { address, url: objectUrl, element, objectUrl };
+async function showFile(file: Blob, address: string, isDrawn: boolean): Promise<LivePicture> {
+  const element = await loadPicture(file, 'Failed to load image');
+  return { address, url: element.src, file, element, isDrawn };
 }
 
 export function measureSide({ naturalWidth, naturalHeight }: HTMLImageElement): number {
   return Math.max(naturalWidth, naturalHeight);
 }
 
-export function releasePicture(picture: LivePicture | null): void {
-  if (picture?.objectUrl) URL.revokeObjectURL(picture.objectUrl);
-}
+export const releasePicture = ({ url }: LivePicture): void => URL.revokeObjectURL(url);

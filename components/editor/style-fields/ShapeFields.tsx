@@ -1,9 +1,7 @@
 import { Segments, SliderRow } from '@/components/ui';
-import type { IconShape } from '@/lib/generator/processing-options';
+import { ICON_SHAPES, type IconShape } from '@/lib/generator/processing-options';
 import { getShapePath } from '@/lib/generator/shapes';
 import { changeShape, type RadiusMemory, type ShapeAndRadius } from './shape-memory';
-
-const shapes = ['square', 'rounded', 'circle', 'squircle'] as const satisfies readonly IconShape[];
 
 export interface ShapeFieldsProps extends ShapeAndRadius {
   /** Whose shape it is, in the memory of radii. */
@@ -11,7 +9,7 @@ export interface ShapeFieldsProps extends ShapeAndRadius {
   memory: RadiusMemory;
   onChange: (next: ShapeAndRadius) => void;
   label: string;
-  names: Readonly<Record<(typeof shapes)[number], string>>;
+  names: Readonly<Record<IconShape, string>>;
   radiusLabel: string;
 }
 
@@ -24,7 +22,7 @@ export function ShapeFields({ id, memory, shape, radius, onChange, label, names,
         className="mb-2"
         value={shape}
         onValueChange={(next) => onChange(changeShape(memory, id, { shape, radius }, next))}
-        options={shapes.map((value) => ({ value, label: names[value], icon: <ShapeMark shape={value} /> }))}
+        options={ICON_SHAPES.map((value) => ({ value, label: names[value], icon: <ShapeMark shape={value} /> }))}
       />
       {shape === 'rounded' && (
         <SliderRow

@@ -1,13 +1,17 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { dispatchUserSignOut } from '@/client/account/sign-out-event';
 import { dispatchMaterialDeleted, dispatchMaterialStored } from '@/client/materials/material-events';
+import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { paintPicture } from '@/lib/testing/test-images';
 import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
 import { selectEditorMaterial, showChosenImages } from '../import/current-image';
 import { EditorUndo } from './EditorUndo';
@@ -17,6 +21,7 @@ const scale = () => editor().processingOptions.iconScale;
 const image = (id: string) => ({ id, file: null, preview: `${id}.png`, sourceUrl: `${id}.png` });
 
 beforeEach(() => editor().resetEditor());
+afterEach(() => vi.restoreAllMocks());
 
 async function show(isActive = true) {
   const draw = (active: boolean, userId: string | null = null) => (
@@ -188,6 +193,49 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect([scale(), editor().currentSourceImageId]).toEqual([80, 'mat_Kite']);
   expect(host.calls('materials.importBytes')).toHaveLength(2);
+});
+
+test.each([
+  ['brought in', (url: string) => showChosenImages([{ ...image('local-1'), preview: url, sourceUrl: url }], {})],
+  ['chosen from the strip', (url: string) => selectEditorMaterial(url, 'local-1', 'uploaded', 'Moon')],
+])('without a host, an image that a guest has %s goes into the account of who signs in, once', async (_, open) => {
+  await clearPageDatabases();
+  localStorage.clear();
+  let choice = 'false';
+  const uploads = vi.fn(() => Response.json({}, { status: 415 }));
+  const askNetwork = window.fetch;
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
+    const path = String(input).split('?')[0];
+    if (path === '/api/user/preferences') return Response.json({ preferences: { privacy_cloud_sync: choice } });
+    if (path === '/api/upload/by-hash') return Response.json({ found: false });
+    return path === '/api/upload' ? uploads() : askNetwork(input, options);
+  });
+  const signInAs = async (userId: string) => {
+    useSessionStore.getState().setSession(sampleSession(userId));
+    await signIn(userId);
+  };
+  const preferences = () => vi.mocked(window.fetch).mock.calls.filter(([path]) => path === '/api/user/preferences');
+  useSessionStore.getState().setInitialized();
+  const { signIn } = await show();
+  await change(() => open(paintPicture(8, 8, (context) => context.fillRect(0, 0, 4, 4))));
+  await signInAs('ada');
+  await expect.poll(() => preferences().length).toBeGreaterThan(0);
+  await change(() => editor().updateIconScale(80));
+  expect(uploads).not.toHaveBeenCalled();
+
+  // What is refused isn't sent for ever.
+  choice = 'true';
+  await signInAs('bob');
+  await expect.poll(() => uploads.mock.calls.length).toBe(1);
+  const stored = { id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'Moon' };
+  uploads.mockImplementation(() => Response.json({ cloudSynced: true, image: { ...stored, imageUrl: stored.url } }));
+  await change(() => editor().updateIconScale(90));
+  expect(uploads).toHaveBeenCalledOnce();
+
+  await signInAs('eve');
+  await expect.poll(() => editor().uploadedImages).toMatchObject([{ id: 'up_1', preview: stored.url }]);
+  expect(editor().currentSourceImageUrl).toBe(stored.url);
+  useSessionStore.getState().reset();
 });
 
 test('an image that the account has only now takes its place there, in every state and without a step', async () => {

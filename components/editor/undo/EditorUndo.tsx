@@ -7,6 +7,7 @@ import { type EditorImageEntry, RESTORED_IMAGE_NAME, useEditorStore } from '@/st
 import { toast } from '@/stores/toast';
 import { toAddressEntry } from '../import/current-image';
 import { type ImageReplacer, useImagesOfGuest } from '../import/guest-images';
+import { usePageImagesInAccount } from '../import/page-images';
 import { EditorHistory, renameImage, replaceImage, showsMaterial } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
@@ -25,6 +26,7 @@ export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   useDeletedMaterials(history);
   const replaceImage = useImageReplacer(history);
   useImagesOfGuest(userId, replaceImage);
+  usePageImagesInAccount(userId);
   useStoredMaterials(replaceImage);
   useNamesOfRestored(history);
   return null;

@@ -1,6 +1,6 @@
 import { Ellipsis as Dots } from 'lucide-react';
 import { memo } from 'react';
-import type { IconSetCollection } from '@/client/iconset/sheets';
+import { getIconSetRevision, type IconSetCollection } from '@/client/iconset/sheets';
 import { getSetName } from '@/client/iconset/workspace/session';
 import {
   ContextMenu,
@@ -37,7 +37,7 @@ export const IconSetLibraryCard = memo(function IconSetLibraryCard({
 }: IconSetLibraryCardProps) {
   const t = useIconSetTexts();
   const name = getSetName(set);
-  const { revision } = set.generationMeta.iconSet;
+  const revision = getIconSetRevision(set.sheets);
   const number = revision?.number ?? 2;
   const fullName = revision ? `${name} · ${t.version} ${number}` : name;
   return (

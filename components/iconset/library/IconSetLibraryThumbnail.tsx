@@ -1,6 +1,6 @@
 import type { IconSetCollection, IconSetSheet } from '@/client/iconset/sheets';
 import { isBaseSheet, isCellDeleted } from '@/client/iconset/sheets';
-import { isDesktopLoadable } from '@/client/images/desktop-images';
+import { isLoadedByCode } from '@/client/images/desktop-images';
 import { toThumbnailAddress, useDesktopDisplayImage } from '@/components/materials';
 import { getIconSetGridSize } from '@/lib/icon-set/icon-set-spec';
 import { pickSampleCells } from './library-layout';
@@ -51,6 +51,9 @@ export function IconSetLibraryThumbnail({ set }: { readonly set: IconSetCollecti
   );
 }
 
+/** Of a drawing, in pixels. */
+const SIDE = 256;
+
 interface SheetTilesProps {
   readonly sheet: IconSetSheet;
   readonly tiles: readonly { readonly place: number; readonly index: number }[];
@@ -59,7 +62,7 @@ interface SheetTilesProps {
 
 /** All tiles that one sheet fills: its picture is loaded once. */
 function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
-  const url = useDesktopDisplayImage(toThumbnailAddress(sheet.url));
+  const url = useDesktopDisplayImage(toThumbnailAddress(sheet.url), SIDE);
   const grid = getIconSetGridSize(sheet.generationMeta.iconSet.icons.length);
   return tiles.map(({ place, index }) => (
     <span
@@ -67,7 +70,7 @@ function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
       className="relative overflow-hidden"
       style={{ gridArea: `${Math.floor(place / side) + 1} / ${(place % side) + 1}` }}
     >
-      {!isDesktopLoadable(url) && (
+      {!isLoadedByCode(url) && (
         <img
           src={url}
           alt=""

@@ -4,14 +4,15 @@ import { cn } from '@/lib/utils/cn';
 
 export interface IconSetItemImageProps {
   readonly icon: IconSetCrop;
-  /** Shows the outlines, when the icon has any. */
+  /** Shows the outlines that were traced here, when the icon has any. */
   readonly vector: boolean;
   readonly className?: string;
 }
 
 export function IconSetItemImage({ icon, vector, className }: IconSetItemImageProps) {
   const image = useRef<HTMLImageElement>(null);
-  const svg = vector ? icon.svg : undefined;
+  // Drawings that came from outside are shown as pixels.
+  const svg = vector && !icon.nativeSvg ? icon.svg : undefined;
   const picture = icon.animation?.preview ?? icon.png;
   useEffect(() => {
     let url: string | undefined;

@@ -247,6 +247,26 @@ test('icons that cannot be read have their places, and are named where the other
   await expect.element(page.getByText('The export lacks icons that can’t be shown: Pine, Trout')).toBeVisible();
 });
 
+test('an icon that takes too long to draw hides no others, and can be drawn anew', async () => {
+  const draw = (id: string, offset: number, name: string, content: string) => {
+    const url = `data:image/svg+xml,${encodeURIComponent(`<svg viewBox="0 0 8 8">${content}</svg>`)}`;
+    return { ...makeSheet(id, offset, [name], { outputFormat: 'svg' }), url };
+  };
+  /** Each mask shows the one before it ten times. */
+  const masks = Array.from({ length: 10 }, (_, level) => {
+    const shape = `<rect width="8" height="8" fill="#fff" mask="url(#m${level - 1})"/>`;
+    return `<mask id="m${level}">${shape.repeat(10)}</mask>`;
+  });
+  const square = '<rect width="8" height="8" mask="url(#m9)"/>';
+  const onRegenerate = vi.fn();
+  await open([draw('a', 0, 'Tent', square), draw('b', 1, 'Maze', masks.join('') + square)], { onRegenerate });
+  await expect.element(icon('Tent')).toBeVisible();
+  await button('Regenerate icon: Maze').click();
+  expect(onRegenerate).toHaveBeenCalledWith(expect.objectContaining({ index: 1, sourceId: 'b' }));
+  await expect.element(button('Retry')).not.toBeInTheDocument();
+  await count('1 selected');
+});
+
 test('a set that cannot be read says so and can be tried again', async () => {
   const url = URL.createObjectURL(await (await fetch(picture)).blob());
   vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('No answer'));

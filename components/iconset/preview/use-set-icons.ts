@@ -1,9 +1,15 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { readIconSetCrops } from '@/client/iconset/read-crops';
+import { readIconSetCrops, type SetPart } from '@/client/iconset/read-crops';
 import type { IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
 import { useStableCallback } from '@/components/ui';
 import { toUserNamespace } from '@/desktop/shared/status';
-import { applyIconSetEdits, type IconSetCrop, type IconSetCropSheet, type UnreadIcon } from '@/lib/icon-set/crops';
+import {
+  applyIconSetEdits,
+  type IconSetCell,
+  type IconSetCrop,
+  type IconSetCropSheet,
+  type UnreadIcon,
+} from '@/lib/icon-set/crops';
 
 export interface SetIconsOptions {
   readonly sheets: readonly IconSetCropSheet[];
@@ -31,6 +37,8 @@ export interface SetIcons {
   readonly addOutlines: (traced: readonly IconSetCrop[]) => void;
 }
 
+const describePlace = ({ sourceId, sourceIndex }: IconSetCell) => `${sourceId}:${sourceIndex}`;
+
 /** The single icons of a set. New sheets are loaded beside those that are shown. */
 export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIconsOptions): SetIcons {
   const [crops, setCrops] = useState<readonly IconSetCrop[] | null>(null);
@@ -41,19 +49,15 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
   const [isSplitting, setIsSplitting] = useState(true);
   const [attempt, setAttempt] = useState(0);
 
+  /** Whoever has chosen icons meanwhile keeps the choice. */
+  const tell = useStableCallback(onLoad);
   const load = useStableCallback(async (signal: AbortSignal) => {
     const wanted = sheets;
-    try {
-      let missing: readonly UnreadIcon[] = [];
-      const read = await readIconSetCrops(wanted, signal, memory, toUserNamespace(userId), (icons) => {
-        missing = icons;
-      });
-      if (signal.aborted) return;
-      // What can't be loaded again stays as it was.
-      const kept = missing.flatMap(({ canReload, hasOlderPicture, ...cell }) => {
-        const former = crops?.find((crop) => crop.sourceId === cell.sourceId && crop.sourceIndex === cell.sourceIndex);
-        return canReload && !hasOlderPicture && former ? former : [];
-      });
+    const show = ({ icons: read, unread: missing, awaited }: SetPart) => {
+      const open = [...awaited, ...missing.filter(({ canReload, hasOlderPicture }) => canReload && !hasOlderPicture)];
+      const places = new Set(open.map(describePlace));
+      // What can't be loaded again, or not yet, stays as it was.
+      const kept = crops?.filter((crop) => places.has(describePlace(crop))) ?? [];
       const loaded = kept.length > 0 ? [...read, ...kept].sort((one, other) => one.index - other.index) : read;
       setUnread(
         missing.map((icon) =>
@@ -63,9 +67,23 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
       const known = crops && new Set(crops.map(({ index }) => index));
       setNewIcons(new Set(known ? loaded.flatMap(({ index }) => (known.has(index) ? [] : index)) : []));
       setCrops(loaded);
-      const isMissing = (id: string) => missing.some(({ sourceId, canReload }) => canReload && sourceId === id);
-      setLoadedSheets(new Set(wanted.flatMap(({ id }) => (isMissing(id) ? [] : id))));
-      onLoad(loaded);
+      const openSheets = new Set(
+        [...awaited, ...missing.filter(({ canReload }) => canReload)].map((icon) => icon.sourceId),
+      );
+      setLoadedSheets(new Set(wanted.flatMap(({ id }) => (openSheets.has(id) ? [] : id))));
+      tell(loaded);
+    };
+    try {
+      let unread: readonly UnreadIcon[] = [];
+      const icons = await readIconSetCrops(wanted, signal, {
+        memory,
+        expectedNamespace: toUserNamespace(userId),
+        onUnread: (missing) => {
+          unread = missing;
+        },
+        onPart: (part) => part.icons.length > 0 && show(part),
+      });
+      if (!signal.aborted) show({ icons, unread, awaited: [] });
     } catch (failure) {
       if (!signal.aborted) onFailure(failure);
     } finally {
@@ -127,15 +145,18 @@ export function useSetTask(onFailure: (failure: unknown) => void) {
     return () => lifetime.current.abort();
   }, []);
   const runTask = async (kind: SetTask['kind'], total: number, work: SetTaskWork) => {
-    const { signal } = lifetime.current;
     if (isRunning.current || total === 0) return;
     isRunning.current = true;
+    // Of many icons one may fail while others are still at work: they end with the task, and are no longer heard.
+    const own = new AbortController();
+    const signal = AbortSignal.any([lifetime.current.signal, own.signal]);
     setTask({ kind, done: 0, total });
     try {
       await work(signal, (done) => !signal.aborted && setTask({ kind, done, total }));
     } catch (failure) {
       if (!signal.aborted) onFailure(failure);
     } finally {
+      own.abort();
       isRunning.current = false;
       setTask(null);
     }

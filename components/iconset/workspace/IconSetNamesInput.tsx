@@ -32,7 +32,8 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
 
   const commit = (text: string) => {
     const next = addIconNames(names, text);
-    if (next === null) return onDraftChange(text);
+    // A line of text has no breaks: names would run together.
+    if (next === null) return onDraftChange(text.replace(/[\r\n]+/g, ', '));
     if (next !== names) onNamesChange(next);
     onDraftChange('');
   };

@@ -1,6 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
+import { getIconSetCollectionId, getIconSetRevision, type IconSetSheet } from '@/client/iconset/sheets';
 import { getSetName } from '@/client/iconset/workspace/session';
 import { Button, Ellipsis, IconButton, Input, Spinner } from '@/components/ui';
 import type { IconSetTexts } from '@/i18n/icon-set';
@@ -8,9 +8,14 @@ import { cn } from '@/lib/utils/cn';
 import { describeError } from '@/lib/utils/describe-error';
 import { useIconSetTexts } from '../use-icon-set-texts';
 
+/** A sheet of the set, with the others where they are known. */
+export interface IconSetTab extends IconSetSheet {
+  readonly sheets?: readonly IconSetSheet[];
+}
+
 export interface IconSetTabsProps {
-  /** A sheet for each open set. */
-  readonly tabs: readonly IconSetSheet[];
+  /** One for each open set. */
+  readonly tabs: readonly IconSetTab[];
   /** The name of the set that is being described, shown while none is open. */
   readonly draftTitle: string;
   readonly selected: IconSetSheet | null;
@@ -21,8 +26,8 @@ export interface IconSetTabsProps {
   readonly showTitleDivider?: boolean;
 }
 
-export function describeVersion({ generationMeta }: IconSetSheet, { version }: IconSetTexts): string {
-  const { revision } = generationMeta.iconSet;
+export function describeVersion(tab: IconSetTab, { version }: IconSetTexts): string {
+  const revision = getIconSetRevision(tab.sheets ?? [tab]);
   return revision ? ` · ${version} ${revision.number ?? 2}` : '';
 }
 

@@ -34,6 +34,11 @@ test('names are typed, pasted, taken back and removed', async () => {
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Use unique names, up to 48 characters each.');
   await field.fill('');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text', `Alpha\r\nBeta\n${'x'.repeat(49)}`);
+  field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await expect.element(field).toHaveValue(`Alpha, Beta, ${'x'.repeat(49)}`);
+  await field.fill('');
   await page.getByRole('button', { name: 'Remove icon: Home' }).click();
   expect(current).toEqual(['Mail']);
 });

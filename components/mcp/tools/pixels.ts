@@ -2,13 +2,14 @@ import { createContext } from '@/lib/image-tools/context';
 import { decodePicture } from '@/lib/image-tools/strip-canvas';
 
 export async function decodeImage(blob: Blob): Promise<ImageData> {
-  const { source, width, height, release } = await decodePicture(blob);
+  const picture = await decodePicture(blob);
   try {
+    const { width, height } = picture;
     const context = createContext(width, height);
-    context.drawImage(source, 0, 0, width, height);
+    context.drawImage(picture, 0, 0);
     return context.getImageData(0, 0, width, height);
   } finally {
-    release();
+    picture.close();
   }
 }
 

@@ -1,21 +1,20 @@
 import { captureAccount } from '@/client/account/account-scope';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { McpToolResult } from '@/desktop/shared/mcp';
-import { mergeProcessingOptions } from '@/lib/generator/change-style';
+import { mergeProcessingOptions, readStyle } from '@/lib/generator/change-style';
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
-import { filledText } from '@/lib/utils/records';
+import { filledText, isRecord } from '@/lib/utils/records';
 import { selectMaterialInEditor } from '../editor-snapshot';
 import { answerText, readNumber, type ToolArguments } from '../tool-answers';
 import { fetchAsDataUrl, resolveToolSourceImage, toolSnapshot } from './source-image';
 
 export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult> {
   const { expectedNamespace } = captureAccount();
-  const style = mergeProcessingOptions(
-    normalizeProcessingOptions(toolSnapshot(args).processingOptions),
-    args.processingOptions,
-  );
+  const { processingOptions } = toolSnapshot(args);
+  const given = isRecord(args.snapshot) ? readStyle(processingOptions) : normalizeProcessingOptions(processingOptions);
+  const style = mergeProcessingOptions(given, args.processingOptions);
   const source = await fetchAsDataUrl(await resolveToolSourceImage(args));
   const renderSize = Math.round(readNumber(args.renderSize, 512, 16, 4096));
   const icon = await generateIconPNG(source, renderSize, style, 1, 'png', false);

@@ -1,48 +1,110 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
-import { createBroughtFiles, ENDLESS_DRAWINGS } from '@/lib/utils/image/testing/brought-files';
-import { drawsTooLong } from './drawing-trial';
-import { isHarmful, readImageFile } from './image-gate';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopStore } from '../store/desktop-store';
+import { drawTestFile, SMALL_PICTURE } from '../testing/draw-file';
+import { silenceWarnings } from '../testing/remote-api';
+import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
+import { ImageGate } from './image-gate';
 
-const folder = mkdtempSync(join(tmpdir(), 'glimbra-gate-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
+const drawFile = vi.fn(drawTestFile);
 
-test('each file becomes an image or is refused by name', async () => {
-  for (const { name, bytes, mimeType } of await createBroughtFiles()) {
-    const path = join(folder, name);
-    writeFileSync(path, bytes);
-    const read = readImageFile(path).then(
-      (image) => image.mimeType,
-      (error: Error) => error.message,
-    );
-    expect(await read).toEqual(mimeType ?? expect.stringContaining(`“${name}” `));
-  }
+let store: DesktopStore;
+let images: ImageGate;
+
+beforeEach(async () => {
+  store = await openTestStore();
+  images = new ImageGate(store.pictures, { drawFile });
+  drawFile.mockClear();
+});
+afterEach(() => {
+  drawFile.mockImplementation(drawTestFile);
+  removeTestStores();
 });
 
+const restart = async () => {
+  store.close();
+  store = await openTestStore(store.userDataPath);
+  images = new ImageGate(store.pictures, { drawFile });
+};
+const countTrialsOf = (bytes: Uint8Array) =>
+  drawFile.mock.calls.filter(([file]) => bytes.every((byte, at) => file[at] === byte)).length;
+
 test.skipIf(process.platform === 'win32')('neither devices nor pipes nor endless files hold the host up', async () => {
+  const folder = createTestFolder();
   execFileSync('mkfifo', [join(folder, 'pipe.png')]);
   symlinkSync('/dev/zero', join(folder, 'zero.png'));
   writeFileSync(join(folder, 'long.png'), '');
   truncateSync(join(folder, 'long.png'), 201 * 1024 * 1024);
-  await expect(readImageFile(join(folder, 'pipe.png'))).rejects.toThrow('“pipe.png” is not a file');
-  await expect(readImageFile(join(folder, 'zero.png'))).rejects.toThrow('“zero.png” is not a file');
-  await expect(readImageFile(folder)).rejects.toThrow('is not a file');
-  await expect(readImageFile(join(folder, 'long.png'))).rejects.toThrow('“long.png” is larger');
-  symlinkSync('whole.png', join(folder, 'link'));
-  expect(await readImageFile(join(folder, 'link'))).toMatchObject({ mimeType: 'image/png' });
+  await expect(images.readFile(join(folder, 'pipe.png'))).rejects.toThrow('“pipe.png” is not a file');
+  await expect(images.readFile(join(folder, 'zero.png'))).rejects.toThrow('“zero.png” is not a file');
+  await expect(images.readFile(folder)).rejects.toThrow('is not a file');
+  await expect(images.readFile(join(folder, 'long.png'))).rejects.toThrow('“long.png” is larger');
+  writeFileSync(join(folder, 'whole.svg'), drawing(''));
+  symlinkSync('whole.svg', join(folder, 'link'));
+  expect(await images.readFile(join(folder, 'link'))).toMatchObject({ mimeType: 'image/svg+xml' });
 });
 
-test('a drawing that never ends is given up, and the next one is drawn', async () => {
-  const endless = Buffer.from(ENDLESS_DRAWINGS['uses.svg'] ?? '');
-  const trials = [endless, Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>'), Buffer.from('<svg')];
-  expect(await Promise.all(trials.map(drawsTooLong))).toEqual([true, false, false]);
+test('what can’t be drawn is refused by name, and tried once only', async () => {
+  for (const [content, message] of [
+    ['endless', '“a.svg” is a drawing that would take too long to draw.'],
+    ['damaged', '“a.svg” is damaged or ends too early.'],
+  ] as const) {
+    const bytes = drawing(content);
+    const twice = [images.admit(bytes, 'a.svg'), images.admit(bytes, 'a.svg')];
+    for (const attempt of twice) await expect(attempt).rejects.toThrow(message);
+    await restart();
+    await expect(images.admit(bytes, 'a.svg')).rejects.toThrow(message);
+    expect(countTrialsOf(bytes)).toBe(1);
+    // A page that has drawn it knows better.
+    await images.admit(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
+    await images.admit(bytes, 'a.svg');
+  }
+  await expect(images.admit(Buffer.from('notes'), 'a.png')).rejects.toThrow('“a.png” is not an image');
 });
 
-test('of what is stored, only endless drawings are held back', async () => {
-  const harmful: string[] = [];
-  for (const { name, bytes } of await createBroughtFiles()) if (await isHarmful(name, bytes)) harmful.push(name);
-  expect(harmful).toEqual(Object.keys(ENDLESS_DRAWINGS));
+test.each([
+  ['there is no browser', async () => Promise.reject(new Error('Desktop export worker is not available'))],
+  [
+    'the machine fails at everything',
+    async () => Promise.reject(new Error('“The image” is a drawing that would take too long to draw.')),
+  ],
+])('an image comes in while %s, and is tried again later', async (_, fail) => {
+  silenceWarnings();
+  drawFile.mockImplementation(fail);
+  const bytes = drawing('<path/>');
+  expect(await images.admit(bytes, 'a.svg')).toMatchObject({ format: 'svg' });
+  const { id } = await store.importMaterialBytes(bytes, { fileName: 'a.svg' });
+  const path = store.getMaterialAssetPath(id) ?? '';
+  expect(await images.lookAt(path)).toBeNull();
+  drawFile.mockImplementation(drawTestFile);
+  expect(await images.lookAt(path)).toBe('picture');
+});
+
+test('small pictures are kept with their image, and go with it', async () => {
+  const bytes = drawing('<path/>');
+  await images.admit(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
+  await images.admit(drawing('never stored'), 'b.svg');
+  const { id, hash } = await store.importMaterialBytes(bytes, { fileName: 'a.svg' });
+  await restart();
+  const list = () => readdirSync(join(store.userDataPath, 'pictures'));
+  await vi.waitFor(() => expect(list()).toEqual([`${hash}.picture`]));
+  expect(await images.lookAt(store.getMaterialAssetPath(id) ?? '')).toBe('picture');
+  expect(countTrialsOf(bytes)).toBe(0);
+  store.deleteMaterial(id);
+  await vi.waitFor(() => expect(list()).toEqual([]));
+});
+
+test('in lists, one that takes long lets others begin', async () => {
+  const never = new Promise<never>(() => {});
+  drawFile.mockImplementation((file) => (Buffer.from(file).includes('slow') ? never : drawTestFile(file)));
+  const paths: string[] = [];
+  for (const content of ['slow 1', 'slow 2', 'slow 3', '<path/>']) {
+    const { id } = await store.importMaterialBytes(drawing(content), { fileName: 'a.svg' });
+    paths.push(store.getMaterialAssetPath(id) ?? '');
+  }
+  const [, , , last] = paths.map((path) => images.lookAt(path));
+  expect(await last).toBe('picture');
 });

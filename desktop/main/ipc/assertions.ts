@@ -1,3 +1,4 @@
+import type { Bytes } from '@/desktop/shared/data';
 import { isRecord } from '@/lib/utils/records';
 
 /** For messages that are stored whole: nothing must not replace what is there. */
@@ -6,6 +7,6 @@ export function assertRecord(message: unknown): asserts message is Record<string
 }
 
 /** Anything else would be written as text, or not at all. */
-export function assertBytes(data: unknown): asserts data is Uint8Array {
+export function assertBytes(data: unknown): asserts data is Bytes {
   if (!(data instanceof Uint8Array)) throw new TypeError('The call needs bytes.');
 }

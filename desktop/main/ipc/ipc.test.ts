@@ -5,6 +5,7 @@ import { FakeShell, type FakeWindow } from '@/desktop/shell/testing/fake-shell';
 import { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import { configureHost } from '../configuration';
 import { DesktopExportWorker } from '../export-worker';
+import { ImageGate } from '../image-import/image-gate';
 import * as logging from '../logging';
 import { DesktopModelManager } from '../model-manager/model-manager';
 import { NativeFileService } from '../native-files';
@@ -12,6 +13,7 @@ import type { BrowserSignInOptions } from '../remote-api/browser-sign-in';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { RendererToolBridge } from '../renderer-tool-bridge';
 import type { DesktopStore } from '../store/desktop-store';
+import { drawTestFile } from '../testing/draw-file';
 import { createTestFolder, createTestSnapshot, openTestStore, removeTestStores } from '../testing/test-store';
 import { DesktopUpdateService } from '../updater/update-service';
 import { normalizeDesktopDiagnostic, registerDesktopIpcHandlers } from '.';
@@ -49,6 +51,7 @@ beforeEach(async () => {
     remoteApi,
     files: new NativeFileService(shell, store, getMainWindow),
     exportWorker,
+    images: new ImageGate(store.pictures, { drawFile: drawTestFile }),
     rendererTools,
     updateService: new DesktopUpdateService({ app: shell.app, store, getMainWindow, installation: null }),
     modelManager,

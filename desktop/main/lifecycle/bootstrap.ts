@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { DesktopPlatform } from '@/desktop/shared/status';
 import { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import { getAppVersion, getDesktopBuildNumber, getRemoteApiBaseUrl, normalizeBaseUrl } from '../configuration';
+import { ImageGate } from '../image-import/image-gate';
 import { registerDesktopIpcHandlers } from '../ipc';
 import { registerLocalProtocolHandler } from '../local-protocol';
 import { DesktopModelManager } from '../model-manager/model-manager';
@@ -43,10 +44,13 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   await models.init();
   registerLocalProtocolHandler(host.shell, store, models);
   ensureRendererUrl(host);
+  const images = new ImageGate(store.pictures, host.exportWorker);
+  host.images = images;
   const services = createServices(host, store);
   const { remoteApi, updateService } = services;
   registerDesktopIpcHandlers(host.shell, {
     store,
+    images,
     ...services,
     modelManager: models,
     exportWorker: host.exportWorker,

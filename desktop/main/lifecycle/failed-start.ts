@@ -15,6 +15,7 @@ export async function endFailedStart(
 ): Promise<void> {
   console.error(hasStarted ? 'Glimbra can’t go on:' : 'Failed to start Glimbra:', error);
   if (isFormerVersionWaiting()) return app.exit(1); // it opens in our place
+  app.releaseSingleInstanceLock(); // who starts it anew meanwhile gets one that works
   const message = hasStarted ? 'Glimbra had to close' : 'Glimbra could not start';
   await dialogs
     .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message, detail: explain(error) })

@@ -17,6 +17,7 @@ export async function quitDesktopApp(host: DesktopHost): Promise<void> {
 export async function endHostWithMessage(host: DesktopHost, error: unknown): Promise<void> {
   if (isEnding(host) || host.hasFailed) return; // one message is enough, and none where the end is wanted
   host.hasFailed = true;
+  host.isQuitting = true;
   closeMainWindowForQuit(host);
   closeDesktopServices(host);
   await endFailedStart(host.shell, error, host.hasShownPage);

@@ -6,6 +6,7 @@ import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
+import type { ImageGate } from '../image-import/image-gate';
 import type { DesktopRendererServer } from '../local-protocol/renderer-server';
 import type { CreateLocalMcpServer, LocalMcpServer } from '../mcp/local-mcp-server';
 import type { NativeFileService } from '../native-files';
@@ -38,6 +39,7 @@ export interface DesktopHost extends HostParts {
   /** A tray that is being made. */
   pendingTray: Promise<DesktopTray | null> | null;
   store: DesktopStore | null;
+  images: ImageGate | null;
   remoteApi: DesktopRemoteApiProxy | null;
   aiJobWebSocket: DesktopAIJobWebSocket | null;
   nativeFiles: NativeFileService | null;
@@ -114,6 +116,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   desktopTray: null,
   pendingTray: null,
   store: null,
+  images: null,
   remoteApi: null,
   aiJobWebSocket: null,
   nativeFiles: null,

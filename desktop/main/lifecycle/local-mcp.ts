@@ -60,12 +60,13 @@ export async function buildLocalMcpServer(
   host: DesktopHost,
   presets: readonly PlatformPreset[],
 ): Promise<LocalMcpServer> {
-  const { store, nativeFiles: files, remoteApi, exportWorker, createMcpServer } = host;
-  if (!store || !files || !remoteApi || !createMcpServer) {
+  const { store, images, nativeFiles: files, remoteApi, exportWorker, createMcpServer } = host;
+  if (!store || !images || !files || !remoteApi || !createMcpServer) {
     throw new Error('Desktop services are not ready for the local MCP server.');
   }
   const server: LocalMcpServer = await createMcpServer({
     store,
+    images,
     files,
     remoteApi,
     exportWorker,

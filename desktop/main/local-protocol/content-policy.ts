@@ -1,5 +1,7 @@
 // What our pages may load and run. It holds for everything that they are served, also for a picture that is opened as a
 // page: nothing that came in with a file may reach the host or somebody's server.
+import { createHash } from 'node:crypto';
+import { FRAME_SCRIPT } from '@/lib/utils/image/frame-script';
 
 /** A feature that needs more adds it here, by its name and with its reason. */
 const SOURCES: Readonly<Record<string, readonly string[]>> = {
@@ -11,11 +13,14 @@ const SOURCES: Readonly<Record<string, readonly string[]>> = {
   'base-uri': ["'none'"],
 };
 
-/** The development server puts scripts into its pages. */
+/** Frames that draw what came from outside hold it. */
+const FRAME_SCRIPT_SOURCE = `'sha256-${createHash('sha256').update(FRAME_SCRIPT).digest('base64')}'`;
+
+/** The development server puts scripts into its pages. Beside a hash, the engine would refuse them. */
 export function createContentPolicy(isDevelopmentRun: boolean): string {
   return Object.entries(SOURCES)
     .map(([name, sources]) => {
-      const extra = isDevelopmentRun && name === 'script-src' ? ["'unsafe-inline'"] : [];
+      const extra = name === 'script-src' ? [isDevelopmentRun ? "'unsafe-inline'" : FRAME_SCRIPT_SOURCE] : [];
       return [name, ...sources, ...extra].join(' ');
     })
     .join('; ');

@@ -20,17 +20,17 @@ export function registerLocalProtocolScheme({ schemes }: Pick<Shell, 'schemes'>)
 
 export function registerLocalProtocolHandler(
   shell: Pick<Shell, 'app' | 'images' | 'schemes'>,
-  store: Pick<DesktopStore, 'getMaterialAssetPath'>,
+  store: Pick<DesktopStore, 'getMaterialAssetPath' | 'pictures'>,
   modelManager: ModelFiles,
 ): void {
   const applicationFolder = shell.app.folder('application');
-  const thumbnails = new MaterialThumbnails(shell);
+  const thumbnails = new MaterialThumbnails(shell, store.pictures);
   shell.schemes.handle(DESKTOP_RENDERER_PROTOCOL, (request) => createPageFileResponse(request, applicationFolder));
   shell.schemes.handle(LOCAL_PROTOCOL, async (request) => {
     const url = new URL(request.url);
     switch (url.hostname) {
       case 'material':
-        return createMaterialResponse(url, store, thumbnails);
+        return createMaterialResponse(request, store, thumbnails);
       case 'model': {
         const file = await findModelFile(url, modelManager);
         return file === null ? notFound() : createModelFileResponse(request, file);

@@ -3,7 +3,9 @@ import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeShell } from '@/desktop/shell/testing/fake-shell';
+import { ImageGate } from '../image-import/image-gate';
 import type { DesktopStore } from '../store/desktop-store';
+import { drawTestFile } from '../testing/draw-file';
 import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
 import { registerLocalProtocolHandler } from '.';
 
@@ -96,13 +98,13 @@ test('tells what a file is, and how long it may be kept', async () => {
 });
 
 test('serves the images of the current owner, for showing only', async () => {
-  const { id, assetUrl } = await store.importMaterialBytes(Buffer.from('<svg/>'), { fileName: 'a.svg' });
+  const { id, assetUrl } = await store.importMaterialBytes(Buffer.from('GIF89a'), { fileName: 'a.gif' });
   const response = await get(`${assetUrl}?thumb=1`);
-  expect(await response.text()).toBe('<svg/>');
+  expect(await response.text()).toBe('GIF89a');
   expect(Object.fromEntries(response.headers)).toEqual({
     'cache-control': 'private, max-age=31536000, immutable',
     'content-security-policy': "sandbox; default-src 'none'; img-src data:; style-src 'unsafe-inline'",
-    'content-type': 'image/svg+xml',
+    'content-type': 'image/gif',
   });
   expect(await getText('glimbra-local://material/mat_none')).toBe('404 Not found');
   expect(await getText('glimbra-local://material/')).toBe('404 Not found');
@@ -211,6 +213,11 @@ test('knows only complete names of model files', async () => {
   }
 });
 
+/** As the application does after a page has found that there is no picture yet. */
+async function tryOut({ id }: { readonly id: string }) {
+  return new ImageGate(store.pictures, { drawFile: drawTestFile }).lookAt(store.getMaterialAssetPath(id) ?? '');
+}
+
 test('an image that would fill the host’s memory is made small elsewhere', async () => {
   const draw = () =>
     sharp({
@@ -223,27 +230,50 @@ test('an image that would fill the host’s memory is made small elsewhere', asy
     'b.jpg': await draw().jpeg({ progressive: true }).toBuffer(),
     'c.jpg': await draw().jpeg().toBuffer(),
   };
+  const statuses: number[] = [];
   for (const [fileName, bytes] of Object.entries(files)) {
     const { assetUrl } = await store.importMaterialBytes(bytes, { fileName });
-    const thumbnail = await sharp(await (await get(`${assetUrl}?thumb=1&form=webp`)).arrayBuffer()).metadata();
-    expect([fileName, thumbnail.format, (thumbnail.width ?? 0) < 400]).toEqual([fileName, 'webp', true]);
+    statuses.push((await get(`${assetUrl}?thumb=1&form=webp`)).status);
   }
-  expect(preview).toHaveBeenCalledTimes(1);
+  expect([statuses, preview.mock.calls.length]).toEqual([[425, 425, 200], 1]);
 });
 
-test('gives out no drawing that would hang a page, and all others', async () => {
+test('gives drawings to page code only, and lists their small pictures', async () => {
   const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
-  const endless = drawing('<g id="a"><use href="#a"/></g>');
-  const bad = await store.importMaterialBytes(endless, { fileName: 'a.svg' });
-  const good = await store.importMaterialBytes(drawing('<rect id="a" width="9" height="9"/><use href="#a"/>'), {
-    fileName: 'b.svg',
-  });
-  expect([(await get(bad.assetUrl)).status, (await get(`${bad.assetUrl}?thumb=1`)).status]).toEqual([404, 404]);
-  expect((await get(good.assetUrl)).status).toBe(200);
-  // Lists show a picture of what could take long, and all else as it is.
-  const plain = await store.importMaterialBytes(drawing('<rect/>'), { fileName: 'c.svg' });
-  const types = [good, plain].map(async ({ assetUrl }) =>
-    (await get(`${assetUrl}?thumb=1&form=webp`)).headers.get('content-type'),
-  );
-  expect(await Promise.all(types)).toEqual(['image/webp', 'image/svg+xml']);
+  const good = await store.importMaterialBytes(drawing('<rect/>'), { fileName: 'a.svg' });
+  const disguised = await store.importMaterialBytes(drawing('<path/>'), { fileName: 'b.png' });
+  const bad = await store.importMaterialBytes(drawing('endless'), { fileName: 'c.svg' });
+  const ask =
+    (dest: string) =>
+    async ({ assetUrl }: { readonly assetUrl: string }) => {
+      const { status, headers } = await get(assetUrl, { headers: { 'Sec-Fetch-Dest': dest } });
+      return [status, headers.get('cache-control')];
+    };
+  const all = [good, disguised, bad];
+  expect(await Promise.all(all.map(ask('image')))).toEqual(all.map(() => [404, null]));
+  expect(await Promise.all(all.map(ask('empty')))).toEqual(all.map(() => [200, 'no-store']));
+
+  const list = () => Promise.all(all.map(({ assetUrl }) => getText(`${assetUrl}?thumb=1&form=webp`)));
+  expect(await list()).toEqual(['425 ', '425 ', '425 ']);
+  expect(await Promise.all(all.map(tryOut))).toEqual(['picture', 'picture', 'endless']);
+  expect(await list()).toEqual(['200 a small picture', '200 a small picture', '415 ']);
+});
+
+test('shows large images of any kind small, and usual ones as they are', async () => {
+  const picture = (side: number) => sharp({ create: { width: side, height: side, channels: 3, background: 'red' } });
+  const files = [
+    [await picture(64).webp().toBuffer(), 200],
+    [await picture(3000).webp().toBuffer(), 425],
+    [await picture(3000).webp({ lossless: true }).toBuffer(), 425],
+    [await picture(3000).ensureAlpha(0.5).webp().toBuffer(), 425],
+    [await picture(64).gif().toBuffer(), 425], // its head may lie
+  ] as const;
+  for (const [bytes, status] of files) {
+    const material = await store.importMaterialBytes(bytes, { fileName: 'a' });
+    const url = `${material.assetUrl}?thumb=1&form=webp`;
+    expect((await get(url)).status).toBe(status);
+    if (status === 200) continue;
+    expect(await tryOut(material)).toBe('whole'); // the page engine says that it is small
+    expect(Buffer.from(await (await get(url)).arrayBuffer()).equals(bytes)).toBe(true);
+  }
 });

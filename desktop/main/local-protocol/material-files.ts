@@ -1,7 +1,7 @@
 // The user's images, as records name them: `glimbra-local://material/<id>`.
 import { readFile } from 'node:fs/promises';
+import type { Bytes } from '@/desktop/shared/data';
 import { detectImageFormat, imageFormatMimeType } from '@/lib/utils/image/image-format';
-import { isHarmful } from '../image-import/image-gate';
 import { describeFileType } from '../native-files/mime-types';
 import type { DesktopStore } from '../store/desktop-store';
 import { decodePath, LONG_LIVED_CACHE_CONTROL, notFound } from './responses';
@@ -16,33 +16,46 @@ const DOCUMENT_POLICY = "sandbox; default-src 'none'; img-src data:; style-src '
 type MaterialStore = Pick<DesktopStore, 'getMaterialAssetPath'>;
 
 export async function createMaterialResponse(
-  url: URL,
+  { url: address, headers }: Request,
   store: MaterialStore,
   thumbnails: MaterialThumbnails,
 ): Promise<Response> {
+  const url = new URL(address);
   const id = decodePath(url.pathname)?.replace(/^\//, '');
   const path = findAsset(store, id);
   if (path === null) return notFound();
   // Meanwhile the image may be deleted, or the account change.
   const isGone = () => findAsset(store, id) !== path;
   const form = url.searchParams.get('form') === 'webp' ? 'webp' : 'png';
-  const thumbnail = url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path, form) : null;
-  const bytes =
-    thumbnail ??
-    (await readFile(path).catch((error: unknown) => {
-      if (isGone()) return null;
-      throw error;
-    }));
-  // Whatever once came in, and whatever the service sent: no page may hang itself over it.
-  if (!bytes || (!thumbnail && (await isHarmful(path, bytes))) || isGone()) return notFound();
-  return new Response(bytes, {
-    headers: {
-      'Content-Type': thumbnail ? `image/${form}` : describeImageType(bytes, path),
-      'Cache-Control': LONG_LIVED_CACHE_CONTROL,
-      'Content-Security-Policy': DOCUMENT_POLICY,
-    },
+  const thumbnail =
+    url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path, form) : 'itself';
+  if (isGone()) return notFound();
+  if (thumbnail === 'none') return refuse(415);
+  // Pages load only six files at once, so none waits until it has been drawn.
+  if (thumbnail === 'later') return refuse(425);
+  if (thumbnail !== 'itself') return createImageResponse(thumbnail, `image/${form}`, LONG_LIVED_CACHE_CONTROL);
+
+  const bytes = await readFile(path).catch((error: unknown) => {
+    if (isGone()) return null;
+    throw error;
   });
+  if (!bytes || isGone()) return notFound();
+  const type = describeImageType(bytes, path);
+  if (!isDrawing(type)) return createImageResponse(bytes, type, LONG_LIVED_CACHE_CONTROL);
+  // No page may hang itself over a drawing: only its code gets one, to have it drawn elsewhere. What code has loaded, the
+  // engine would also give to image elements.
+  return headers.get('sec-fetch-dest') === 'empty' ? createImageResponse(bytes, type, 'no-store') : notFound();
 }
+
+/** The answer may be another one soon. */
+const refuse = (status: number): Response => new Response(null, { status, headers: { 'Cache-Control': 'no-store' } });
+
+const createImageResponse = (bytes: Bytes, type: string, cacheControl: string): Response =>
+  new Response(bytes, {
+    headers: { 'Content-Type': type, 'Cache-Control': cacheControl, 'Content-Security-Policy': DOCUMENT_POLICY },
+  });
+
+const isDrawing = (mimeType: string): boolean => mimeType.startsWith('image/svg');
 
 /** By its name only when the bytes don't tell. */
 function describeImageType(bytes: Uint8Array, path: string): string {

@@ -4,6 +4,7 @@ import type { MaterialChange } from '@/desktop/shared/materials';
 import type { AIQueuedEvent, McpToolResult } from '@/desktop/shared/mcp';
 import type { PlatformPreset } from '@/lib/generator/presets/types';
 import type { DesktopExportWorker } from '../export-worker';
+import type { ImageGate } from '../image-import/image-gate';
 import type { NativeFileService } from '../native-files';
 import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
@@ -16,6 +17,7 @@ export interface LocalMcpServerOptions {
   readonly notifyMaterialsChanged: (change: MaterialChange) => void;
   readonly notifyAIQueued: (event: AIQueuedEvent) => void;
   readonly exportWorker: DesktopExportWorker;
+  readonly images: ImageGate;
   readonly files: NativeFileService;
   readonly remoteApi: DesktopRemoteApiProxy;
   readonly presets: readonly PlatformPreset[];

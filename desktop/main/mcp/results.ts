@@ -1,11 +1,12 @@
 // What tools answer, and how the answers of page tools are read.
+import type { Bytes } from '@/desktop/shared/data';
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import { filledText, isRecord } from '@/lib/utils/records';
 
 export type ToolArguments = Readonly<Record<string, unknown>>;
 
 export interface ToolBytes {
-  readonly data: Uint8Array;
+  readonly data: Bytes;
   readonly mimeType: string;
 }
 

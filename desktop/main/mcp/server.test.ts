@@ -160,6 +160,8 @@ describe('the editor', () => {
     const processingOptions = { backgroundLayers: layers };
     expect(await call('style_update', { processingOptions })).toMatchObject(refused);
     expect(await call('export_png', { snapshot: { processingOptions } })).toMatchObject(refused);
+    const gradient = { type: 'linear-gradient', stops: Array(5000).fill({}) };
+    expect(await call('style_layer_add', { layer: gradient })).toMatchObject(refused);
     const state = (await call('style_get_state')).structuredContent as unknown as { editor: DesktopEditorSnapshot };
     expect(state.editor.processingOptions.backgroundLayers.length).toBeLessThan(3);
   });
@@ -241,6 +243,28 @@ describe('the editor', () => {
     expect(host.store?.listMaterials().map((material) => material.mimeType)).not.toContain('application/octet-stream');
   });
 
+  test('is refused at each door when nobody can draw it, and no page is asked', async () => {
+    const bytes = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg">endless</svg>');
+    await call('material_select', { id: await importIcon() });
+    const render = vi.spyOn(host.exportWorker, 'render');
+    const callPage = vi.spyOn(host.rendererTools, 'callTool');
+    const stored = await host.store?.importMaterialBytes(bytes, { fileName: 'map.svg' }); // the account has sent it
+    if (!stored) throw new Error('There is no store.');
+    const addresses = [
+      `data:image/svg+xml;base64,${bytes.toString('base64')}`,
+      `data:image/SVG+xml;charset=utf-8,${encodeURIComponent(bytes.toString())}`,
+      stored.assetUrl,
+    ];
+    for (const sourceImageUrl of addresses) {
+      for (const tool of ['export_png', 'preview_render', 'vectorize_local', 'image_edit_basic']) {
+        const answer = await call(tool, { sourceImageUrl });
+        expect([tool, answer]).toMatchObject([tool, { isError: true, structuredContent: { error: 'invalid_file' } }]);
+      }
+    }
+    expect(await call('vectorize_local', { materialId: stored.id })).toMatchObject({ isError: true });
+    expect([render.mock.calls, callPage.mock.calls]).toEqual([[], []]);
+  });
+
   test.each<[string, Record<string, unknown>]>([
     ['no_presets', {}],
     ['unknown_presets', { selectedPresets: ['iOS'] }],
@@ -273,6 +297,16 @@ describe('the editor', () => {
         },
       }),
     );
+  });
+
+  test('tells when the project has no place for any icon', async () => {
+    writeFileSync(join(folder, 'capacitor.config.json'), '{}');
+    const result = { data: zipSync({}), mimeType: 'application/zip' };
+    vi.spyOn(host.exportWorker, 'render').mockResolvedValue(result);
+    await call('material_select', { id: await importIcon() });
+    expect(await call('export_icon_pack', { outputDirectory: folder, selectedPresets: ['ionic'] })).toMatchObject({
+      structuredContent: { message: expect.stringContaining('No file was written') },
+    });
   });
 
   test.each([true, false])('shows what a tool has stored, if the agent wants it (%s)', async (selectInEditor) => {

@@ -3,7 +3,7 @@ import { readManifestIcons } from '../project-detection/android-app';
 import type { ProjectFolder } from '../project-detection/folder';
 import type { OwnPlaces } from './folder-files';
 
-const USUAL_ICONS = { icon: '@mipmap/ic_launcher', roundIcon: '@mipmap/ic_launcher_round' };
+const USUAL_ICONS = { icon: '@mipmap/ic_launcher', roundIcon: '@mipmap/ic_launcher_round', ofActivities: [] };
 const LAUNCHER_ICON = /^((?:.*\/)?)res\/mipmap(-[^/]+)\/(ic_launcher(?:_round)?)(\.\w+)$/;
 /** An icon can't be one of its own layers. */
 const RESOURCE = /^@(mipmap|drawable(?!\/ic_launcher_(?:fore|back)ground))\/(\w+)$/;
@@ -15,8 +15,11 @@ export async function followAndroidManifests(project: ProjectFolder, paths: read
   for (const app of new Set(paths.flatMap((path) => LAUNCHER_ICON.exec(path)?.[1] ?? []))) {
     const manifest = `${app}AndroidManifest.xml`;
     const icons = readManifestIcons(await project.readText(manifest));
-    const { icon = '', roundIcon = USUAL_ICONS.roundIcon } = icons ?? USUAL_ICONS;
-    if (![icon, roundIcon].every((reference) => RESOURCE.test(reference))) obstacles.push(manifest);
+    const { icon = '', roundIcon = USUAL_ICONS.roundIcon, ofActivities } = icons ?? USUAL_ICONS;
+    const isFollowed =
+      [icon, roundIcon].every((reference) => RESOURCE.test(reference)) &&
+      ofActivities.every((reference) => reference === icon || reference === roundIcon);
+    if (!isFollowed) obstacles.push(manifest);
     for (const path of paths) {
       const [, place, density, name, ending] = LAUNCHER_ICON.exec(path) ?? [];
       const [, type, ownName] = RESOURCE.exec(name === 'ic_launcher' ? icon : roundIcon) ?? [];

@@ -2,7 +2,7 @@
 // `ic_launcher.png` and `ic_launcher.webp`, end it with "Duplicate resources". One name in several folders is fine: each
 // device chooses the folder that suits it best, and would go on to show an old icon from there.
 import { readdir } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, posix } from 'node:path';
 import type { PlacedFile, ReplacedFiles } from './folder-files';
 
 const RESOURCE_FOLDER = /^(mipmap|drawable)/;
@@ -18,6 +18,20 @@ const PREFERRED_FOLDERS: readonly (readonly [anyDensity: string, preferred: RegE
 ];
 
 const resourceName = (path: string): string => basename(path).split('.', 1)[0] ?? '';
+
+/** Files of an export with one key would be one to a build. For a resource, that is its path without the ending. */
+export function getBuildKey(path: string): string {
+  const folder = posix.dirname(path);
+  return RESOURCE_FOLDER.test(posix.basename(folder)) ? posix.join(folder, resourceName(path)) : path;
+}
+
+/** An Android build ends when it finds anything else among its resources, such as the folders of an export. */
+export async function assertNoResourceFolder(folder: string): Promise<void> {
+  for (const resources of [folder, dirname(folder)].filter((path) => basename(path) === 'res')) {
+    if (!(await list(resources)).some(({ name }) => /^(mipmap|drawable|values)/.test(name))) continue;
+    throw new Error(`"${resources}" may only hold resources. Select the folder of the whole project.`);
+  }
+}
 
 /** Files that a build or a device could take for the new ones. */
 export async function findSameResources(files: readonly PlacedFile[]): Promise<ReplacedFiles> {

@@ -2,7 +2,7 @@ const HEADER = /^data:([^;,]*)(;base64)?,/;
 const DEFAULT_TYPE = 'application/octet-stream';
 
 /** Takes no parameters besides "base64", a charset for example. */
-export function dataUrlToBuffer(dataUrl: string): { readonly buffer: Buffer; readonly mimeType: string } {
+export function dataUrlToBuffer(dataUrl: string): { readonly buffer: Buffer<ArrayBuffer>; readonly mimeType: string } {
   const header = HEADER.exec(dataUrl);
   if (!header) throw new Error('Invalid data URL');
   const payload = dataUrl.slice(header[0].length);

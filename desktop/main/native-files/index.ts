@@ -16,10 +16,15 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import { IMAGE_EXTENSIONS } from '@/lib/utils/image/image-format';
 import { readWholeFile } from '../image-import/image-gate';
-import { createDesktopExportFilterContext, findPresetsWithoutProject, looksLikeProject } from '../project-detection';
+import {
+  createDesktopExportFilterContext,
+  findPresetsWithoutProject,
+  findProjectAround,
+  hasFolderOfName,
+} from '../project-detection';
 import type { DesktopStore } from '../store/desktop-store';
 import type { ExportLogKind } from '../store/export-log';
-import { findSameResources } from './android-resources';
+import { assertNoResourceFolder, findSameResources } from './android-resources';
 import { joinIconSets } from './app-icon-sets';
 import { sanitizeSuggestedName } from './file-names';
 import { countBytes, type FolderExport, findExistingFiles, placeFiles, writeFiles } from './folder-files';
@@ -138,12 +143,16 @@ export class NativeFileService {
     const path = resolve(chosen);
     this.#chosenFolders.add(path);
     const { selectedPresets } = request;
-    const [filterContext, presetsWithoutProject, isProject] = await Promise.all([
+    const [filterContext, withoutProject, project] = await Promise.all([
       createDesktopExportFilterContext(path, selectedPresets),
       findPresetsWithoutProject(path, selectedPresets),
-      looksLikeProject(path),
+      findProjectAround(path),
     ]);
-    const isStray = presetsWithoutProject.length > 0 && isProject;
+    // In a project, people also collect icons, but hardly in a folder that is called like one of the platform's.
+    const presetsWithoutProject = withoutProject.filter(
+      (preset) => project === path || (project !== null && hasFolderOfName(preset, basename(path))),
+    );
+    const isStray = presetsWithoutProject.length > 0;
     return { canceled: false, path, filterContext, ...(isStray && { presetsWithoutProject }) };
   }
 
@@ -233,6 +242,7 @@ export class NativeFileService {
 
   /** Considers what the project in the folder has for the same icons. */
   async #fitIntoFolder(folder: string, exported: readonly DesktopExportFile[]) {
+    await assertNoResourceFolder(folder);
     const { files: moved, obstacles } = await moveToOwnPlaces(folder, exported);
     const placed = await placeFiles(folder, moved, this.#shell.app.platform);
     const [sameResources, { files, replaced }] = await Promise.all([findSameResources(placed), joinIconSets(placed)]);

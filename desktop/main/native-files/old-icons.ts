@@ -1,9 +1,9 @@
 // Icons that an export doesn't replace, and that a project goes on to show: its platform finds them by their names, or in a
 // list that is the user's to change. All that an export can do is tell.
-import { basename, dirname, posix } from 'node:path';
+import { posix, relative } from 'node:path';
 import { getPlatform } from '@/lib/generator/presets';
 import { isRecord } from '@/lib/utils/records';
-import { looksLikeProject } from '../project-detection';
+import { findProjectAround } from '../project-detection';
 import { isProject } from '../project-detection/detectors';
 import { ProjectFolder } from '../project-detection/folder';
 import type { OwnPlaces } from './folder-files';
@@ -19,7 +19,7 @@ interface SearchedProject {
 type FindIcons = (project: SearchedProject) => Promise<readonly string[]>;
 
 /** Where web projects keep what they serve. Files beside these folders are never seen. */
-const SERVED_FOLDERS = ['public', 'static', 'app', 'src/app', 'src', 'src/lib/assets'];
+const SERVED_FOLDERS = ['public', 'static', 'static/img', 'app', 'src/app', 'src', 'src/lib/assets'];
 const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
 /** What the tools of Electron take icons from, for the package and for the window. */
 const ELECTRON_FOLDERS = ['build', 'resources'];
@@ -47,17 +47,19 @@ export async function findOldIcons(folder: ProjectFolder, paths: readonly string
 
 /** The folder can be the project's own or one in it. In others, people collect icons. */
 async function findProject(folder: ProjectFolder, paths: readonly string[]): Promise<SearchedProject | null> {
-  const isRoot = await looksLikeProject(folder.path);
-  const around = dirname(folder.path);
-  if (!isRoot && !(await looksLikeProject(around))) return null;
-  const chosen = isRoot ? '' : basename(folder.path);
+  const root = await findProjectAround(folder.path);
+  if (root === null) return null;
+  const chosen = relative(root, folder.path).replaceAll('\\', '/');
   const exported = new Set(paths.map((path) => posix.join(chosen, path)));
-  return { root: isRoot ? folder : new ProjectFolder(around), chosen, isNew: (path) => exported.has(path) };
+  return { root: new ProjectFolder(root), chosen, isNew: (path) => exported.has(path) };
 }
 
+const isAmong = ({ chosen }: SearchedProject, folders: readonly string[]): boolean =>
+  chosen === '' || folders.includes(chosen);
+
 /** The chosen folder, and those of the given ones that belong together with it. */
-const getFolders = ({ chosen }: SearchedProject, folders: readonly string[]): ReadonlySet<string> =>
-  new Set([chosen, ...(chosen === '' || folders.includes(chosen) ? folders : [])]);
+const getFolders = (project: SearchedProject, folders: readonly string[]): ReadonlySet<string> =>
+  new Set([project.chosen, ...(isAmong(project, folders) ? folders : [])]);
 
 async function findFiles(
   project: SearchedProject,
@@ -72,12 +74,19 @@ async function findFiles(
 }
 
 async function findFavicons(project: SearchedProject, served: readonly string[]): Promise<readonly string[]> {
-  const pages = Array.from(new Set(['', ...getFolders(project, served)]), (folder) =>
-    project.root.readText(posix.join(folder, 'index.html')),
-  );
+  const folders = [...new Set(['', project.chosen, ...served])];
+  const pages = folders.map((folder) => project.root.readText(posix.join(folder, 'index.html')));
   const links = (await Promise.all(pages)).join().match(/<link\b[^>]*\brel=["'][^"']*\bicon\b[^>]*>/g) ?? [];
-  const linked = links.map((link) => posix.basename(/\bhref=["']([^"'?#]*)/.exec(link)?.[1] ?? ''));
-  return findFiles(project, served, (name) => /^favicon\.\w+$/.test(name) || linked.includes(name));
+  const linked = links.flatMap((link) => {
+    const path = /\bhref=["'](?:%\w+%)?[./]*([^"'?#./][^"'?#]*)/.exec(link)?.[1];
+    return path === undefined ? [] : folders.map((folder) => posix.join(folder, path));
+  });
+  const found = linked.map(async (path) => {
+    const isNear = isAmong(project, served) || posix.dirname(path) === project.chosen;
+    return isNear && (await project.root.exists(path)) ? [path] : [];
+  });
+  const named = await findFiles(project, served, (name) => /^favicon\.\w+$/.test(name));
+  return [...named, ...(await Promise.all(found)).flat()];
 }
 
 /** The manifests of web apps, or of extensions, that name other icons than the new ones. */

@@ -1,9 +1,12 @@
 // An export has its icons where a platform's template has them, under the template's names. A project may say otherwise:
 // then they go where it looks for them.
 import type { DesktopExportFile } from '@/desktop/shared/files';
+import { mergeContentsLists } from '@/lib/generator/preset-support/resources';
 import { ProjectFolder } from '../project-detection/folder';
 import { keepNamedDrawables } from './android-layers';
 import { followAndroidManifests } from './android-manifest';
+import { getBuildKey } from './android-resources';
+import { keepCompletedNotes } from './completed-notes';
 import { followExpoConfig } from './expo-config';
 import { findOldIcons } from './old-icons';
 import { findTauriObstacles } from './tauri-config';
@@ -15,6 +18,7 @@ const FOLLOWERS = [
   followXcodeProjects,
   followExpoConfig,
   findTauriObstacles,
+  keepCompletedNotes,
   findOldIcons,
 ];
 
@@ -23,16 +27,27 @@ export async function moveToOwnPlaces(folder: string, exported: readonly Desktop
   const paths = exported.map(({ relativePath }) => relativePath.replaceAll('\\', '/'));
   const places = await Promise.all(FOLLOWERS.map((follow) => follow(project, paths)));
   const moves = new Map(places.flatMap((place) => [...(place.moves ?? [])]));
+  const kept = new Set(places.flatMap((place) => place.kept ?? []));
   const renamed = new Map(places.flatMap((place) => [...(place.renamed ?? [])]));
-  // An Android app can have one icon for what are two in the export.
-  const files = new Map(
-    exported.map((file, index): [string, DesktopExportFile] => {
-      const path = paths[index] ?? '';
-      const relativePath = moves.get(path) ?? path;
-      return [relativePath, { relativePath, data: renameFiles(file.data, renamed.get(path)) }];
-    }),
-  );
+  // An Android app can have one icon for what are two in the export, and several platforms can have icons for one app.
+  const files = new Map<string, DesktopExportFile>();
+  for (const [index, path] of paths.entries()) {
+    const file = exported[index];
+    if (!file || kept.has(path)) continue;
+    const relativePath = moves.get(path) ?? path;
+    const key = getBuildKey(relativePath);
+    const data = renameFiles(file.data, renamed.get(path));
+    const earlier = files.get(key);
+    files.set(key, { relativePath, data: earlier && isIconSetList(key) ? joinLists(earlier.data, data) : data });
+  }
   return { files: [...files.values()], obstacles: [...new Set(places.flatMap(({ obstacles = [] }) => obstacles))] };
+}
+
+const isIconSetList = (path: string): boolean => path.endsWith('.appiconset/Contents.json');
+
+function joinLists(first: Uint8Array, second: Uint8Array): Uint8Array {
+  const decoder = new TextDecoder();
+  return new TextEncoder().encode(mergeContentsLists(decoder.decode(first), decoder.decode(second)));
 }
 
 /** In a text that names other files of the export. */

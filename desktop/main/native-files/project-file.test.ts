@@ -49,6 +49,11 @@ test('the bytes lie where other programs expect them', () => {
   );
 });
 
+test('a picture of any length and any characters is kept', () => {
+  const long = { ...data, imageDataUrl: `data:text/plain,${'"\\\n🚀'.repeat(500_000)}` };
+  expect(loadGlimbraFileBuffer(saveGlimbraFileBuffer({ imageName: 'Kite', data: long })).data).toEqual(long);
+});
+
 /** A file of any meta and data texts. */
 function assemble(meta: string, text: string, header = 'GLMB\x01\0\0\0'): Buffer {
   const [metaBytes, dataBytes] = [Buffer.from(meta), encryptData(text)];

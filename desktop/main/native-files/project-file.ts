@@ -4,17 +4,16 @@ import {
   createEncryptionKey,
   IV_SIZE,
   packProjectFile,
+  stringifyContents,
   TAG_SIZE,
   unpackProjectFile,
 } from '@/lib/generator/project-file/layout';
-import {
-  hasTooManyLayers,
-  MAX_LAYERS,
-  normalizeData,
-  PROJECT_FILE_VERSION,
-} from '@/lib/generator/project-file/normalize';
+import { normalizeData, PROJECT_FILE_VERSION } from '@/lib/generator/project-file/normalize';
 import type { ProjectFileContent, ProjectFileSource } from '@/lib/generator/project-file/types';
+import { findExcess, MAX_STYLE_PARTS } from '@/lib/generator/style-limits';
 import { dataUrlToBuffer } from './data-url';
+
+const EXCESS = { layers: 'more layers', stops: 'a gradient with more colors' };
 
 const ALGORITHM = 'aes-256-gcm';
 // Without it, shortened tags would pass.
@@ -24,13 +23,14 @@ export function saveGlimbraFileBuffer({ imageName, data: source }: ProjectFileSo
   const data = normalizeData(source);
   const imageHash = hashImage(data.imageDataUrl);
   const meta = { version: PROJECT_FILE_VERSION, createdAt: Date.now(), imageName, imageHash };
-  return Buffer.from(packProjectFile(meta, encryptData(JSON.stringify(data))).buffer);
+  return Buffer.from(packProjectFile(meta, encryptData(stringifyContents(data))).buffer);
 }
 
 export function loadGlimbraFileBuffer(bytes: Uint8Array): ProjectFileContent {
   const { meta, encryptedData } = unpackProjectFile(bytes);
   const data = normalizeData(JSON.parse(decryptData(encryptedData)));
-  if (hasTooManyLayers(data)) throw new Error(`The file has more layers than the editor can show (${MAX_LAYERS}).`);
+  const excess = findExcess(data.processingOptions);
+  if (excess) throw new Error(`The file has ${EXCESS[excess]} than the editor can show (${MAX_STYLE_PARTS}).`);
   return { meta, data };
 }
 

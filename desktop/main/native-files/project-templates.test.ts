@@ -23,13 +23,16 @@ import {
   iconSet,
   images,
   inFolder,
+  ionicPage,
   kotlinMultiplatform,
+  layeredExpo,
   manifest,
   OLD,
   olderVite,
   prebuiltExpo,
   reactNative,
   renamedReactNative,
+  svelteKit,
   type Template,
   tauri,
   vite,
@@ -219,6 +222,17 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     ['../app/favicon.ico'],
   ],
   ['a folder for icons', images('favicon.svg', 'icon.png'), '', ['web', 'electron'], undefined],
+  ['SvelteKit', svelteKit, 'src/lib/assets', ['web'], ['favicon.svg']],
+  ['Ionic', ionicPage, '', ['web'], ['src/assets/icon/favicon.png']],
+  ['Ionic, the folder of its icon', ionicPage, 'src/assets/icon', ['web'], ['favicon.png']],
+  ['Ionic, another folder', ionicPage, 'design/icons', ['web'], undefined],
+  [
+    'Docusaurus',
+    { 'package.json': '{}', ...images('static/img/favicon.ico') },
+    '',
+    ['web'],
+    ['static/img/favicon.ico'],
+  ],
   [
     'a web app',
     { 'index.html': '', 'site.webmanifest': '{"icons":[{"src":"/logo192.png","type":"image/png"}]}' },
@@ -238,6 +252,7 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
   ['Expo', expo, '', ['expo'], ['assets/favicon.png']],
   ['Expo with native projects', { ...reactNative, 'app.json': '{}' }, '', ['expo'], ['app.json', 'android', 'ios']],
   ['Expo with a layered icon', expoWithLayers, '', ['expo'], ['app.json', 'assets/images/favicon.png']],
+  ['Expo with native projects, a layered icon', layeredExpo, '', ['react-native'], ['ios/Kite/expo.icon']],
   ['Flutter', { ...flutter, ...images('web/favicon.png') }, '', ['flutter', 'web'], ['web/favicon.png']],
   ['Tauri for phones', { ...tauri, ...images('src-tauri/gen/apple/a.png') }, '', ['tauri'], ['src-tauri/gen/apple']],
 ])('%s: the icons that stay are named', async (_, template, chosen, presets, named) => {
@@ -292,6 +307,9 @@ test('tells when an Android app leaves its icon open, and when another build has
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
+  const activity = '<manifest><application android:icon="@mipmap/a"/><activity android:icon="@mipmap/b"/></manifest>';
+  plant({ 'app/src/main/AndroidManifest.xml': activity });
+  expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
   plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
 });
@@ -301,8 +319,9 @@ test('tells which platforms have no project in the folder of another, and nothin
   await exportToFolder('ios', 'web');
   plant({ 'notes.txt': '' });
   expect(await choose()).toBeUndefined();
-  plant({ ...xcode, 'Kite/Info.plist': '' });
-  expect([await choose(), await choose('Kite')]).toEqual([['tauri'], ['tauri']]);
+  plant({ ...xcode, 'Kite/Info.plist': '', 'design/icon.svg': '' });
+  expect([await choose(), await choose('Kite'), await choose('design')]).toEqual([['tauri'], ['tauri'], undefined]);
+  expect(await choose('Kite/Assets.xcassets/AppIcon.appiconset')).toEqual(['ios']);
 });
 
 test.each<[string, Template, preset: string, isShown: boolean]>([
@@ -382,6 +401,47 @@ test('gives a layer another name when the start screen is called like it', async
     '@drawable/ic_launcher_foreground',
     '@drawable/ic_launcher_monochrome',
   ]);
+});
+
+test('an icon set lists the icons of every platform that has some for it', async () => {
+  plant(xcode);
+  await exportToFolder('ios', 'flutter');
+  const list = read('Kite/Assets.xcassets/AppIcon.appiconset/Contents.json');
+  expect(['iphone', 'ipad', 'ios-marketing', 'mac'].filter((idiom) => !list.includes(`"${idiom}"`))).toEqual([]);
+  expect(findFaults()).toEqual([]);
+});
+
+test('two platforms whose icons are for one Android app write each resource once', async () => {
+  plant(kotlinMultiplatform);
+  await exportToFolder('android', 'kotlin-compose');
+  expect(findFaults()).toEqual([]);
+  await exportForAgent('kotlin-compose', 'android');
+  expect(findFaults()).toEqual([]);
+});
+
+test('a text that the user has completed stays, and is named when it names another icon', async () => {
+  const script = 'resources/app.rc';
+  expect(await exportForAgent('qt')).not.toHaveProperty('obstacles');
+  plant({ [script]: 'IDI_ICON1 ICON "app.ico"\nVS_VERSION_INFO VERSIONINFO' });
+  const completed = read(script);
+  expect(await exportToFolder('qt')).not.toContain(script);
+  expect(await exportForAgent('qt')).not.toHaveProperty('obstacles');
+  expect(read(script)).toBe(completed);
+  plant({ [script]: 'IDI_ICON1 ICON "kite.ico"' });
+  expect(await exportForAgent('qt')).toMatchObject({ obstacles: [script] });
+});
+
+test('writes nothing among the resources of an Android project, where a build would stumble over it', async () => {
+  plant(androidStudio('mipmap-anydpi', 'drawable'));
+  const before = readAll();
+  const project = folder;
+  for (const resources of ['app/src/main/res', 'app/src/main/res/mipmap-hdpi']) {
+    folder = join(project, resources);
+    await expect(exportToFolder('android')).rejects.toThrow('Select the folder of the whole project.');
+    await expect(exportForAgent('android')).rejects.toThrow('may only hold resources');
+  }
+  folder = project;
+  expect(readAll()).toEqual(before);
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {

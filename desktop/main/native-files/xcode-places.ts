@@ -28,7 +28,8 @@ export async function followXcodeProjects(folder: ProjectFolder, paths: readonly
       const otherSet = `${posix.dirname(ownSet)}/${name}.appiconset`;
       if (await folder.hasDirectory(otherSet)) obstacles.push(otherSet);
     }
-    obstacles.push(...(await findLayeredIcons(project, getName(ownSet))).map((path) => joinRelative(root, path)));
+    const layered = await findLayeredIcons(project, [...names, getName(ownSet)]);
+    obstacles.push(...layered.map((path) => joinRelative(root, path)));
   }
   const isNew = (iconSet: string) => Array.from(moves.values()).some((path) => path.startsWith(`${iconSet}/`));
   return { moves, obstacles: obstacles.filter((path) => !isNew(path)) };
@@ -36,10 +37,10 @@ export async function followXcodeProjects(folder: ProjectFolder, paths: readonly
 
 const getName = (iconSet: string): string => posix.basename(iconSet, '.appiconset');
 
-/** They win over the set of their name. */
-async function findLayeredIcons(project: ProjectFolder, name: string): Promise<readonly string[]> {
-  const found = await findNativeAppleDirectoryMatches(project, '', `${name}.icon`);
-  return found.filter((path) => posix.basename(path) === `${name}.icon`);
+/** They win over the sets of their names, and an app can do without a set. */
+async function findLayeredIcons(project: ProjectFolder, names: readonly string[]): Promise<readonly string[]> {
+  const found = await findNativeAppleDirectoryMatches(project, '', '.icon');
+  return found.filter((path) => names.includes(posix.basename(path, '.icon')));
 }
 
 /** The nearest folder with an Xcode project. */

@@ -25,10 +25,16 @@ export async function findAndroidApp(folder: ProjectFolder, path = ''): Promise<
 /** What a manifest says of the app's icons, as it stands there. Null for libraries and when there is no manifest. */
 export function readManifestIcons(manifest: string | null) {
   const text = manifest?.replace(/<!--.*?-->/gs, '') ?? '';
-  const app = /<application\b(?:"[^"]*"|'[^']*'|[^"'>])*>/.exec(text)?.[0];
+  const tags = text.match(/<(application|activity(-alias)?)\b(?:"[^"]*"|'[^']*'|[^"'>])*>/g) ?? [];
+  const app = tags.find((tag) => tag.startsWith('<application'));
   if (app === undefined) return null;
-  const read = (name: string) => new RegExp(`\\sandroid:${name}\\s*=\\s*["'](.*?)["']`).exec(app)?.[1];
-  return { icon: read('icon'), roundIcon: read('roundIcon') };
+  const read = (tag: string, name: string) => new RegExp(`\\sandroid:${name}\\s*=\\s*["'](.*?)["']`).exec(tag)?.[1];
+  return {
+    icon: read(app, 'icon'),
+    roundIcon: read(app, 'roundIcon'),
+    /** Launchers show the icon of an activity where it has one. */
+    ofActivities: tags.flatMap((tag) => (tag === app ? [] : (read(tag, 'icon') ?? []))),
+  };
 }
 
 async function rateApp(folder: ProjectFolder, sourceSet: string) {

@@ -1,5 +1,5 @@
 // Looks for platform projects in the folder that the user exports into.
-import { resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
 import { getPlatform, type PlatformProject } from '@/lib/generator/presets';
 import { findAndroidApp } from './android-app';
@@ -28,10 +28,21 @@ export async function createDesktopExportFilterContext(
 const PROJECT_ENTRY =
   /^(\.git|package\.json|manifest\.json|index\.html|pubspec\.yaml|Cargo\.toml|go\.mod|pom\.xml|CMakeLists\.txt|Podfile|Info\.plist|.+\.(swift|gradle|gradle\.kts|xcodeproj|xcworkspace|sln|csproj))$/;
 
-export async function looksLikeProject(outputDirectory: string): Promise<boolean> {
-  const entries = await new ProjectFolder(resolve(outputDirectory)).list();
-  return entries.some(({ name }) => PROJECT_ENTRY.test(name));
+/** As in "src/assets/icon". */
+const DEEPEST_FOLDER = 3;
+
+/** The folder itself, or the nearest around it that looks like a project. */
+export async function findProjectAround(folder: string): Promise<string | null> {
+  let path = resolve(folder);
+  for (let depth = 0; depth <= DEEPEST_FOLDER; depth++) {
+    if ((await new ProjectFolder(path).list()).some(({ name }) => PROJECT_ENTRY.test(name))) return path;
+    path = dirname(path);
+  }
+  return null;
 }
+
+export const hasFolderOfName = (preset: string, name: string): boolean =>
+  getPlatform(preset)?.preset.sizes.some((size) => size.name.split('/').slice(0, -1).includes(name)) ?? false;
 
 /** The chosen presets that belong into a project when the folder holds none that shows their icons. */
 export async function findPresetsWithoutProject(

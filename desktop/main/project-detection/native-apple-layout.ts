@@ -15,7 +15,13 @@ import {
   isIgnoredFolder,
   joinRelative,
 } from './native-apple-search';
-import { findBundleIconFile, findXcodeBuildSetting, findXcodeBuildSettings, isXcodeEntry } from './xcode-project';
+import {
+  findBundleIconFile,
+  findDocumentIconFiles,
+  findXcodeBuildSetting,
+  findXcodeBuildSettings,
+  isXcodeEntry,
+} from './xcode-project';
 
 const ICON_SET_NAME = 'ASSETCATALOG_COMPILER_APPICON_NAME';
 const DEFAULT_ICON_SET = 'AppIcon';
@@ -36,6 +42,8 @@ interface NativeAppleLayout {
 interface XcodeSettings {
   readonly iconSetName: string;
   readonly infoPlist: string | null;
+  /** Of all documents that any of its apps opens. */
+  readonly documentIcons: readonly string[];
 }
 
 export async function createNativeApplePathRewrites(
@@ -73,7 +81,7 @@ export async function findNativeAppleTargetLayout(
   for (const candidate of candidates) {
     if (candidate && !(await folder.hasOwnDirectory(candidate))) continue;
     iconSet ??= await findNativeAppleAppIconCatalogBasePath(folder, candidate, settings.iconSetName);
-    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings.infoPlist);
+    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings);
     if (iconSet !== null && icns !== null) break;
   }
   if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
@@ -104,9 +112,13 @@ async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: 
 
 async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
   const projects = await readXcodeProjects(folder);
+  const named = projects.flatMap((project) => findXcodeBuildSettings(project, 'INFOPLIST_FILE'));
+  const infoPlists = [...new Set(['Info.plist', ...named.filter((path) => path !== null)])];
+  const texts = await Promise.all(infoPlists.map((path) => folder.readText(path)));
   return {
     iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
     infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
+    documentIcons: texts.flatMap((text) => findDocumentIconFiles(text ?? '')),
   };
 }
 
@@ -172,14 +184,17 @@ async function findNativeAppleAppIconCatalogBasePath(
 async function findNativeAppleIcnsMatch(
   folder: ProjectFolder,
   candidate: string,
-  infoPlist: string | null,
+  { infoPlist, documentIcons }: XcodeSettings,
 ): Promise<IcnsLocation | null> {
   const bundleIcon = await findBundleIcon(folder, [infoPlist, joinRelative(candidate, 'Info.plist')]);
+  const isDocumentIcon = (name: string) => name !== bundleIcon && documentIcons.includes(name);
   const isInResources = (path: string) => posix.basename(posix.dirname(path)) === 'Resources';
   const found = await findNativeAppleFileMatches(folder, candidate, '.icns');
-  const matches = found.toSorted(
-    (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
-  );
+  const matches = found
+    .filter((path) => !isDocumentIcon(posix.basename(path)))
+    .toSorted(
+      (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
+    );
   const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`]
     .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
     .find(Boolean);

@@ -159,6 +159,17 @@ test.each<[string, Tree, iconSet: string | null, icns: string | null]>([
     null,
     'App/Brand.icns',
   ],
+  [
+    'an ICNS file for documents is none for the app',
+    {
+      'Info.plist':
+        '<key>CFBundleTypeIconFile</key>\n<string>Note</string><key>UTTypeIconFile</key><string>Page.icns</string>',
+      'Resources/Note.icns': '',
+      'Resources/Page.icns': '',
+    },
+    null,
+    'Resources/AppIcon.icns',
+  ],
   ['an ICNS file with the folder’s name', { 'kite.icns': '', 'Resources/other.icns': '' }, null, 'kite.icns'],
   ['an ICNS file in Resources', { 'a.icns': '', 'x/y/Resources/b.icns': '' }, null, 'x/y/Resources/b.icns'],
   [

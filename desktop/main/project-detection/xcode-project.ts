@@ -29,6 +29,12 @@ export function normalizeIcnsFileName(value: string): string | null {
   return name.toLowerCase().endsWith('.icns') ? name : `${name}.icns`;
 }
 
+/** The ICNS files that an Info.plist has for the documents of an app. */
+export function findDocumentIconFiles(infoPlist: string): readonly string[] {
+  const icons = infoPlist.matchAll(/<key>\s*(?:CFBundle|UT)TypeIconFile\s*<\/key>\s*<string>([^<]*)<\/string>/g);
+  return Array.from(icons, ([, value = '']) => normalizeIcnsFileName(value) ?? []).flat();
+}
+
 export function findBundleIconFile(infoPlist: string): string | null {
   const value = /<key>\s*CFBundleIconFile\s*<\/key>\s*<string>([^<]*)<\/string>/.exec(infoPlist)?.[1];
   return normalizeIcnsFileName(value ?? '');

@@ -23,9 +23,12 @@ export function safeExt(sourcePath: string, mimeType: string): string {
 
 export class AssetFiles {
   readonly #folder: string;
+  readonly #onRemoved: (assetPath: string) => void;
 
-  constructor(folder: string) {
+  /** What was made of an image is to go with it. */
+  constructor(folder: string, onRemoved: (assetPath: string) => void) {
     this.#folder = folder;
+    this.#onRemoved = onRemoved;
   }
 
   /** Clears away what a killed process left half written. Answers the names of all files. */
@@ -65,6 +68,7 @@ export class AssetFiles {
   remove(assetPath: string): void {
     try {
       unlinkSync(this.resolve(assetPath));
+      this.#onRemoved(assetPath);
     } catch {
       // It only takes up space.
     }

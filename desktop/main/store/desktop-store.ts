@@ -27,7 +27,12 @@ import type {
   DesktopUser,
   StorageNamespace,
 } from '@/desktop/shared/status';
-import type { DesktopSyncJob, DesktopSyncJobRequest, DesktopSyncProgress } from '@/desktop/shared/sync';
+import {
+  type DesktopSyncJob,
+  type DesktopSyncJobRequest,
+  type DesktopSyncProgress,
+  UNDRAWABLE,
+} from '@/desktop/shared/sync';
 import type { SecretStorage } from '@/desktop/shell/types';
 import { listLoadedAddresses, toMaterialAddress } from '@/lib/materials/material-address';
 import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
@@ -46,6 +51,7 @@ import { assembleStore } from './parts';
 import type { RemoteSignIn } from './remote-sign-in';
 import { removeSafetyCopy, renewSafetyCopy } from './repair/safety-copy';
 import { hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
+import type { SmallPictures } from './small-pictures';
 import { describeSignIn } from './status';
 
 export interface DesktopStoreOptions {
@@ -62,6 +68,8 @@ export interface DesktopStoreOptions {
   readonly onImagesGone?: (addresses: readonly string[] | null) => void;
 }
 
+const GUESSES_TAKEN_BACK = 'drawings.guesses-taken-back';
+
 /** What callers of `importMaterialBytes` know about an image. */
 export interface MaterialBytesOptions extends Omit<DesktopMaterialBytesRequest, 'data' | 'expectedNamespace'> {
   readonly namespace?: StorageNamespace;
@@ -74,6 +82,7 @@ export class DesktopStore {
   readonly exportsPath: string;
   readonly databasePath: string;
   readonly db: Connection;
+  readonly pictures: SmallPictures;
 
   readonly #options: DesktopStoreOptions;
   readonly #parts: ReturnType<typeof assembleStore>;
@@ -86,18 +95,29 @@ export class DesktopStore {
     this.exportsPath = join(options.userDataPath, 'exports');
     this.databasePath = join(options.userDataPath, 'glimbra-desktop.sqlite');
     this.db = openSoundDatabase(this.databasePath, this.assetsPath);
-    this.#parts = assembleStore(this.db, this.assetsPath, options);
+    this.#parts = assembleStore(this.db, this.assetsPath, join(options.userDataPath, 'pictures'), options);
+    this.pictures = this.#parts.pictures;
   }
 
   async init(): Promise<void> {
     const assets = await this.#parts.assets.init();
     await mkdir(this.exportsPath, { recursive: true });
+    // Lists do without, and have them made anew.
+    await this.pictures.init(assets).catch((error) => console.warn('[DesktopStore] No small pictures:', error));
     adoptMovedAssets(this.db, this.assetsPath, assets);
     if (!hasDamagedDatabase(this.databasePath)) removeUnnamedAssets(this.db, this.assetsPath, assets);
     atomically(this.db, () => {
+      this.#takeBackGuesses();
       this.ensureLocalMcpToken();
       this.ensureInstallationFingerprint();
     });
+  }
+
+  /** Earlier versions guessed from a drawing's text whether it ends, and refused good ones. Now each is tried. */
+  #takeBackGuesses(): void {
+    if (this.getSetting(GUESSES_TAKEN_BACK)) return;
+    this.#parts.materials.takeBackSyncError(UNDRAWABLE);
+    this.setSetting(GUESSES_TAKEN_BACK, 'true');
   }
 
   /** Puts everything into the one file. SQLite also copes without, but its journal is then needed beside it. */

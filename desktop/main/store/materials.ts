@@ -78,6 +78,11 @@ export class Materials {
     return row ? rowToMaterial(row) : null;
   }
 
+  /** Of all owners: the next sync sends these images. */
+  takeBackSyncError(reason: string): void {
+    this.#sql().takeBackSyncError.run(reason);
+  }
+
   updateGenerationMeta(id: string, meta: GenerationMeta | null, namespace: StorageNamespace): DesktopMaterial | null {
     return atomically(this.#db, () => {
       const before = this.get(id, namespace);
@@ -168,6 +173,7 @@ function prepareStatements(db: Connection) {
     setSyncError: db.prepare<[string, string, string], MaterialRow>(
       'UPDATE materials SET sync_error = ? WHERE id = ? AND namespace = ? RETURNING *',
     ),
+    takeBackSyncError: db.prepare<[string]>('UPDATE materials SET sync_error = NULL WHERE sync_error = ?'),
     setGenerationMeta: db.prepare<[string | null, number, string, string], MaterialRow>(
       'UPDATE materials SET generation_meta_json = ?, updated_at = ? WHERE id = ? AND namespace = ? RETURNING *',
     ),

@@ -17,10 +17,11 @@ import { Projects } from './projects';
 import { RemoteMaterials } from './remote-materials';
 import { SensitiveSettings } from './sensitive-settings';
 import { Settings } from './settings';
+import { hashOfAsset, SmallPictures } from './small-pictures';
 import { SyncJobs } from './sync-jobs';
 import { UploadNotes } from './upload-notes';
 
-export function assembleStore(db: Connection, assetsPath: string, host: SecretsHost) {
+export function assembleStore(db: Connection, assetsPath: string, picturesPath: string, host: SecretsHost) {
   const settings = new Settings(db);
   const sensitive = new SensitiveSettings(settings, host);
   const account = new Account(settings);
@@ -33,7 +34,8 @@ export function assembleStore(db: Connection, assetsPath: string, host: SecretsH
   const history = new History(db, jobs);
   const references = new MaterialReferences(db, history, projects, ownerRecords);
 
-  const assets = new AssetFiles(assetsPath);
+  const pictures = new SmallPictures(picturesPath);
+  const assets = new AssetFiles(assetsPath, (path) => pictures.remove(hashOfAsset(path)));
   const imports = new MaterialImport(db, assets, jobs, uploads, getActiveNamespace);
   return {
     settings,
@@ -49,6 +51,7 @@ export function assembleStore(db: Connection, assetsPath: string, host: SecretsH
     history,
     exportLog: new ExportLog(db),
     references,
+    pictures,
     assets,
     imports,
     materials: new Materials(db, assets, history, jobs, uploads),

@@ -8,6 +8,7 @@ import type { DesktopHost } from '../lifecycle/host';
 import { createHost, startServices } from '../lifecycle/start';
 import { ensureDesktopTray } from '../lifecycle/tray/ensure-tray';
 import type { CreateLocalMcpServer } from '../mcp/local-mcp-server';
+import { drawTestFile } from './draw-file';
 import { createTestFolder, removeTestStores } from './test-store';
 
 export interface TestHostOptions extends FakeShellOptions {
@@ -47,6 +48,7 @@ export async function createTestHost(options: TestHostOptions = {}): Promise<Tes
   const shell = new FakeShell({ ...options, env });
   configureHost(shell);
   const host = createHost(shell, createMcpServer);
+  vi.spyOn(host.exportWorker, 'drawFile').mockImplementation(drawTestFile);
   hosts.push(host);
   registerAppEvents(host);
   await shell.app.whenReady();

@@ -43,6 +43,8 @@ export class Installation {
   constructor(
     private readonly folder: string,
     private readonly running: Release,
+    /** The version that has worked so far has started this process, to see how it does. */
+    private readonly isWatched = false,
   ) {
     this.#versions = join(folder, 'versions');
   }
@@ -119,7 +121,7 @@ export class Installation {
   /** The running version is a new one, which has yet to show that it works. */
   isOnTrial(): boolean {
     const { version } = this.running;
-    return this.#read('tried') === version && this.#read('current') !== version;
+    return this.isWatched && this.#read('tried') === version && this.#read('current') !== version;
   }
 
   /** What the user is told when it works. */
@@ -242,7 +244,7 @@ export class Installation {
 
 /** Null for a checkout: it has no such folder. */
 export function findInstallation(): Installation | null {
-  return RELEASE && new Installation(resolve(RELEASE_FOLDER, '../..'), RELEASE);
+  return RELEASE && new Installation(resolve(RELEASE_FOLDER, '../..'), RELEASE, process.send !== undefined);
 }
 
 /** A power cut right after the update must not leave empty files. */

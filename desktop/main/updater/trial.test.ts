@@ -133,6 +133,17 @@ test('a second start waits for what comes of the first, one for another data fol
   expect(order).toEqual(['other', 'first', 'second']);
 });
 
+test('who starts the new version again in the moment of its death leaves its place to the one before', async () => {
+  await install('1.1.0', `${WORKS.replace('}, 500)', '}, 6000)')} setTimeout(() => process.exit(1), 1000);`);
+  const order: unknown[] = [];
+  const first = start().then((end) => order.push(end));
+  await vi.waitFor(() => expect(file('current')).toBe('1.1.0'), 5000);
+  const again = openInstallation(installed.folder, '1.1.0', installed.signingKey);
+  await Promise.all([first, start(again).then((end) => order.push(end))]);
+  expect(order).toEqual([{ failed: '1.1.0' }, null]);
+  expect([again.isOnTrial(), again.findSuccessor()]).toEqual([false, '1.0.0']);
+});
+
 test.each([
   ['that is older than the current one', '0.9.0'],
   ['that is current already', '1.0.0'],
@@ -148,7 +159,7 @@ test.each([
 test('the new version is no reason for the old one to come back, and counts once it says so', async () => {
   await install('1.1.0', WORKS);
   installed.installation.takeNext();
-  const next = openInstallation(installed.folder, '1.1.0', installed.signingKey);
+  const next = openInstallation(installed.folder, '1.1.0', installed.signingKey, true);
   expect([next.isOnTrial(), next.hasNext(), next.findSuccessor()]).toEqual([true, false, null]);
   next.confirm();
   expect([next.isOnTrial(), next.findSuccessor()]).toEqual([false, null]);

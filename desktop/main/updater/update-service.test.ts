@@ -196,7 +196,7 @@ test('until a new version works, the next start could still tell of it', () => {
   store.setSetting(PENDING, '{"fromVersion":"1.2.0","targetVersion":"1.3.0","startedAt":5}');
   writeFileSync(join(installed.folder, 'tried'), '1.3.0');
   vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.3.0');
-  const installation = openInstallation(installed.folder, '1.3.0', installed.signingKey);
+  const installation = openInstallation(installed.folder, '1.3.0', installed.signingKey, true);
   expect(start({ installation }).updates.consumeInstallResult()).toMatchObject({ status: 'succeeded' });
 
   vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.2.0');

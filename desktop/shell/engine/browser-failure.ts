@@ -8,7 +8,7 @@ export class NoBrowser extends BrowserFailure {
 }
 
 export class OutdatedBrowser extends BrowserFailure {
-  constructor(readonly executable: string) {
+  constructor(executable: string) {
     super(`The browser is too old (${executable}).`);
   }
 }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-const MARK = 'glimbra-images-checked-2';
+const MARK = 'glimbra-images-checked-3';
 
 /**
  * Earlier versions gave every image to the page, and the browser keeps what it has loaded for a year: also drawings that

@@ -1,6 +1,5 @@
 // Which language the user's desktop speaks. On macOS and Windows the browser asks the system itself; on Linux some
 // builds say English to every page.
-import { runProgram } from '../run-program';
 import type { System } from './display';
 
 /** In the order in which programs look for it. */
@@ -19,14 +18,4 @@ export function languageFlags({ platform, env }: System): readonly string[] {
 /** "ja_JP.UTF-8" is "ja-JP"; "C" and "POSIX" are no language. */
 function toLanguageTag(locale: string | undefined): string | undefined {
   return /^[a-z]{2,3}(?:_[A-Z]{2})?(?=[.@]|$)/.exec(locale ?? '')?.[0].replace('_', '-');
-}
-
-/**
- * A browser that takes file names for another encoding than UTF-8 never opens its profile below a folder called "Jörg". So
- * does one whose locale isn't installed. All others keep theirs: input methods go by it.
- */
-export async function findLocale({ platform }: Pick<System, 'platform'>): Promise<NodeJS.ProcessEnv> {
-  if (platform !== 'linux') return {};
-  const charmap = await runProgram('locale', ['charmap']).catch(() => null);
-  return charmap && charmap.output.trim() !== 'UTF-8' ? { LC_ALL: 'C.UTF-8' } : {};
 }

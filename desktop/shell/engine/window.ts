@@ -4,7 +4,8 @@ import { Emitter } from '../emitter';
 import { setNativeWindowId } from '../native-id';
 import type { PageReport } from '../page/protocol';
 import type { ShellWindow, WindowEvents, WindowOptions } from '../types';
-import { BrowserFailure, OutdatedBrowser } from './browser-failure';
+import { StartFailure } from './browser';
+import { BrowserFailure } from './browser-failure';
 import { hasDisplay } from './display';
 import { ClosedAtStart, type Engine } from './engine';
 import type { Engines } from './engines';
@@ -148,6 +149,7 @@ export class HostWindow implements ShellWindow {
     const { title, icon, backgroundColor = '#ffffff', profile, width, height, minimumSize } = this.options;
     const { engines, profileFolder } = this.services;
     const open = async (): Promise<Engine> => {
+      const { executable } = engines.services.browsers;
       try {
         return await engines.open({
           profileFolder: profileFolder(profile),
@@ -157,8 +159,9 @@ export class HostWindow implements ShellWindow {
           isHidden: () => !this.isVisible,
         });
       } catch (error) {
-        const isTooOld = error instanceof OutdatedBrowser;
-        if (isTooOld && engines.services.browsers.passOver(error.executable)) return open();
+        const isInUse = error instanceof StartFailure && error.isProfileInUse; // no other one could use it either
+        const isToBlame = error instanceof BrowserFailure && !isInUse;
+        if (isToBlame && executable && engines.services.browsers.passOver(executable)) return open();
         throw error;
       }
     };

@@ -12,3 +12,7 @@ export function toPageAddress(url: string): string {
   if (url.startsWith('glimbra-app://renderer/')) return url.slice('glimbra-app://renderer'.length);
   return url;
 }
+
+/** The address that records have for what a page finds at `url`. */
+export const toRecordAddress = (url: string): string =>
+  isLocalPageAddress(url) ? `glimbra-local://${url.slice(LOCAL_FOLDER.length)}` : url;

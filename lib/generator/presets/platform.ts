@@ -51,6 +51,8 @@ export type AppIconSetKind = 'ios' | 'iphone' | 'mac';
 export interface PlatformNote {
   readonly name: string;
   readonly lines: readonly string[];
+  /** What the text calls the icon. Only those have it that are for the user to complete. */
+  readonly iconName?: string;
 }
 
 /** The projects of a platform. In them, the host finds the right places for the files of an export. */

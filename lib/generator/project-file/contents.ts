@@ -2,7 +2,7 @@
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { fetchFile, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
-import { createEncryptionKey, IV_SIZE, packProjectFile, unpackProjectFile } from './layout';
+import { createEncryptionKey, IV_SIZE, packProjectFile, stringifyContents, unpackProjectFile } from './layout';
 import { normalizeData, PROJECT_FILE_VERSION } from './normalize';
 import type { EditedProjectFile, OpenedProjectFile, ProjectFileContent } from './types';
 
@@ -35,7 +35,7 @@ export async function writeProjectFile({
     imageHeight: height,
     imageHash: bytes ? await sha256Hex(bytes) : undefined,
   };
-  return packProjectFile(meta, await encrypt(JSON.stringify(data)));
+  return packProjectFile(meta, await encrypt(stringifyContents(data)));
 }
 
 async function readImage(image: Blob | string): Promise<Uint8Array<ArrayBuffer>> {

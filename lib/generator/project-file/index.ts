@@ -1,12 +1,12 @@
 // Saves the editor's state into a project file and reads it back, in a page. The host has its own pair of functions
 // for the same bytes.
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { fetchFile } from '@/lib/utils/image/data-url';
+import { measurePicture } from '@/lib/utils/image/load-picture';
 import { openProjectFile, readProjectFile, writeProjectFile } from './contents';
 import type { ProjectFileTask } from './project-file.worker';
 import type { EditedProjectFile, OpenedProjectFile, ProjectFileContent, ProjectFileSource } from './types';
 
 export { calculateImageHash } from './contents';
-export { hasTooManyLayers, MAX_LAYERS } from './normalize';
 export {
   downloadFile,
   openFilePicker,
@@ -54,14 +54,10 @@ export function openGlimbraFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<O
 async function measureImage(image: Blob | string) {
   const isText = typeof image === 'string';
   if (isText ? /^data:image\/png;base64,/i.test(image) : image.type === 'image/png') return null;
-  const url = isText ? image : URL.createObjectURL(image);
   try {
-    const { naturalWidth, naturalHeight } = await loadPicture(url, 'Failed to load image');
-    return { width: naturalWidth, height: naturalHeight };
+    return await measurePicture(isText ? await fetchFile(image) : image, 'Failed to load image');
   } catch {
     return null;
-  } finally {
-    if (!isText) URL.revokeObjectURL(url);
   }
 }
 

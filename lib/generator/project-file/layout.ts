@@ -2,7 +2,7 @@
 // The first is plain JSON about the file, the second the encrypted contents. Numbers are little-endian.
 import { ENCRYPTION_KEY_HEX } from '@/config/project-file-key';
 import { normalizeMeta } from './normalize';
-import type { ProjectFileMeta } from './types';
+import type { ProjectFileData, ProjectFileMeta } from './types';
 
 const MAGIC = 'GLMB';
 const MAJOR_VERSION = 1;
@@ -12,9 +12,22 @@ const HEADER_SIZE = 12;
 /** The encrypted section begins with its random start value. */
 export const IV_SIZE = 12;
 export const TAG_SIZE = 16;
+const PIECE_LENGTH = 2 ** 20;
 
 export const createEncryptionKey = (): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(ENCRYPTION_KEY_HEX.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
+
+/**
+ * The contents as JSON. The picture's text is written piece by piece: given hundreds of megabytes at once,
+ * `JSON.stringify` ends the page.
+ */
+export function stringifyContents({ imageDataUrl, ...settings }: ProjectFileData): string {
+  let picture = '';
+  for (let at = 0; at < imageDataUrl.length; at += PIECE_LENGTH) {
+    picture += JSON.stringify(imageDataUrl.slice(at, at + PIECE_LENGTH)).slice(1, -1);
+  }
+  return `${JSON.stringify(settings).slice(0, -1)},"imageDataUrl":"${picture}"}`;
+}
 
 export function packProjectFile(meta: ProjectFileMeta, encryptedData: Uint8Array): Uint8Array<ArrayBuffer> {
   const metaBytes = new TextEncoder().encode(JSON.stringify(meta));

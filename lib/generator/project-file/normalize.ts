@@ -63,9 +63,3 @@ function keepLists<Item>(
 
 const isPresetSize = (value: unknown): value is PresetSize =>
   isRecord(value) && isText(value.name) && isOutputPath(value.name) && isNumber(value.width) && isNumber(value.height);
-
-/** More are too much for a page, which would end with the work that is in it. */
-export const MAX_LAYERS = 600;
-
-export const hasTooManyLayers = ({ processingOptions }: Pick<ProjectFileData, 'processingOptions'>): boolean =>
-  processingOptions.backgroundLayers.length > MAX_LAYERS;

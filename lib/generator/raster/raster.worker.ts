@@ -180,8 +180,8 @@ async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { s
   return (await kernels).scale(getDrawing(drawing), size, sharpen ? getSharpening(size) : undefined);
 }
 
-async function decode(file: Blob | ImageBitmap, side?: number): Promise<PixelImage> {
-  const whole = file instanceof Blob ? await decodeImage(file) : await createImageBitmap(file);
+async function decode(file: Blob, side?: number): Promise<PixelImage> {
+  const whole = await decodeImage(file);
   const scale = side ? side / Math.max(whole.width, whole.height) : 1;
   if (scale >= 1) return readPixels(whole);
   // In a second step: a photo may say that it is to be turned.

@@ -26,7 +26,7 @@ export type ImageRecipe = { readonly key: string } & (
   /** Scaled to a square of `size` pixels, sharpened for that size if asked. */
   | { readonly step: 'scale'; readonly drawing: number; readonly size: number; readonly sharpen: boolean }
   /** Shrunk to `side` pixels at most if given. */
-  | { readonly step: 'decode'; readonly file: Blob | ImageBitmap; readonly side?: number }
+  | { readonly step: 'decode'; readonly file: Blob; readonly side?: number }
   /** Drawn whole at a place on a transparent canvas, to whose edges "extend" continues those of an opaque picture. */
   | { readonly step: 'place' | 'extend'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
   /** Over another image of the same size. */

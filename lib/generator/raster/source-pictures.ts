@@ -1,8 +1,10 @@
 // Decodes sources. A picture much larger than a drawing is brought near its size once, which is also what keeps fine
 // lines smooth.
+import { unwrapPixels } from '@/lib/utils/image/bitmap-file';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { fetchFile } from '@/lib/utils/image/data-url';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { drawApart, isDrawing } from '@/lib/utils/image/drawing-frame';
+import { identifyImage } from '@/lib/utils/image/image-format';
 import { pool } from './icon-raster';
 import type { SharedImage } from './recipes';
 
@@ -53,31 +55,18 @@ export function getGlassSourcePicture(source: Source, side: number): Promise<Sha
 }
 
 async function decode(text: string, pixels: number): Promise<SharedImage> {
-  // Other sites may let their pictures be shown, but not be read.
-  const file = await fetchFile(text).catch(() => null);
-  // Vector drawings are drawn sharp at any size.
-  const isVector = file?.type.startsWith('image/svg') ?? false;
-  const picture = file && !isVector ? file : await drawElement(text, pixels, isVector);
-  const id = ++lastPictureId;
-  const recipe = { key: `picture-${id}`, step: 'decode', file: picture, side: pixels } as const;
-  const image = await pool.run({ pixels: pixels * pixels, shareAs: id }, recipe, 'shared').catch(() => {
+  try {
+    const file = await identifyImage(await fetchFile(text));
+    const id = ++lastPictureId;
+    if (isDrawing(file)) {
+      // Sharp at any size.
+      const { pictures } = await drawApart(file, [pixels]);
+      return { id, ...(await unwrapPixels(pictures[0] ?? file)) };
+    }
+    const recipe = { key: `picture-${id}`, step: 'decode', file, side: pixels } as const;
+    return { id, ...(await pool.run({ pixels: pixels * pixels, shareAs: id }, recipe, 'shared')) };
+  } catch (cause) {
     // It is none, or beyond the page engine's limits.
-    throw new Error('Failed to load image');
-  });
-  return { id, ...image };
-}
-
-/** Only pages can load vector drawings. */
-async function drawElement(text: string, pixels: number, isVector: boolean): Promise<ImageBitmap> {
-  const element = await loadPicture(text, 'Failed to load image');
-  const { naturalWidth, naturalHeight } = element;
-  if (naturalWidth === 0 || naturalHeight === 0) throw new Error('Failed to load image');
-  const scale = pixels / Math.max(naturalWidth, naturalHeight);
-  const measure = (length: number) => Math.max(1, Math.round(length * (isVector ? scale : Math.min(1, scale))));
-  const [width, height] = [measure(naturalWidth), measure(naturalHeight)];
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('Failed to get 2D context');
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(element, 0, 0, width, height);
-  return context.canvas.transferToImageBitmap();
+    throw new Error('Failed to load image', { cause });
+  }
 }

@@ -95,11 +95,8 @@ export class RasterWorkerPool {
         fail: reject,
       });
       const request: RasterRequest = { id, recipe, output, keepAs, drawing, picture };
-      const isBitmap = recipe.step === 'decode' && recipe.file instanceof ImageBitmap;
       if (drawing || picture) this.waitToCopy(chosen);
-      chosen.sent = chosen.sent
-        .then(() => chosen.worker.postMessage(request, isBitmap ? [recipe.file] : []))
-        .catch(reject);
+      chosen.sent = chosen.sent.then(() => chosen.worker.postMessage(request)).catch(reject);
     });
   }
 

@@ -89,7 +89,7 @@ async function exportSingleIcons(
   const files = exported.flatMap((icon) => icon.contents);
   if (hasVectors) {
     const still = icons.filter(({ animation }) => !animation);
-    const sprite = await buildIconSetSymbolSprite(still, spec.appearance === 'monochrome', signal);
+    const sprite = buildIconSetSymbolSprite(still, spec.appearance === 'monochrome');
     files.push(['sprite.svg', new Blob([sprite], { type: 'image/svg+xml' })]);
   }
   if (format === 'font') files.push(...(await makeFontFiles(icons, signal)));

@@ -1,8 +1,6 @@
-import { makeRoomOften } from '@/lib/utils/make-room';
 import type { IconSetCrop } from '../crops';
-import { readSvg } from '../svg-document';
 import { iconWorkers } from '../worker';
-import type { Glyph, IconFont, Outline } from '../worker/write-font';
+import type { Glyph, IconFont } from '../worker/write-font';
 import type { ExportFile } from '../worker/write-zip';
 
 /** As many as there are private code points. */
@@ -43,24 +41,9 @@ export async function makeFontFiles(crops: readonly IconSetCrop[], signal?: Abor
 
 /** One font of the icons' outlines. */
 export async function buildIconSetFont(crops: readonly IconSetCrop[], signal?: AbortSignal): Promise<IconFont> {
-  const glyphs: Glyph[] = [];
-  const makeRoom = makeRoomOften();
-  for (const { svg, name, fileName, size, index } of crops) {
+  const glyphs = crops.map(({ svg, name, fileName, size, index }): Glyph => {
     if (!svg) throw new Error('Vectorize icons before creating a font');
-    const codePoint = Number.parseInt(findGlyph(index).codePoint, 16);
-    glyphs.push({ name, fileName, codePoint, size, outlines: listOutlines(readSvg(svg)) });
-    await makeRoom();
-    signal?.throwIfAborted();
-  }
-  return iconWorkers.run({ task: 'font', glyphs }, signal);
-}
-
-function listOutlines(root: Element): Outline[] {
-  return Array.from(root.querySelectorAll('path'), (path) => {
-    const transforms: string[] = [];
-    for (let element: Element | null = path; element && element !== root; element = element.parentElement) {
-      transforms.push(element.getAttribute('transform') ?? '');
-    }
-    return { path: path.getAttribute('d') ?? '', transforms };
+    return { name, fileName, codePoint: Number.parseInt(findGlyph(index).codePoint, 16), size, svg };
   });
+  return iconWorkers.run({ task: 'font', glyphs }, signal);
 }

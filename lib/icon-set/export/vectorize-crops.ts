@@ -3,19 +3,21 @@ import { makeRoomOften } from '@/lib/utils/make-room';
 import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetCrop } from '../crops';
-import { readSvg, writeSvg } from '../svg-document';
+import { changeSvgRoot } from '../svg-document';
 
 const OPTIONS: VectorizeOptions = {
   pathPrecision: 2,
   colorPrecision: 8,
-  layerDifference: 0,
   filterSpeckle: 4,
-  hierarchical: 'cutout',
   mode: 'spline',
   lengthThreshold: 1,
   cornerThreshold: 60,
   spliceThreshold: 45,
 };
+/** Fonts need the holes. */
+const MONOCHROME: VectorizeOptions = { ...OPTIONS, binary: true, hierarchical: 'cutout', layerDifference: 0 };
+/** Colours that only meet would let the ground shine through between them. */
+const COLOR: VectorizeOptions = { ...OPTIONS, hierarchical: 'stacked', layerDifference: 16 };
 
 /** The icons with their outlines in `svg`, except animated ones. `onProgress` gets the number of icons done. */
 export function vectorizeIconSetCrops(
@@ -37,9 +39,7 @@ export function vectorizeIconSetCrops(
 
 /** Outlines that were traced before are kept. */
 async function trace({ png, monochrome, name, size, svg }: IconSetCrop, signal?: AbortSignal): Promise<string> {
-  const outlines = svg || (await vectorizeImageBlob(png, { ...OPTIONS, binary: monochrome }, signal)).svg;
-  const root = readSvg(outlines);
-  if (!root.querySelector('path')) throw new Error(`No vector artwork found: ${name}`);
-  root.setAttribute('viewBox', `0 0 ${size} ${size}`);
-  return writeSvg(root);
+  const outlines = svg || (await vectorizeImageBlob(png, monochrome ? MONOCHROME : COLOR, signal)).svg;
+  if (!outlines.includes('<path')) throw new Error(`No vector artwork found: ${name}`);
+  return changeSvgRoot(outlines, { viewBox: `0 0 ${size} ${size}` });
 }

@@ -3,25 +3,20 @@ import svg2ttf from 'svg2ttf';
 import svgpath from 'svgpath';
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import { escapeMarkup } from '@/lib/utils/escape-markup';
+import { splitSvg } from '../svg-document';
 
 export interface IconFont {
   readonly ttf: Uint8Array<ArrayBuffer>;
   readonly woff: Uint8Array<ArrayBuffer>;
 }
 
-export interface Outline {
-  readonly path: string;
-  /** Of the path and of all around it, from the inside out. */
-  readonly transforms: readonly string[];
-}
-
 export interface Glyph {
   readonly name: string;
   readonly fileName: string;
   readonly codePoint: number;
-  /** Side of the square in which the outlines lie. */
+  /** Side of the square in which the drawing lies. */
   readonly size: number;
-  readonly outlines: readonly Outline[];
+  readonly svg: string;
 }
 
 const EM = 1024;
@@ -44,8 +39,8 @@ ${elements.join('\n')}
 }
 
 /** The icon's square fills the em square, in which up is up. */
-function drawGlyph({ outlines, size, name }: Glyph): string {
-  const paths = outlines.map(({ path, transforms }) =>
+function drawGlyph({ svg, size, name }: Glyph): string {
+  const paths = listOutlines(svg).map(({ path, transforms }) =>
     transforms
       .reduce((outline, transform) => outline.transform(transform), svgpath(path))
       .scale(EM / size, -EM / size)
@@ -56,6 +51,26 @@ function drawGlyph({ outlines, size, name }: Glyph): string {
   const glyph = paths.filter(Boolean).join(' ');
   if (!glyph) throw new Error(`Empty glyph: ${name}`);
   return escapeMarkup(glyph);
+}
+
+interface Outline {
+  readonly path: string;
+  /** Of the path and of all around it, from the inside out. */
+  readonly transforms: readonly string[];
+}
+
+function listOutlines(svg: string): Outline[] {
+  const outlines: Outline[] = [];
+  const around: string[] = [];
+  const tags = splitSvg(svg).content.matchAll(/<(\/?)(\w+)([^>]*?)(\/?)>/g);
+  for (const [, isEnd, name, attributes = '', isEmpty] of tags) {
+    const read = (wanted: string) => new RegExp(` ${wanted}="([^"]*)"`).exec(attributes)?.[1] ?? '';
+    if (isEnd) around.shift();
+    else around.unshift(read('transform'));
+    if (name === 'path' && !isEnd) outlines.push({ path: read('d'), transforms: [...around] });
+    if (isEmpty) around.shift();
+  }
+  return outlines;
 }
 
 const align = (length: number) => (length + 3) & ~3;

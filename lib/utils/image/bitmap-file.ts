@@ -11,18 +11,31 @@ export function createBitmapFile(bitmap: ImageBitmap): Blob {
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('Failed to get 2D context');
   context.drawImage(bitmap, 0, 0);
-  const { data } = context.getImageData(0, 0, width, height);
+  return wrapPixels(new Blob([context.getImageData(0, 0, width, height).data]), width, height);
+}
 
+/** Of pixels in RGBA bytes. */
+export function wrapPixels(pixels: Blob, width: number, height: number): Blob {
   const head = new DataView(new ArrayBuffer(HEAD));
   const write = (at: number, ...numbers: readonly number[]) => {
     for (const [index, number] of numbers.entries()) head.setInt32(at + 4 * index, number, true);
   };
   head.setUint16(0, 0x424d); // "BM"
-  write(2, HEAD + data.length, 0, HEAD);
+  write(2, HEAD + pixels.size, 0, HEAD);
   write(FILE_HEAD, HEAD - FILE_HEAD, width, -height); // negative: the first row is the top one
   head.setUint16(FILE_HEAD + 12, 1, true);
   head.setUint16(FILE_HEAD + 14, 32, true);
-  write(FILE_HEAD + 16, 3, data.length); // the colours lie where these masks say: red, green, blue, alpha
+  write(FILE_HEAD + 16, 3, pixels.size); // the colours lie where these masks say: red, green, blue, alpha
   write(FILE_HEAD + 40, 0xff, 0xff00, 0xff0000, 0xff000000, 0x73524742); // "sRGB"
-  return new Blob([head, data], { type: 'image/bmp' });
+  return new Blob([head, pixels], { type: 'image/bmp' });
+}
+
+/** What `wrapPixels` has wrapped. */
+export async function unwrapPixels(file: Blob): Promise<{ width: number; height: number; pixels: Blob }> {
+  const head = new DataView(await file.slice(0, HEAD).arrayBuffer());
+  return {
+    width: head.getInt32(FILE_HEAD + 4, true),
+    height: -head.getInt32(FILE_HEAD + 8, true),
+    pixels: file.slice(HEAD),
+  };
 }

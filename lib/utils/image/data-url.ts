@@ -10,8 +10,23 @@ export function readAsDataUrl(file: Blob): Promise<string> {
   });
 }
 
+const MAX_NAMED_FILES = 8;
+let namedFiles: readonly { readonly url: string; readonly file: Blob; readonly source: string }[] = [];
+
+/** An address that caches know again. */
+export function nameFile(url: string, file: Blob): string {
+  const known = namedFiles.find((one) => one.url === url && one.file.size === file.size && one.file.type === file.type);
+  const named = known ?? { url, file, source: URL.createObjectURL(file) };
+  namedFiles = [...namedFiles.filter((one) => one !== named), named];
+  for (const old of namedFiles.slice(0, -MAX_NAMED_FILES)) URL.revokeObjectURL(old.source);
+  namedFiles = namedFiles.slice(-MAX_NAMED_FILES);
+  return named.source;
+}
+
 /** The file at an address of any kind. The page engine takes seconds to load a long data URL. */
 export async function fetchFile(address: string): Promise<Blob> {
+  const named = namedFiles.find(({ source }) => source === address);
+  if (named) return named.file;
   const head = /^data:([^,]*);base64,/.exec(address.slice(0, 200));
   if (!head) return (await fetch(address)).blob();
   return new Blob([decodeDataUrl(address)], { type: head[1] ?? '' });

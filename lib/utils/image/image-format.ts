@@ -57,9 +57,9 @@ export const imageFormatMimeType = (format: ImageFormat): string =>
   IMAGE_TYPES.find((known) => known.format === format)?.mimeType ?? UNKNOWN_MIME_TYPE;
 
 /** Editors write their licence, and descriptions of their own, before the drawing. */
-const SVG_HEAD_LENGTH = 65_536;
+export const SVG_HEAD_LENGTH = 65_536;
 
-/** Goes by the first bytes only: whether the rest makes an image, `readImage` tells. */
+/** Goes by the first bytes only: whether the rest makes an image, `drawApart` tells. */
 export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   const startsWith = (...start: readonly number[]) =>
     bytes.length >= start.length && start.every((byte, index) => bytes[index] === byte);
@@ -73,13 +73,20 @@ export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   return isSvg(bytes) ? 'svg' : 'unknown';
 }
 
+/** The file with the type of what it holds: servers and other programs may name another, or none. */
+export async function identifyImage(file: Blob): Promise<Blob> {
+  const head = new Uint8Array(await file.slice(0, SVG_HEAD_LENGTH).arrayBuffer());
+  const type = imageFormatMimeType(detectImageFormat(head));
+  return type === file.type ? file : new Blob([file], { type });
+}
+
 /** Its first part names the kinds of files that it can be read as. The usual one is the first of them. */
 function isAvif(bytes: Uint8Array): boolean {
   const length = Math.min(((bytes[2] ?? 0) << 8) | (bytes[3] ?? 0), 256);
   return /^mif1|avif|avis/.test(readLetters(bytes, 8, Math.max(4, length - 8)));
 }
 
-export const readLetters = (bytes: Uint8Array, from: number, count = 4): string =>
+const readLetters = (bytes: Uint8Array, from: number, count = 4): string =>
   String.fromCharCode(...bytes.subarray(from, from + count));
 
 const XML_PROLOG = /^\s*(?:<\?(?:[^?]|\?(?!>))*\?>\s*|<!--[\s\S]*?-->\s*|<!DOCTYPE(?:[^[>]|\[[^\]]*\])*>\s*)*/i;
@@ -89,9 +96,9 @@ function isSvg(bytes: Uint8Array): boolean {
   return /^<(?:[\w-]+:)?svg[\s/>]/i.test(head.replace(XML_PROLOG, ''));
 }
 
-/** As the page engine reads it, which knows UTF-16 by its mark. `fatal` refuses wrong letters, as it does. */
-export function decodeXml(bytes: Uint8Array, fatal = false): string {
+/** As the page engine reads it, which knows UTF-16 by its mark. */
+function decodeXml(bytes: Uint8Array): string {
   const mark = ((bytes[0] ?? 0) << 8) | (bytes[1] ?? 0);
   const encoding = mark === 0xfffe ? 'utf-16le' : mark === 0xfeff ? 'utf-16be' : 'utf-8';
-  return new TextDecoder(encoding, { fatal }).decode(bytes);
+  return new TextDecoder(encoding).decode(bytes);
 }

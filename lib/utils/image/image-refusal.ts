@@ -1,3 +1,6 @@
+/** What the service and the pages can still handle. */
+export const MAX_FILE_BYTES = 200 * 1024 * 1024;
+
 /** Why a file can't come in as an image. */
 export type RefusalReason =
   /** It holds something else. */

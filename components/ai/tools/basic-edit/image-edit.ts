@@ -1,6 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
-import { fetchDirectly } from '@/client/materials/fetch-image';
+import { loadImageBlob } from '@/client/images/desktop-images';
 import type { ImportedImage } from '@/client/materials/import-in-page';
 import type { UiDictionary } from '@/i18n';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
@@ -76,11 +75,8 @@ export class ImageEdit {
   }
 
   private async load(url: string, signal: AbortSignal): Promise<void> {
-    const { url: address, objectUrl } = await resolveDesktopDisplayImage(url);
     try {
-      const response = await fetchDirectly(address, signal);
-      if (!response.ok) throw new Error(`HTTP ${response.status}`);
-      const image = await readPicture(await response.blob(), signal);
+      const image = await readPicture(await loadImageBlob(url), signal);
       signal.throwIfAborted();
       this.initial = image;
       this.begin(image);
@@ -89,7 +85,6 @@ export class ImageEdit {
       console.error('Failed to load image:', error);
       toast({ title: this.texts.errors.loadFailed, variant: 'destructive' });
     } finally {
-      if (objectUrl) URL.revokeObjectURL(objectUrl);
       if (!signal.aborted) this.store.setState({ isLoading: false });
     }
   }

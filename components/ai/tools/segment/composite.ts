@@ -1,4 +1,4 @@
-import { resolveDesktopDisplayImage } from '@/client/images/desktop-images';
+import { loadImageBlob } from '@/client/images/desktop-images';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { listVisibleLayers } from './layer-stack';
 import type { SegmentLayerRecord, SegmentLayers } from './segment-service';
@@ -44,10 +44,7 @@ export function drawPictures(context: Surface, pictures: readonly HTMLImageEleme
 }
 
 async function loadLayer(imageUrl: string): Promise<HTMLImageElement> {
-  const { url, objectUrl } = await resolveDesktopDisplayImage(imageUrl);
-  try {
-    return await loadPicture(url, 'Failed to load layer image');
-  } finally {
-    if (objectUrl) URL.revokeObjectURL(objectUrl);
-  }
+  const picture = await loadPicture(await loadImageBlob(imageUrl), 'Failed to load layer image');
+  URL.revokeObjectURL(picture.src);
+  return picture;
 }

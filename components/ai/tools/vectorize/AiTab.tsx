@@ -37,6 +37,7 @@ export function AiTab(props: AiTabProps) {
         alt={t.title}
         busyText={isProcessing ? t.ai.processing : resultUrl && !result.svg && !result.hasFailed ? t.processing : null}
         error={isProcessing ? null : (error ?? (result.hasFailed ? t.ai.errors.fetchFailed : null))}
+        failureText={t.ai.errors.fetchFailed}
       >
         <div className="flex size-full items-center justify-center [&>div]:size-full [&_svg]:size-full [&_*]:[vector-effect:non-scaling-stroke]">
           <Keylines />

@@ -28,6 +28,7 @@ export function LocalTab({ trace, settings, onChange, fileName, svgExport }: Loc
         alt={t.title}
         busyText={isTracing || isStarting ? t.processing : null}
         error={hasFailed ? t.errors.processingFailed : null}
+        failureText={t.errors.processingFailed}
       />
       <EditTools
         foot={

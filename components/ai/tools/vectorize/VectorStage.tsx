@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { toPicture } from '@/lib/utils/image/load-picture';
 import { BusyVeil } from '../BusyVeil';
 import { EditStage } from '../EditFrame';
-import { prepareSvgForPreview } from './svg-preview';
 
 interface VectorStageProps {
   readonly svg: string | null;
@@ -10,24 +10,27 @@ interface VectorStageProps {
   readonly busyText: string | null;
   /** In place of the drawing. */
   readonly error: string | null;
+  /** In place of a drawing that can't be shown. */
+  readonly failureText: string;
   /** In place of a drawing that isn't there yet. */
   readonly children?: ReactNode;
 }
 
-export function VectorStage({ svg, alt, busyText, error, children }: VectorStageProps) {
-  const address = useSvgAddress(svg);
+export function VectorStage({ svg, alt, busyText, error, failureText, children }: VectorStageProps) {
+  const { address, hasFailed } = useSvgPicture(svg);
+  const shownError = error ?? (hasFailed ? failureText : null);
   return (
     <EditStage>
       <div className="@container-size absolute inset-8 flex items-center justify-center">
         <div className="relative flex size-[min(400px,100cqw,100cqh)] items-center justify-center">
-          {error ? (
+          {shownError ? (
             <p role="alert" className="max-w-80 text-pretty text-center text-destructive text-ui">
-              {error}
+              {shownError}
             </p>
           ) : address ? (
             <img src={address} alt={alt} className="checkered-large size-full object-contain shadow-stage" />
           ) : (
-            !busyText && children
+            !busyText && !svg && children
           )}
           <BusyVeil text={busyText} />
         </div>
@@ -36,14 +39,22 @@ export function VectorStage({ svg, alt, busyText, error, children }: VectorStage
   );
 }
 
-/** As an image: in the page, the drawing's own styles would reach the whole window. */
-function useSvgAddress(svg: string | null): string | null {
-  const [address, setAddress] = useState<string | null>(null);
+const NO_PICTURE = { address: null, hasFailed: false } as const;
+
+/** The last picture stays until the next has been drawn. */
+function useSvgPicture(svg: string | null): { readonly address: string | null; readonly hasFailed: boolean } {
+  const [picture, setPicture] = useState<{ readonly address: string | null; readonly hasFailed: boolean }>(NO_PICTURE);
   useEffect(() => {
-    if (svg === null) return setAddress(null);
-    const made = URL.createObjectURL(new Blob([prepareSvgForPreview(svg)], { type: 'image/svg+xml' }));
-    setAddress(made);
-    return () => URL.revokeObjectURL(made);
+    if (svg === null) return setPicture(NO_PICTURE);
+    let isCurrent = true;
+    toPicture(new Blob([svg], { type: 'image/svg+xml' })).then(
+      (file) => isCurrent && setPicture({ address: URL.createObjectURL(file), hasFailed: false }),
+      () => isCurrent && setPicture({ address: null, hasFailed: true }),
+    );
+    return () => {
+      isCurrent = false;
+    };
   }, [svg]);
-  return address;
+  useEffect(() => () => URL.revokeObjectURL(picture.address ?? ''), [picture]);
+  return picture;
 }

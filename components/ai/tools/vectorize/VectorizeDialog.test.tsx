@@ -8,7 +8,6 @@ import { paintArea } from '@/lib/testing/test-images';
 import { useCreditsStore } from '@/stores/credits';
 import { useSessionStore } from '@/stores/session';
 import { type JobPage, JobPageFrame, openJobPage } from '../testing/job-page';
-import { prepareSvgForPreview } from './svg-preview';
 import { VectorizeDialog } from './VectorizeDialog';
 
 vi.mock(import('@/lib/image-tools/vectorize'), { spy: true });
@@ -182,17 +181,4 @@ test.each([
     await vi.waitFor(() => expect(onOpenCreditsDialog).toHaveBeenCalledOnce());
     expect(page.getByRole('alert').query()).toBeNull();
   }
-});
-
-test('a drawing is shown as large as its place, with its own shapes and nothing else', () => {
-  const drawing = prepareSvgForPreview(
-    '<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="48" height="24"><script>1</script><rect width="5" height="6" onclick="1"/></svg>',
-  );
-  const root = new DOMParser().parseFromString(drawing, 'image/svg+xml').documentElement;
-  expect([root.getAttribute('viewBox'), root.getAttribute('width'), root.innerHTML]).toEqual([
-    '0 0 48 24',
-    null,
-    expect.stringMatching(/^<rect [^>]*width="5" height="6"(><\/rect>|\/>)$/),
-  ]);
-  expect(prepareSvgForPreview('<svg viewBox="0 0 9 9"><rect width="5" height="6"/></svg>')).toContain('width="5"');
 });

@@ -1,4 +1,5 @@
 // A guide to what can be edited. Agents get it together with the status and the editor's state.
+import { ICON_SHAPES, LAYER_TYPES } from '@/lib/generator/processing-options';
 import { ICONSET_TOOLS } from '@/lib/icon-set/tool-definitions';
 import { getTools } from './tools';
 
@@ -116,8 +117,8 @@ export const desktopMcpEditingCapabilities = {
   valueRanges: {
     iconScale: '0-100',
     iconAdjustments: 'brightness/contrast/saturation 0-200, opacity 0-100',
-    shapes: ['square', 'rounded', 'circle', 'squircle'],
-    layerTypes: ['solid', 'linear-gradient', 'radial-gradient'],
+    shapes: ICON_SHAPES,
+    layerTypes: LAYER_TYPES,
     layerMargin: '0-100',
     offsets: '-100..100 percent',
     colors: '#RRGGBBAA',

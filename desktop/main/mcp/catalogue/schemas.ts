@@ -1,6 +1,7 @@
 // The parts that several tools' inputs share, as agents read them.
 import { ICON_STYLES } from '@/config/ai/icon-styles';
 import { USAGE_CATEGORIES } from '@/config/ai/usages';
+import { ICON_SHAPES, LAYER_TYPES, SHADOW_TYPES } from '@/lib/generator/processing-options';
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
 
@@ -13,8 +14,6 @@ export const MCP_SUB_USAGE_IDS: readonly string[] = USAGE_CATEGORIES.flatMap(({ 
 export const colorDescription =
   'Color in #RRGGBBAA format, for example #00000000 for transparent or #FF7A00FF for opaque orange.';
 
-const SHAPES = ['square', 'rounded', 'circle', 'squircle'];
-
 export const gradientStopSchema = record({
   id: text('Stable stop id. Omit when adding a new stop.'),
   color: text(colorDescription),
@@ -23,12 +22,12 @@ export const gradientStopSchema = record({
 
 export const backgroundLayerSchema = record({
   id: text('Stable layer id. Use existing ids for updates.'),
-  type: oneOf(['solid', 'linear-gradient', 'radial-gradient']),
+  type: oneOf(LAYER_TYPES),
   color: text(colorDescription),
   stops: list(gradientStopSchema),
   angle: number(0, 360, 'Linear gradient angle in degrees.'),
   position: record({ x: number(0, 100), y: number(0, 100) }, 'Radial gradient center in percent of the canvas.'),
-  shape: oneOf(SHAPES),
+  shape: oneOf(ICON_SHAPES),
   borderRadius: number(0, 100),
   margin: number(0, 100, 'Inset from the canvas edge.'),
   rotation: number(0, 360, 'Degrees.'),
@@ -46,14 +45,14 @@ export const processingOptionsSchema = record(
       saturation: number(0, 200),
       opacity: number(0, 100),
     }),
-    iconShape: oneOf(SHAPES),
+    iconShape: oneOf(ICON_SHAPES),
     iconBorderRadius: number(0, 100),
     iconRotation: number(undefined, undefined, 'Degrees. UI sliders use -360..360.'),
     iconOffset: record({ x: number(-100, 100), y: number(-100, 100) }),
     liquidGlass: record({ enabled: flag(), intensity: number(0, 100) }),
     shadow: record({
       enabled: flag(),
-      type: oneOf(['soft', 'long']),
+      type: oneOf(SHADOW_TYPES),
       blur: number(),
       offsetX: number(),
       offsetY: number(),

@@ -6,7 +6,6 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
-import { hasTooManyLayers, MAX_LAYERS } from '@/lib/generator/project-file/normalize';
 import { desktopMaterialKind, toEditorImageIds } from '@/lib/materials/kinds';
 import type { PaidOrders } from '@/lib/operations/paid-orders';
 import { filledText } from '@/lib/utils/records';
@@ -67,12 +66,6 @@ export function persistSnapshot({ store, notifyEditorSnapshotUpdated }: ToolCont
   const stored = store.setCurrentEditorSnapshot(snapshot);
   notifyEditorSnapshotUpdated(stored);
   return stored;
-}
-
-/** More would end the page that draws them, with the work in it. */
-export function assertFewLayers(style: Pick<DesktopEditorSnapshot, 'processingOptions'>): void {
-  if (hasTooManyLayers(style))
-    throw new ToolFailure('invalid_request', `A style can have at most ${MAX_LAYERS} layers.`);
 }
 
 export function selectMaterialRecord(context: ToolContext, material: DesktopMaterial): DesktopEditorSnapshot {

@@ -1,6 +1,7 @@
 // Tools of the editor's page whose file the host can write to where the agent wants it.
 import type { DesktopFileFilter } from '@/desktop/shared/files';
 import type { McpToolResult } from '@/desktop/shared/mcp';
+import { toMaterialAddress } from '@/lib/materials/material-address';
 import { filledText, isRecord } from '@/lib/utils/records';
 import {
   extractRendererBinaryResult,
@@ -9,7 +10,7 @@ import {
   textToolResult,
 } from '../results';
 import { type HostTool, readPath, refuseFile, selectMaterialRecord, type ToolContext } from './context';
-import { fetchSourceImage, toDataUrl } from './source-image';
+import { bringSourceImage } from './source-image';
 
 interface OutputDefaults {
   readonly name: string;
@@ -55,10 +56,13 @@ function selectStored({ structuredContent }: McpToolResult, context: ToolContext
 
 /** Pages may load nothing from elsewhere. */
 async function bringOutsideImage(args: ToolArguments, snapshot: unknown, context: ToolContext) {
-  if (filledText(args.materialId)) return {};
+  const materialId = filledText(args.materialId);
   const url =
-    filledText(args.sourceImageUrl) ?? (isRecord(snapshot) ? filledText(snapshot.currentSourceImageUrl) : undefined);
-  return url && /^https?:\/\//.test(url) ? { sourceImageUrl: toDataUrl(await fetchSourceImage(context, url)) } : {};
+    filledText(args.sourceImageUrl) ??
+    (materialId && toMaterialAddress(materialId)) ??
+    (isRecord(snapshot) ? filledText(snapshot.currentSourceImageUrl) : undefined);
+  const brought = url && (await bringSourceImage(context, url));
+  return brought === url ? {} : { sourceImageUrl: brought };
 }
 
 const PNG = { name: 'PNG Image', extensions: ['png'] };

@@ -1,5 +1,4 @@
 import { filledText } from '@/lib/utils/records';
-import { admitImage } from '../../image-import/image-gate';
 import { dataUrlToBuffer } from '../../native-files/data-url';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { loadGlimbraFileBuffer, saveGlimbraFileBuffer } from '../../native-files/project-file';
@@ -26,14 +25,14 @@ const createProjectTool: HostTool = (args, context) => {
 
 const openProjectTool: HostTool = async (args, context) => {
   requireText(args, ['path'], 'path is required');
-  const { store, files } = context;
+  const { store, files, images } = context;
   const { namespace, check } = holdAccount(context);
   const file = await files.readBinary(readPath(args, 'path')).catch(refuseFile);
   if (file.canceled || !file.data) return textToolResult({ canceled: true });
   const { meta, data } = loadGlimbraFileBuffer(file.data);
   const image = dataUrlToBuffer(data.imageDataUrl);
   const fileName = meta.imageName || file.name || 'project-image.png';
-  const { mimeType } = await admitImage(image.buffer, fileName).catch(refuseFile);
+  const { mimeType } = await images.admit(image.buffer, fileName).catch(refuseFile);
   const material = await store.importMaterialBytes(image.buffer, { fileName, mimeType, namespace });
   check();
   const { processingOptions, selectedPresets, selectedSizes, customSizes } = data;

@@ -5,22 +5,16 @@ import { filledText, isRecord } from '@/lib/utils/records';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext, findPresetsWithoutProject } from '../../project-detection';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
-import {
-  assertFewLayers,
-  type HostTool,
-  holdAccount,
-  readPath,
-  refuseFile,
-  type ToolContext,
-  ToolFailure,
-} from './context';
+import { type HostTool, holdAccount, readPath, refuseFile, type ToolContext, ToolFailure } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
-import { fetchSourceImage, toDataUrl } from './source-image';
+import { bringSourceImage } from './source-image';
 import { orRefuse, readSelection } from './style';
 
 const SOURCE = 'persisted-editor-snapshot';
 const NO_PROJECT =
   'outputDirectory is not the root of a project for presetsWithoutProject, so their files lie where no project looks. Export them again, with the root of their own project.';
+const NOTHING_WRITTEN =
+  'No file was written: the project in outputDirectory lacks the folders in skippedPlatformFolders. Make them with the tools of the platform first.';
 const OBSTACLES = 'The files in output.obstacles may have the project show another icon than the new one.';
 
 /** An agent's own snapshot may lack anything. */
@@ -30,10 +24,8 @@ function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext)
     if (!current) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');
     return current;
   }
-  const processingOptions = orRefuse(() => readStyle(snapshot.processingOptions));
-  assertFewLayers({ processingOptions });
   return {
-    processingOptions,
+    processingOptions: orRefuse(() => readStyle(snapshot.processingOptions)),
     ...readSelection(snapshot),
     currentSourceImageUrl: filledText(snapshot.currentSourceImageUrl) ?? null,
     currentSourceImageId: filledText(snapshot.currentSourceImageId) ?? null,
@@ -51,8 +43,7 @@ async function resolveRenderSourceImage(
     currentSourceImageUrl ||
     (currentSourceImageId && context.store.getMaterialById(currentSourceImageId)?.assetUrl);
   if (!url) throw new ToolFailure('no_image', 'No image is selected.');
-  if (/^https?:\/\//.test(url)) return toDataUrl(await fetchSourceImage(context, url));
-  if (!url.startsWith('blob:')) return url;
+  if (!url.startsWith('blob:')) return bringSourceImage(context, url);
   // Only the editor's page can read it.
   const answer = await context.callRendererTool('glimbra_resolve_current_source', {}).catch(() => null);
   const dataUrl = answer?.isError ? undefined : answer?.structuredContent?.dataUrl;
@@ -129,6 +120,7 @@ const renderIconPackTool: HostTool = async (args, context) => {
   const { skippedFiles, skippedPlatformFolders, projectDetection, obstacles } = output;
   const doubts = [
     ...(message ? [message] : []),
+    ...(output.filesWritten === 0 ? [NOTHING_WRITTEN] : []),
     ...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []),
     ...(obstacles ? [OBSTACLES] : []),
   ];

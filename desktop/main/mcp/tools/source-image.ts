@@ -1,18 +1,50 @@
 // Where the bytes of the editor's image are.
 import { readFile } from 'node:fs/promises';
+import type { Bytes } from '@/desktop/shared/data';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { getRemoteApiBaseUrl } from '../../configuration';
 import { readBytes } from '../../read-answer';
 import { normalizeImageMimeType } from '../image-types';
 import { type ToolBytes, toBase64 } from '../results';
-import type { ToolContext } from './context';
+import { refuseFile, type ToolContext } from './context';
 
 const LIMIT_MS = 30_000;
 const MAX_BYTES = 200 * 1024 * 1024;
+/** In refusals. */
+const IMAGE_NAME = 'The source image';
 const FAILURE = 'Failed to fetch project source image';
 
 export const toDataUrl = ({ data, mimeType }: ToolBytes): string => `data:${mimeType};base64,${toBase64(data)}`;
+
+/**
+ * The image at an address that an agent names, in a form that pages can load. It is checked like a file that the agent
+ * brings in.
+ */
+export async function bringSourceImage(context: ToolContext, url: string): Promise<string> {
+  const { images, store } = context;
+  if (url.startsWith('data:')) {
+    await images.admit(await decodeDataUrl(url), IMAGE_NAME).catch(refuseFile);
+    return url;
+  }
+  if (/^https?:\/\//.test(url)) {
+    const image = await fetchSourceImage(context, url);
+    await images.admit(image.data, IMAGE_NAME).catch(refuseFile);
+    return toDataUrl(image);
+  }
+  const id = getAddressedMaterialId(url);
+  const path = id && store.getMaterialAssetPath(id);
+  const name = (id && store.getMaterialById(id)?.originalName) || IMAGE_NAME;
+  if (path) await images.assertNotRefused(path, name).catch(refuseFile);
+  return url;
+}
+
+/** As pages read it, which take any parameters. */
+async function decodeDataUrl(url: string): Promise<Bytes> {
+  const isBase64 = /^data:[^,]*;base64,/i.test(url.slice(0, 200));
+  if (isBase64) return Buffer.from(url.slice(url.indexOf(',') + 1), 'base64');
+  return new Uint8Array(await (await fetch(url)).arrayBuffer());
+}
 
 /** An image that isn't on this device. Pages may load nothing from elsewhere, and only the host has the session. */
 export function fetchSourceImage(context: ToolContext, url: string): Promise<ToolBytes> {

@@ -16,7 +16,6 @@ import { filledText, isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
 import { type ToolArguments, textToolResult } from '../results';
 import {
-  assertFewLayers,
   type HostTool,
   persistSnapshot,
   requireCurrentSnapshot,
@@ -84,12 +83,10 @@ export function orRefuse<Result>(change: () => Result): Result {
 
 function changeEditor(context: ToolContext, change: (current: DesktopEditorSnapshot) => DesktopEditorSnapshot) {
   const current = requireCurrentSnapshot(context);
-  const changed = orRefuse(() => change(current));
-  // Some can still be taken away from a style that has too many already.
-  const isLonger =
-    changed.processingOptions.backgroundLayers.length > current.processingOptions.backgroundLayers.length;
-  if (isLonger) assertFewLayers(changed);
-  return persistSnapshot(context, changed);
+  return persistSnapshot(
+    context,
+    orRefuse(() => change(current)),
+  );
 }
 
 type StyleChange = (current: ProcessingOptions, args: ToolArguments) => ProcessingOptions;

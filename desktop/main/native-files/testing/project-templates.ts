@@ -192,6 +192,13 @@ export const prebuiltExpo: Template = {
   }),
 };
 
+/** Made of a config that names a folder of layers: the icon set beside it is never shown. */
+export const layeredExpo: Template = {
+  ...reactNative,
+  'ios/Kite.xcodeproj/project.pbxproj': 'ASSETCATALOG_COMPILER_APPICON_NAME = expo;',
+  'ios/Kite/expo.icon/icon.json': '{}',
+};
+
 const expoConfig = (images: string, icon: string, more: object) => ({
   expo: {
     icon: `${images}/${icon}`,
@@ -240,6 +247,14 @@ export const olderVite: Template = {
   'index.html': page('/vite.svg'),
   ...images('public/vite.svg'),
 };
+
+export const ionicPage: Template = {
+  'package.json': '{}',
+  'src/index.html': page('assets/icon/favicon.png'),
+  ...images('src/assets/icon/favicon.png'),
+};
+
+export const svelteKit: Template = { 'package.json': '{}', ...images('src/lib/assets/favicon.svg') };
 
 export const electronVite: Template = {
   'package.json': '{"devDependencies":{"electron":"^39.0.0"}}',

@@ -34,8 +34,12 @@ export function installRelease(version: string, signingKey = createSigningKey())
 }
 
 /** As the given version sees it when it runs. */
-export const openInstallation = (folder: string, version: string, signingKey: KeyObject): Installation =>
-  new Installation(folder, { version, updateKey: toUpdateKey(signingKey) });
+export const openInstallation = (
+  folder: string,
+  version: string,
+  signingKey: KeyObject,
+  isWatched = false,
+): Installation => new Installation(folder, { version, updateKey: toUpdateKey(signingKey) }, isWatched);
 
 /** Replaces what the feed offered before. */
 export async function publishTestRelease(feed: string, version: string, signingKey: KeyObject): Promise<void> {

@@ -15,6 +15,12 @@ export function formatContentsJson(images: readonly unknown[]): string {
   return `${JSON.stringify({ images, info: { version: 1, author: 'xcode' } }, null, 2)}\n`;
 }
 
+/** One list for the images of two: those of the first, then what only the second one has. */
+export function mergeContentsLists(first: string, second: string): string {
+  const images = [first, second].flatMap((text): readonly unknown[] => JSON.parse(text).images);
+  return formatContentsJson([...new Map(images.map((image) => [JSON.stringify(image), image])).values()]);
+}
+
 export function buildIosAppIconContentsJson(filenames?: ReadonlySet<string>): string {
   return buildAppIconContentsJson(iosAppIconAssets, filenames);
 }

@@ -32,6 +32,7 @@ export const flutter: Platform = {
         'Terminal=false',
         'Categories=Utility;',
       ],
+      iconName: 'app_icon',
     },
   ],
   project: {

@@ -6,7 +6,7 @@ export const qt: Platform = {
   icon: 'simple-icons:qt',
   output: 'free',
   isOpaque: false,
-  notes: [{ name: 'resources/app.rc', lines: ['IDI_ICON1 ICON DISCARDABLE "app.ico"'] }],
+  notes: [{ name: 'resources/app.rc', lines: ['IDI_ICON1 ICON DISCARDABLE "app.ico"'], iconName: 'app.ico' }],
   preset: {
     name: 'qt',
     description: 'Qt desktop resources with PNG source plus .ico/.icns bundles',

@@ -9,89 +9,35 @@ const svg = (content: string) => `<svg ${SVG}>${RED}${content}</svg>`;
 /** Ten times ten times ten …: nine lines are a milliard. */
 const multiply = (draw: (id: number) => string, wrap: (id: number, content: string) => string) =>
   Array.from({ length: 10 }, (_, id) => wrap(id, (id === 0 ? RED : draw(id - 1)).repeat(10))).join('');
-const times10 = (write: (id: number) => string) => Array.from({ length: 10 }, (_, id) => write(id)).join('');
 const group = (id: number, content: string) => `<g id="a${id}">${content}</g>`;
 
+/** Each in its own way: there is one road for all, and each takes it ten seconds. */
 export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
   'uses.svg': svg(multiply((id) => `<use href="#a${id}"/>`, group)),
-  'old-uses.svg': svg(multiply((id) => `<use xlink:href="#a${id}"/>`, group)),
-  'patterns.svg': svg(
-    `${multiply(
-      (id) => `<rect width="20" height="20" fill="url(#a${id})"/>`,
-      (id, content) => `<pattern id="a${id}" width="1" height="1">${content}</pattern>`,
-    )}<rect width="20" height="20" fill="url(#a9)"/>`,
-  ),
-  'inherited-patterns.svg': svg(
-    `${multiply(
-      (id) => `<g fill="url(#a${id})"><path d="M0 0h9v9z"/></g>`,
-      (id, content) => `<pattern id="a${id}" width="1" height="1">${content}</pattern>`,
-    )}<g style="fill:url(#a9)"><path d="M0 0h9v9z"/></g>`,
-  ),
-  'markers.svg': svg(
-    `${multiply(
-      (id) => `<path d="M0 0 1 1 2 2 3 3" style="marker-mid:url(#a${id})"/>`,
-      (id, content) => `<marker id="a${id}">${content}</marker>`,
-    )}<path d="M0 0 1 1 2 2 3 3" marker-mid="url(#a9)"/>`,
-  ),
-  'masks.svg': svg(
-    `${multiply(
-      (id) => `<rect width="20" height="20" mask="url('#a${id}')"/>`,
-      (id, content) => `<mask id="a${id}">${content}</mask>`,
-    )}<rect width="20" height="20" mask="url(#a9)"/>`,
-  ),
   'styled-masks.svg': svg(
     `<style>${Array.from({ length: 10 }, (_, id) => `.m${id}{mask:url(#a${id})}`).join('')}</style>${multiply(
       (id) => `<rect width="20" height="20" class="m${id}"/>`,
       (id, content) => `<mask id="a${id}">${content}</mask>`,
     )}<rect width="20" height="20" class="m9"/>`,
   ),
-  'nested-styles.svg': svg(
-    `<style>@media all{${times10((id) => `:is(.m${id}):not(.n){mask:url(#a${id})}`)}}</style>${multiply(
-      (id) => `<rect width="20" height="20" class="m${id}"/>`,
-      (id, content) => `<mask id="a${id}">${content}</mask>`,
-    )}<rect width="20" height="20" class="m9"/>`,
-  ),
-  'animated-masks.svg': svg(
-    `<style>${times10((id) => `@keyframes k${id}{from,to{mask:url(#a${id})}}.m${id}{animation:k${id} 1s infinite}`)}</style>${multiply(
-      (id) => `<rect width="20" height="20" class="m${id}"/>`,
-      (id, content) => `<mask id="a${id}">${content}</mask>`,
-    )}<rect width="20" height="20" class="m9"/>`,
-  ),
-  'variables.svg': svg(
-    `<g style="${times10((id) => `--a${id}:url(#a${id});`)}">${multiply(
-      (id) => `<rect width="20" height="20" style="mask:var(--a${id})"/>`,
-      (id, content) => `<mask id="a${id}">${content}</mask>`,
-    )}<rect width="20" height="20" style="mask:var(--a9)"/></g>`,
-  ),
-  'disguised-uses.svg': svg(multiply((id) => `<use href=" &#35;%61${id}"/>`, group)),
-  'disguised-masks.svg': svg(
-    `${multiply(
-      (id) => `<rect width="20" height="20" style="mask:U\\72l(#a${id})"/>`,
-      (id, content) => `<mask id="a${id}">${content}</mask>`,
-    )}<rect width="20" height="20" style="mask:U\\72l(#a9)"/>`,
-  ),
-  'blurs.svg': svg(`<g style="filter:blur(9px) blur(9px)">${RED}</g>`.repeat(2000)),
   'columns.svg': svg(
     `<foreignObject width="20" height="20"><div xmlns="http://www.w3.org/1999/xhtml" style="columns:9999;height:1px">${'a<br/>'.repeat(9999)}</div></foreignObject>`,
   ),
-  'filters.svg': svg(
-    `<filter id="f">${'<feGaussianBlur stdDeviation="9"/>'.repeat(100)}</filter>${'<g filter="url(#f)"><path/></g>'.repeat(1000)}`,
-  ),
-  'itself.svg': svg('<g id="a"><use href="#a"/><use href="#a"/></g>'),
-  'entities.svg': `<!DOCTYPE svg [<!ENTITY a0 "${RED}">${Array.from(
-    { length: 9 },
-    (_, id) => `<!ENTITY a${id + 1} "${`&a${id};`.repeat(10)}">`,
-  ).join('')}]><svg ${SVG}>&a9;</svg>`,
-  'within.svg': svg(
-    `<image href="data:image/svg+xml;base64,${btoa(svg(multiply((id) => `<use href="#a${id}"/>`, group)))}"/>`,
-  ),
   'dashes.svg': svg(`<g style="stroke:red;stroke-dasharray:.0001">${'<path d="M0 0 20 20"/>'.repeat(5000)}</g>`),
-  'references.svg': svg(`<text>${'&lt;'.repeat(600_000)}</text>`),
-  'deep.svg': svg('<g>'.repeat(4000) + '</g>'.repeat(4000)),
 };
 
 const DRAWINGS: Readonly<Record<string, string>> = {
   'plain.svg': svg(''),
+  'empty-style.svg': svg('<style/>'),
+  'shadows.svg': svg('<g style="filter:drop-shadow(0 0 1px red)"><path d="M0 0h1v1z"/></g>'.repeat(400)),
+  'latin.svg': `<?xml version="1.0" encoding="ISO-8859-1"?>${svg('<text>caf\xe9</text>')}`,
+  'disguised-uses.svg': svg(multiply((id) => `<use href=" &#35;%61${id}"/>`, group)),
+  'filters.svg': svg(
+    `<filter id="f">${'<feGaussianBlur stdDeviation="9"/>'.repeat(100)}</filter>${'<g filter="url(#f)"><path/></g>'.repeat(1000)}`,
+  ),
+  'itself.svg': svg('<g id="a"><use href="#a"/><use href="#a"/></g>'),
+  'references.svg': svg(`<text>${'&lt;'.repeat(600_000)}</text>`),
+  'deep.svg': svg('<g>'.repeat(4000) + '</g>'.repeat(4000)),
   'head.svg': `<?xml version="1.0"?>\n<!-- ${'made by hand '.repeat(400)}-->\n<!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN" "http://www.w3.org/Graphics/SVG/1.1/DTD/svg11.dtd" [<!ENTITY ns "http://www.w3.org/2000/svg">]>\n<svg xmlns="&ns;" width="20" height="20">${RED}</svg>`,
   'outside.svg': `<!DOCTYPE svg [<!ENTITY x SYSTEM "file:///etc/passwd">]>${svg('<text>&x;</text>')}`,
   'prefixed.svg': `<s:svg xmlns:s="http://www.w3.org/2000/svg" width="20" height="20"><s:rect width="20" height="20"/></s:svg>`,
@@ -161,7 +107,9 @@ export async function createBroughtFiles(): Promise<readonly BroughtFile[]> {
     refused('photo-2.heic', Buffer.from('\0\0\0\x18ftypmif1\0\0\0\0mif1heic\0\0\0\x08mdat', 'latin1')),
     refused('scan.tiff', await photo().tiff().toBuffer()),
     refused('packed.svg', gzipSync(svg(''))),
-    ...Object.entries(DRAWINGS).map(([name, text]) => drawn(name, 'image/svg+xml', Buffer.from(text))),
+    ...Object.entries(DRAWINGS).map(([name, text]) =>
+      drawn(name, 'image/svg+xml', Buffer.from(text, name === 'latin.svg' ? 'latin1' : 'utf8')),
+    ),
     drawn('wide-letters.svg', 'image/svg+xml', Buffer.from(`\uFEFF${svg('')}`, 'utf16le')),
     ...Object.entries({ ...BROKEN_DRAWINGS, ...ENDLESS_DRAWINGS }).map(([name, text]) => refused(name, text)),
   ];

@@ -1,0 +1,25 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { signInWithProvider } from './provider-sign-in';
+
+afterEach(() => vi.restoreAllMocks());
+
+const request = { provider: 'google', callbackURL: '/editor?workspace=iconset' } as const;
+
+test.each<[string, () => Response, string | null]>([
+  ['opened', () => Response.json({ url: 'https://accounts.example/' }), 'https://accounts.example/'],
+  ['refused', () => Response.json({ message: 'Not today' }, { status: 403 }), null],
+  ['answered with nonsense', () => Response.json({ url: 'javascript:alert(1)' }), null],
+])('the window opens at the click, and closes unless the provider’s page can be %s', async (_, answer, address) => {
+  // The browser would count no click here.
+  const opened = { focus: vi.fn(), close: vi.fn(), location: { replace: vi.fn() } };
+  const open = vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
+  const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => answer());
+  await signInWithProvider(request).catch(() => undefined);
+  expect(open).toHaveBeenCalledBefore(ask);
+  expect(JSON.parse(String(ask.mock.calls[0]?.[1]?.body))).toEqual({
+    provider: 'google',
+    callbackURL: '/editor?workspace=iconset&sign_in_window=true',
+  });
+  expect(opened.location.replace.mock.calls).toEqual(address ? [[address]] : []);
+  expect(opened.close).toHaveBeenCalledTimes(address ? 0 : 1);
+});

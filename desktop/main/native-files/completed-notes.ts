@@ -1,0 +1,19 @@
+// Some texts of an export are for its user to complete, such as a resource script. Once a project has one, it stays.
+import { platforms } from '@/lib/generator/presets';
+import type { ProjectFolder } from '../project-detection/folder';
+import type { OwnPlaces } from './folder-files';
+
+const NOTES = platforms.flatMap(({ notes = [] }) => notes);
+
+export async function keepCompletedNotes(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
+  const kept: string[] = [];
+  const obstacles: string[] = [];
+  for (const { name, iconName } of NOTES) {
+    if (iconName === undefined || !paths.includes(name)) continue;
+    const text = await project.readText(name);
+    if (text === null) continue;
+    kept.push(name);
+    if (!text.includes(iconName)) obstacles.push(name);
+  }
+  return { kept, obstacles };
+}

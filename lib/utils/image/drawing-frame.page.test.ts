@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { drawApart } from './drawing-frame';
+import { readImageRefusal } from './image-refusal';
+
+const SVG = 'xmlns="http://www.w3.org/2000/svg"';
+const toFile = (text: BlobPart) => new Blob([text], { type: 'image/svg+xml' });
+const toLatin1 = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
+
+/** Masks that repeat each other: 10 shapes, each behind 10 others, ten times over. */
+const ENDLESS = toFile(
+  `<svg ${SVG} width="400" height="400">${Array.from(
+    { length: 10 },
+    (_, id) =>
+      `<mask id="m${id}">${`<rect width="400" height="400" fill="#fff" ${id > 0 ? `mask="url(#m${id - 1})"` : ''}/>`.repeat(10)}</mask>`,
+  ).join('')}<rect width="400" height="400" mask="url(#m9)"/></svg>`,
+);
+
+async function readPixel(picture: Blob | undefined, x: number, y: number): Promise<string> {
+  const context = new OffscreenCanvas(1, 1).getContext('2d');
+  context?.drawImage(await createImageBitmap(picture ?? new Blob()), -x, -y);
+  return [...(context?.getImageData(0, 0, 1, 1).data ?? [])].join();
+}
+
+const RED = '255,0,0,255';
+const GREEN = '0,128,0,255';
+const CLEAR = '0,0,0,0';
+
+test('an endless drawing is refused by name, while others are drawn', async () => {
+  let isRefused = false;
+  const refusal = drawApart(ENDLESS, [256], 'endless.svg').catch((error: unknown) => {
+    isRefused = true;
+    return readImageRefusal(error);
+  });
+  const good = toFile(`<svg ${SVG} viewBox="0 0 2 1"><rect width="2" height="1" fill="red"/></svg>`);
+  const drawn = await Promise.all(Array.from({ length: 20 }, () => drawApart(good, [64, 1024])));
+  expect(isRefused).toBe(false);
+  for (const { width, height, pictures } of drawn) {
+    expect([width / height, ...pictures.map(({ type }) => type)]).toEqual([2, 'image/webp', 'image/bmp']);
+  }
+  expect(await readPixel(drawn[0]?.pictures[1], 1023, 511)).toBe(RED);
+  expect(await refusal).toMatchObject({ fileName: 'endless.svg', reason: 'endless' });
+});
+
+test.each([
+  ['without any size', '', [120, 110]],
+  ['with a size in per cent', 'width="100%" height="100%"', [120, 110]],
+  ['with a size', 'width="20" height="40"', [20, 40]],
+  ['with a box', 'viewBox="-10 0 60 60" width="30"', [30, 30]],
+])('a drawing %s is shown as far as it says, or whole', async (_, attributes, size) => {
+  const shapes = '<path d="M500 400h100v90h-100z" stroke="red" stroke-width="20" fill="green"/>';
+  const { width, height, pictures } = await drawApart(toFile(`<svg ${SVG} ${attributes}>${shapes}</svg>`), [120]);
+  expect([width, height]).toEqual(size);
+  const isWhole = size[0] === 120;
+  expect(await readPixel(pictures[0], 5, 5)).toBe(isWhole ? RED : CLEAR);
+  expect(await readPixel(pictures[0], 60, 55)).toBe(isWhole ? GREEN : CLEAR);
+});
+
+test.each(['ISO-8859-1', 'Windows-1252'])('a drawing in %s is read as it was written', async (encoding) => {
+  // A letter that is none in UTF-8 names what is to be drawn.
+  const text = `<?xml version="1.0" encoding="${encoding}"?><svg ${SVG} viewBox="0 0 1 1"><style>#ü{fill:green}</style><path id="&#252;" d="M0 0h1v1H0z"/></svg>`;
+  const { pictures } = await drawApart(toFile(toLatin1(text)), [64]);
+  expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
+});
+
+test('a drawing runs nothing, and gets its light variant', async () => {
+  const spoil = "document.querySelector('svg').innerHTML = ''";
+  const text = `<svg ${SVG} onload="${spoil}"><script>${spoil}</script><style>@media (prefers-color-scheme: dark) {path {fill: red}}</style><path fill="green" d="M0 0h9v9H0z"/></svg>`;
+  const { pictures } = await drawApart(toFile(text), [64]);
+  expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
+});

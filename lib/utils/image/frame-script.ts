@@ -1,0 +1,142 @@
+/**
+ * Runs in the frames that draw what came from outside. A text, as the host's content policy knows it by its hash, and
+ * compilers would write a function anew.
+ */
+export const FRAME_SCRIPT = `
+const SVG = 'image/svg+xml';
+
+/** From any other address, a canvas would keep the pixels of drawings with parts for other programs to itself. */
+const readAsUrl = (file) => new Promise((resolve, reject) => {
+  const reader = new FileReader();
+  reader.onload = () => resolve(reader.result);
+  reader.onerror = reject;
+  reader.readAsDataURL(file);
+});
+
+const readDrawing = (url) => new Promise((resolve) => {
+  const request = new XMLHttpRequest();
+  request.responseType = 'document';
+  request.onloadend = () => resolve(request.responseXML);
+  request.open('GET', url);
+  request.send();
+});
+
+const loadImage = (url) => new Promise((resolve, reject) => {
+  const image = new Image();
+  image.onload = () => resolve(image);
+  image.onerror = reject;
+  image.src = url;
+});
+
+/** Image elements know few encodings, and cut what names no size. All other drawings keep their bytes. */
+async function loadDrawing(file) {
+  const url = await readAsUrl(new Blob([file], { type: SVG }));
+  const root = (await readDrawing(url))?.documentElement;
+  if (!root) throw 'damaged';
+  const isSized = root.hasAttribute('viewBox') ||
+    ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
+  if (!isSized) showAll(root);
+  const loadAnew = () => loadImage('data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root)));
+  return isSized ? loadImage(url).catch(loadAnew) : loadAnew();
+}
+
+function showAll(root) {
+  // What page engines take for the size of a drawing that names none.
+  root.setAttribute('width', 300);
+  root.setAttribute('height', 150);
+  const shown = document.importNode(root, true);
+  for (const element of shown.querySelectorAll('meta')) element.remove(); // it could lead the frame elsewhere
+  document.body.append(shown);
+  let { x, y, width, height } = shown.getBBox();
+  let line = 0;
+  for (const element of shown.querySelectorAll('*')) {
+    const { stroke, strokeWidth } = getComputedStyle(element);
+    if (stroke !== 'none') line = Math.max(line, parseFloat(strokeWidth));
+  }
+  shown.remove();
+  if (!(width + height > 0)) return;
+  [x, y, width, height] = [x - line / 2, y - line / 2, width + line, height + line];
+  root.setAttribute('viewBox', [x, y, width, height].join(' '));
+  root.setAttribute('width', width);
+  root.setAttribute('height', height);
+}
+
+/** No canvas holds more. */
+const MAX_PIXELS = 2 ** 28;
+
+/** As image elements do, it passes over the missing end of a photo, but not over missing rows. */
+async function loadPhoto(file) {
+  try {
+    return await createImageBitmap(file);
+  } catch (error) {
+    const end = (...more) => createImageBitmap(new Blob([file, Uint8Array.of(...more, 0xff, 0xd9)]));
+    const [photo, other] = await Promise.all([end(), end(...Array.from({ length: 5000 }, (_, index) => (index * index) % 251))]);
+    // In place of what is missing stands what follows.
+    const [pixels, others] = [photo, other].map(readRows);
+    if (pixels.some((value, index) => Math.abs(value - others[index]) > 16)) throw error;
+    return photo;
+  }
+}
+
+/** Small, without the last row of blocks. */
+function readRows(photo) {
+  const context = new OffscreenCanvas(64, 64).getContext('2d', { willReadFrequently: true });
+  if (photo.height > 16) context.drawImage(photo, 0, 0, photo.width, photo.height - 16, 0, 0, 64, 64);
+  return context.getImageData(0, 0, 64, 64).data;
+}
+
+/** The largest ones are never decoded. */
+async function assertDrawable(file) {
+  const head = new DataView(await file.slice(0, 24).arrayBuffer());
+  const isPng = head.byteLength === 24 && head.getUint32(0) === 0x89504e47;
+  if (isPng && head.getUint32(16) * head.getUint32(20) > MAX_PIXELS) throw 'too-large';
+}
+
+async function draw({ file, isDrawing, sides }) {
+  if (!isDrawing) await assertDrawable(file);
+  const image = await (isDrawing ? loadDrawing(file) : loadPhoto(file));
+  const [width, height] = isDrawing ? [image.naturalWidth, image.naturalHeight] : [image.width, image.height];
+  if (width * height === 0) throw 'damaged';
+  if (!isDrawing && width * height > MAX_PIXELS) throw 'too-large';
+  const pictures = [];
+  for (const side of sides) {
+    const scale = side / Math.max(width, height);
+    const measure = (length) => Math.max(1, Math.round(length * (isDrawing ? scale : Math.min(1, scale))));
+    const canvas = new OffscreenCanvas(measure(width), measure(height));
+    const context = canvas.getContext('2d', { willReadFrequently: true });
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
+    // Large ones take long to compress. Drawings take less time, and hardly more room, without any loss.
+    const quality = isDrawing ? 1 : 0.9;
+    const file = side > 512 ? null : await canvas.convertToBlob({ type: 'image/webp', quality });
+    const pixels = file ? null : new Blob([context.getImageData(0, 0, canvas.width, canvas.height).data]);
+    pictures.push({ width: canvas.width, height: canvas.height, file, pixels });
+  }
+  if (!isDrawing) image.close(); // a photo's pixels may fill the memory
+  return { width, height, pictures };
+}
+
+/** Only elements, with their attributes and texts, and what is in them. */
+const toRecord = ({ nodeName, attributes, childNodes }) => ({
+  name: nodeName,
+  attributes: Array.from(attributes, ({ name, value }) => [name, value]),
+  children: Array.from(childNodes).flatMap((node) =>
+    node.nodeType === 1 ? toRecord(node) : node.nodeType === 3 ? node.nodeValue : []),
+});
+
+async function readMarkup(file) {
+  const { documentElement: root } = new DOMParser().parseFromString(await file.text(), SVG);
+  if (root.localName === 'parsererror' || root.querySelector('parsererror')) throw 'no XML';
+  return toRecord(root);
+}
+
+onmessage = ({ ports: [port] }) => {
+  port.onmessage = async ({ data }) => {
+    try {
+      port.postMessage({ result: await (data.isMarkupWanted ? readMarkup(data.file) : draw(data)) });
+    } catch (error) {
+      port.postMessage({ error: error === 'too-large' ? error : 'damaged' });
+    }
+  };
+};
+`;

@@ -1,0 +1,1 @@
+export function nativePackageFits(node?: string): boolean;
