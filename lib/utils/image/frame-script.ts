@@ -45,7 +45,8 @@ function showAll(root) {
   root.setAttribute('width', 300);
   root.setAttribute('height', 150);
   const shown = document.importNode(root, true);
-  for (const element of shown.querySelectorAll('meta')) element.remove(); // it could lead the frame elsewhere
+  // What pages are made of could lead the frame elsewhere, or tell a server that somebody looks.
+  for (const element of shown.querySelectorAll('*')) if (element.namespaceURI !== root.namespaceURI) element.remove();
   document.body.append(shown);
   let { x, y, width, height } = shown.getBBox();
   let line = 0;
