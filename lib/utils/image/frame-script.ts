@@ -31,13 +31,43 @@ const loadImage = (url) => new Promise((resolve, reject) => {
 /** Image elements know few encodings, and cut what names no size. All other drawings keep their bytes. */
 async function loadDrawing(file) {
   const url = await readAsUrl(new Blob([file], { type: SVG }));
-  const root = (await readDrawing(url))?.documentElement;
+  const root = nameLanguage((await readDrawing(url))?.documentElement);
   if (!root) throw 'damaged';
   const isSized = root.hasAttribute('viewBox') ||
     ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
   if (!isSized) showAll(root);
+  const isChanged = endMoves(root) || !isSized;
   const loadAnew = () => loadImage('data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root)));
-  return isSized ? loadImage(url).catch(loadAnew) : loadAnew();
+  return isChanged ? loadAnew() : loadImage(url).catch(loadAnew);
+}
+
+/** Web pages do without the namespace, and so do drawings that were copied out of one. */
+function nameLanguage(root) {
+  if (!root || root.namespaceURI) return root;
+  const text = new XMLSerializer().serializeToString(root).replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"');
+  return new DOMParser().parseFromString(text, SVG).documentElement;
+}
+
+/** At its first moment, one that fades in or draws itself is empty. It is shown as it stays. */
+function endMoves(root) {
+  const moves = [...root.querySelectorAll('animate, animateMotion, animateTransform, set')].filter((move) =>
+    move.getAttribute('repeatCount') !== 'indefinite' &&
+    !/click|focus|indefinite|key|mouse|touch/i.test(move.getAttribute('begin')));
+  for (const move of moves) {
+    if (move.getAttribute('fill') !== 'freeze') move.remove();
+    // What is over when a drawing begins would count as never been.
+    move.setAttribute('begin', '-3600s');
+    if (move.localName !== 'set') move.setAttribute('dur', '3600.001s');
+    for (const name of ['repeatCount', 'repeatDur', 'end', 'min', 'max']) move.removeAttribute(name);
+  }
+  const hasStyledMoves = [...root.querySelectorAll('style')].some(({ textContent }) => textContent.includes('@keyframes'));
+  if (hasStyledMoves) {
+    const style = document.createElementNS(root.namespaceURI, 'style');
+    // An hour holds most lengths a whole number of times: what never ends stands at its start.
+    style.textContent = '* { animation-delay: -3600s !important }';
+    root.append(style);
+  }
+  return hasStyledMoves || moves.length > 0;
 }
 
 function showAll(root) {
