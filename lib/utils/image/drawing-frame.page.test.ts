@@ -77,6 +77,10 @@ test.each([
     `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z">${MOVE}</path></svg>`,
   ],
   ['that fades in by its styles', `<svg ${SVG} viewBox="0 0 1 1">${RULES}<path fill="green" d="M0 0h1v1H0z"/></svg>`],
+  [
+    'that appears later',
+    `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z"><set attributeName="opacity" to="1" begin="1s"/></path></svg>`,
+  ],
   ['copied out of a web page', '<svg viewBox="0 0 1 1"><path fill="green" d="M0 0h1v1H0z"/></svg>'],
 ])('a drawing %s is whole', async (_, text) => {
   const { pictures } = await drawApart(toFile(text), [64]);

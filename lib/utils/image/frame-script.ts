@@ -50,15 +50,18 @@ function nameLanguage(root) {
 
 /** At its first moment, one that fades in or draws itself is empty. It is shown as it stays. */
 function endMoves(root) {
+  const isEndless = (move) => ['repeatCount', 'repeatDur'].some((name) => move.getAttribute(name) === 'indefinite');
+  const isAskedFor = (move) => /click|focus|indefinite|key|mouse|touch/i.test(move.getAttribute('begin'));
   const moves = [...root.querySelectorAll('animate, animateMotion, animateTransform, set')].filter((move) =>
-    move.getAttribute('repeatCount') !== 'indefinite' &&
-    !/click|focus|indefinite|key|mouse|touch/i.test(move.getAttribute('begin')));
+    !isEndless(move) && !isAskedFor(move));
   for (const move of moves) {
-    if (move.getAttribute('fill') !== 'freeze') move.remove();
+    const isSet = move.localName === 'set';
+    const stays = move.getAttribute('fill') === 'freeze' || (isSet && !/\\d/.test(move.getAttribute('dur')));
+    if (!stays) move.remove();
+    for (const name of ['dur', 'end', 'max', 'min', 'repeatCount', 'repeatDur']) move.removeAttribute(name);
     // What is over when a drawing begins would count as never been.
     move.setAttribute('begin', '-3600s');
-    if (move.localName !== 'set') move.setAttribute('dur', '3600.001s');
-    for (const name of ['repeatCount', 'repeatDur', 'end', 'min', 'max']) move.removeAttribute(name);
+    if (!isSet) move.setAttribute('dur', '3600.001s');
   }
   const hasStyledMoves = [...root.querySelectorAll('style')].some(({ textContent }) => textContent.includes('@keyframes'));
   if (hasStyledMoves) {
