@@ -81,7 +81,6 @@ test.each([
     'that appears later',
     `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z"><set attributeName="opacity" to="1" begin="1s"/></path></svg>`,
   ],
-  ['copied out of a web page', '<svg viewBox="0 0 1 1"><path fill="green" d="M0 0h1v1H0z"/></svg>'],
 ])('a drawing %s is whole', async (_, text) => {
   const { pictures } = await drawApart(toFile(text), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);

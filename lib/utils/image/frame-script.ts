@@ -31,7 +31,7 @@ const loadImage = (url) => new Promise((resolve, reject) => {
 /** Image elements know few encodings, and cut what names no size. All other drawings keep their bytes. */
 async function loadDrawing(file) {
   const url = await readAsUrl(new Blob([file], { type: SVG }));
-  const root = nameLanguage((await readDrawing(url))?.documentElement);
+  const root = (await readDrawing(url))?.documentElement;
   if (!root) throw 'damaged';
   const isSized = root.hasAttribute('viewBox') ||
     ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
@@ -39,13 +39,6 @@ async function loadDrawing(file) {
   const isChanged = endMoves(root) || !isSized;
   const loadAnew = () => loadImage('data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root)));
   return isChanged ? loadAnew() : loadImage(url).catch(loadAnew);
-}
-
-/** Web pages do without the namespace, and so do drawings that were copied out of one. */
-function nameLanguage(root) {
-  if (!root || root.namespaceURI) return root;
-  const text = new XMLSerializer().serializeToString(root).replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"');
-  return new DOMParser().parseFromString(text, SVG).documentElement;
 }
 
 /** At its first moment, one that fades in or draws itself is empty. It is shown as it stays. */
