@@ -1,10 +1,14 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
+import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { askTwice } from '@/lib/operations/paid-orders';
+import { toDataKey } from '@/lib/utils/data-key';
+import { isFilledText } from '@/lib/utils/records';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
+import { parsePredictions, requestPredictions } from '../ai/prediction-records';
 import { AiAnswerLost, getOrderLimit } from '../ai/queue-job';
 
 export interface SheetOrder {
@@ -20,6 +24,11 @@ export interface QueueReply {
   readonly response: Pick<Response, 'ok' | 'status'>;
   readonly answer: QueueAnswer;
 }
+
+/** In `code`: the id belongs to an order for other icons, so nothing was ordered. */
+export const ID_TAKEN = 'request_id_taken';
+const ID_TAKEN_MESSAGE =
+  'Request ID already used for other icons: nothing was ordered. Use a new one for each set, version and icon.';
 
 /** Orders a sheet of an icon set. Fails when nobody knows whether the service has the order. */
 export async function orderSheet(order: SheetOrder, userId: string | null, signal: AbortSignal): Promise<QueueReply> {
@@ -42,7 +51,31 @@ export async function orderSheet(order: SheetOrder, userId: string | null, signa
     throw new AiAnswerLost(readRefusalSentence(answer), outcome);
   }
   if (getSessionUserId() === userId) showBalance(status, answer);
+  const isIdTaken = outcome.kind === 'taken' && (await isForOthers(order, answer, userId));
+  signal.throwIfAborted();
+  if (isIdTaken) return { response: { ok: false, status: 409 }, answer: { code: ID_TAKEN, error: ID_TAKEN_MESSAGE } };
   return { response: { ok: outcome.kind === 'taken', status }, answer };
+}
+
+/**
+ * Agents choose ids themselves, and may take one twice. For a known id the service names the first job, whatever is
+ * ordered: the icons would never be made, and further sheets would end up in the other set.
+ */
+async function isForOthers({ iconSet }: SheetOrder, { predictionIds }: QueueAnswer, userId: string | null) {
+  const ids = Array.isArray(predictionIds) ? predictionIds.filter(isFilledText) : [];
+  if (ids.length === 0) return false;
+  try {
+    const response = await requestPredictions(ids, toUserNamespace(userId));
+    const ordered = parsePredictions(await response.json())[0]?.generationMeta?.iconSet;
+    return ordered !== undefined && toWishKey(ordered) !== toWishKey(iconSet);
+  } catch {
+    return false; // the order itself was taken
+  }
+}
+
+function toWishKey(iconSet: unknown): string {
+  const { icons, style, batch, replacement } = parseIconSetSpec(iconSet) ?? {};
+  return toDataKey([icons, style, batch, replacement]);
 }
 
 /** What the service says of the balance counts for the whole page, whoever has ordered. */
