@@ -365,6 +365,13 @@ describe('the service', () => {
       imageUrl: `/api/static/image/${image?.id}`,
     });
     expect(selected).toMatchObject({ structuredContent: { selected: true, material: { remoteId: image?.id } } });
+    for (const [wrong, error] of [
+      [{ imageId: image?.id, imageUrl: '/api/static/image/another.png' }, 'invalid_request'],
+      [{ imageUrl: '/api/ai/models' }, 'invalid_file'],
+    ] as const) {
+      expect(await call('ai_edit_select_iteration', wrong)).toMatchObject({ structuredContent: { error } });
+    }
+    expect(host.store?.listMaterials()).toHaveLength(1);
 
     // The editor's dialogs show results by the service's address.
     const snapshot = host.store?.getCurrentEditorSnapshot();
