@@ -376,6 +376,19 @@ describe('a set that is there', () => {
     expect(await run('generate', order({ requestId: 'set_2' }))).toMatchObject({ status: 'queued' });
   });
 
+  test('is made after all when its agent repeats an order whose job has failed', async () => {
+    service.holdJobs({ hold: true });
+    const small = order({ icons: names(3) });
+    for (let attempt = 0; attempt < 3; attempt++) {
+      expect(await run('generate', small)).toMatchObject({ status: 'queued' });
+      await idle();
+      const status = attempt < 2 ? 'failed' : 'completed';
+      await service.endJob({ status });
+      expect(await run('generation_status')).toMatchObject({ jobs: [{ status, refunded: attempt < 2 }] });
+    }
+    expect(await list()).toMatchObject([{ name: 'Tools', iconCount: 3 }]);
+  });
+
   test('ends being made when it is deleted', async () => {
     await run('generate', order({ icons: names(40) }));
     await expect.poll(list, PATIENTLY).toHaveLength(1);
