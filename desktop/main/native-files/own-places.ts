@@ -10,6 +10,7 @@ import { keepCompletedNotes } from './completed-notes';
 import { followExpoConfig } from './expo-config';
 import { findOldIcons } from './old-icons';
 import { findTauriObstacles } from './tauri-config';
+import { followUnityProject } from './unity-project';
 import { followXcodeProjects } from './xcode-places';
 
 const FOLLOWERS = [
@@ -18,6 +19,7 @@ const FOLLOWERS = [
   followXcodeProjects,
   followExpoConfig,
   findTauriObstacles,
+  followUnityProject,
   keepCompletedNotes,
   findOldIcons,
 ];

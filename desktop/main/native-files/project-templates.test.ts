@@ -444,6 +444,20 @@ test('writes nothing among the resources of an Android project, where a build wo
   expect(readAll()).toEqual(before);
 });
 
+test('a Unity project never gets a second copy of the script that applies its icons', async () => {
+  plant({ 'ProjectSettings/ProjectSettings.asset': '', 'Assets/Scenes/Main.unity': '' });
+  const project = folder;
+  await exportToFolder('unity');
+  const byRoot = readAll();
+  folder = join(project, 'Assets');
+  await exportToFolder('unity');
+  await exportForAgent('unity');
+  folder = join(project, 'Assets/Scenes');
+  await expect(exportToFolder('unity')).rejects.toThrow('Select the folder of the whole project.');
+  folder = project;
+  expect(readAll()).toEqual(byRoot);
+});
+
 test('asks about every icon of an Android project, first about those that go', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   const [message, ...named] = await exportToFolder('android');
