@@ -8,6 +8,7 @@ import { followAndroidManifests } from './android-manifest';
 import { getBuildKey } from './android-resources';
 import { keepCompletedNotes } from './completed-notes';
 import { followExpoConfig } from './expo-config';
+import { followGodotProject } from './godot-config';
 import { findOldIcons } from './old-icons';
 import { findTauriObstacles } from './tauri-config';
 import { followUnityProject } from './unity-project';
@@ -20,6 +21,7 @@ const FOLLOWERS = [
   followExpoConfig,
   findTauriObstacles,
   followUnityProject,
+  followGodotProject,
   keepCompletedNotes,
   findOldIcons,
 ];

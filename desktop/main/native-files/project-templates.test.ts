@@ -458,6 +458,23 @@ test('a Unity project never gets a second copy of the script that applies its ic
   expect(readAll()).toEqual(byRoot);
 });
 
+test('a Godot project shows the new icon, also after an export for several platforms, or its user is told', async () => {
+  const config = (icon: string) => ({ 'project.godot': `[application]\nconfig/icon="${icon}"\n` });
+  const exportIcon = (place: string) =>
+    files.exportFiles({
+      files: [{ relativePath: `${place}icon.svg`, data: Buffer.from('new') }],
+      outputDirectory: folder,
+    });
+  plant({ ...config('res://icon.svg'), 'icon.svg': OLD, 'icon.svg.import': 'uid="uid://b2"' });
+  shell.dialogs.showMessage = async () => 1;
+  expect(await exportIcon('godot/')).not.toHaveProperty('obstacles');
+  expect(read('icon.svg')).toBe('new');
+  plant(config('uid://b2'));
+  expect(await exportIcon('')).not.toHaveProperty('obstacles');
+  plant(config('res://art/kite.png'));
+  expect(await exportIcon('godot/')).toMatchObject({ obstacles: ['project.godot'] });
+});
+
 test('asks about every icon of an Android project, first about those that go', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   const [message, ...named] = await exportToFolder('android');
