@@ -269,6 +269,8 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
       inFolder(`${name}/Assets.xcassets/AppIcon.appiconset`, iconSet({ filename: 'a.png', idiom, size: '1024x1024' })),
     );
   plant({ 'Kite.xcodeproj/project.pbxproj': '', 'Clock/Info.plist': '<dict><key>NSExtension</key><dict/></dict>' });
+  plant({ 'Clip/Info.plist': '<dict><key>NSAppClip</key><dict/></dict>' });
+  plantTarget('Clip', 'iphone');
   plantTarget('Clock', 'iphone');
   plantTarget('Desk', 'mac');
   plantTarget('Phone', 'iphone');
@@ -286,7 +288,7 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
     tree()
       .filter((path) => path.endsWith('/a.png'))
       .toSorted(),
-  ).toEqual(['Band/Assets.xcassets/AppIcon.appiconset/a.png', 'Clock/Assets.xcassets/AppIcon.appiconset/a.png']);
+  ).toEqual(['Band', 'Clip', 'Clock'].map((target) => `${target}/Assets.xcassets/AppIcon.appiconset/a.png`));
 });
 
 test('two apps can have their icon sets in one catalogue', async () => {

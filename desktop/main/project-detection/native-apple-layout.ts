@@ -105,7 +105,7 @@ async function findIconSetOfSystem(folder: ProjectFolder, system: AppleSystem): 
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
   const target = posix.dirname(posix.dirname(iconSet));
   const infoPlist = await folder.readText(joinRelative(target, 'Info.plist'));
-  if (infoPlist?.includes('<key>NSExtension</key>')) return true;
+  if (/<key>NS(Extension|AppClip)<\/key>/.test(infoPlist ?? '')) return true;
   const images = readListedImages((await folder.readText(`${iconSet}/Contents.json`)) ?? '');
   return images.length > 0 && !images.some((image) => getAppleSystem(image) === system);
 }
