@@ -27,6 +27,7 @@ const ELECTRON_FOLDERS = ['build', 'resources'];
 /** Icons of an export → how to find those that compete with them. */
 const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
   [/(^|\/)favicon\.ico$/, (project) => findFavicons(project, SERVED_FOLDERS)],
+  [/(^|\/)favicon\.ico$/, findNextIcons],
   [
     /(^|\/)favicon\.ico$|^(pwa\/)?(\dx\/)?(png\/|webp\/)?(maskable-)?icon-\d+x\d+\.\w+$/,
     (project) => findManifests(project, SERVED_FOLDERS, false),
@@ -103,14 +104,29 @@ async function findManifests(
     const named = listTexts([icons, action, browser_action]).filter((text) =>
       /\.(png|svg|ico|webp|jpe?g)\b/.test(text),
     );
-    return named.every((icon) => project.isNew(posix.join(posix.dirname(path), icon))) ? [] : [path];
+    return named.every((icon) => project.isNew(resolveAddress(posix.dirname(path), icon))) ? [] : [path];
   });
   return (await Promise.all(namesOthers)).flat();
+}
+
+/** Some servers, such as those of Python, serve a folder under its own name. */
+function resolveAddress(folder: string, address: string): string {
+  const isNamed = address.startsWith(`/${posix.basename(folder)}/`);
+  return posix.join(isNamed ? posix.dirname(folder) : folder, address);
 }
 
 function listTexts(value: unknown): readonly string[] {
   if (typeof value === 'string') return [value];
   return Array.isArray(value) || isRecord(value) ? Object.values(value).flatMap(listTexts) : [];
+}
+
+/** Next serves those that lie beside its pages, and browsers prefer them to a favicon. */
+async function findNextIcons(project: SearchedProject): Promise<readonly string[]> {
+  if (!(await isProject(project.root, { folders: [], signs: [{ packages: ['next'] }] }))) return [];
+  const icons = await findFiles(project, SERVED_FOLDERS, (name) =>
+    /^(apple-)?icon\d*\.(ico|jpe?g|png|svg|[jt]sx?)$/.test(name),
+  );
+  return icons.filter((path) => /^(src\/)?app\/[^/]+$/.test(path));
 }
 
 async function findElectronIcons(project: SearchedProject): Promise<readonly string[]> {
