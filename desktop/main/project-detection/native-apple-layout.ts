@@ -78,11 +78,15 @@ export async function findNativeAppleTargetLayout(
   ]);
   let iconSet: string | null = null;
   let icns: IcnsLocation | null = null;
+  const folders: string[] = [];
   for (const candidate of candidates) {
-    if (candidate && !(await folder.hasOwnDirectory(candidate))) continue;
+    if (!candidate || (await folder.hasOwnDirectory(candidate))) folders.push(candidate);
+  }
+  for (const candidate of folders) {
     iconSet ??= await findNativeAppleAppIconCatalogBasePath(folder, candidate, settings.iconSetName);
-    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings);
-    if (iconSet !== null && icns !== null) break;
+  }
+  for (const candidate of folders) {
+    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings, iconSet !== null);
   }
   if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
     iconSet = (await findIconSetOfSystem(folder, system)) ?? iconSet;
@@ -112,9 +116,9 @@ async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: 
 
 async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
   const projects = await readXcodeProjects(folder);
-  const named = projects.flatMap((project) => findXcodeBuildSettings(project, 'INFOPLIST_FILE'));
-  const infoPlists = [...new Set(['Info.plist', ...named.filter((path) => path !== null)])];
-  const texts = await Promise.all(infoPlists.map((path) => folder.readText(path)));
+  // All of them, as what a project calls its own is mostly for Xcode to work out.
+  const propertyLists = await findNativeAppleFileMatches(folder, '', '.plist');
+  const texts = await Promise.all(propertyLists.map((path) => folder.readText(path)));
   return {
     iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
     infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
@@ -185,6 +189,7 @@ async function findNativeAppleIcnsMatch(
   folder: ProjectFolder,
   candidate: string,
   { infoPlist, documentIcons }: XcodeSettings,
+  hasIconSet: boolean,
 ): Promise<IcnsLocation | null> {
   const bundleIcon = await findBundleIcon(folder, [infoPlist, joinRelative(candidate, 'Info.plist')]);
   const isDocumentIcon = (name: string) => name !== bundleIcon && documentIcons.includes(name);
@@ -198,7 +203,8 @@ async function findNativeAppleIcnsMatch(
   const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`]
     .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
     .find(Boolean);
-  const match = preferred ?? matches[0];
+  // An app with an icon set hardly has another icon under any name: that one is for a disk image, say.
+  const match = preferred ?? (hasIconSet ? undefined : matches[0]);
   if (match) {
     const { dir, base } = posix.parse(joinRelative(candidate, match));
     return { folder: dir, fileName: base };
