@@ -328,6 +328,10 @@ test('tells when an Android app leaves its icon open, and when another build has
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
   plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
+  plant(inFolder('app/src/beta', manifest('@mipmap/b')));
+  expect(await exportForAgent('android')).toMatchObject({
+    obstacles: ['app/src/beta/AndroidManifest.xml', 'app/src/debug/res'],
+  });
 });
 
 test('tells which platforms have no project in the folder of another, and nothing where icons are collected', async () => {
