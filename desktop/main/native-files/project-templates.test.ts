@@ -366,6 +366,11 @@ test.each<[string, Template, preset: string, isShown: boolean]>([
   ['an Android app', { 'settings.gradle': '', 'app/build.gradle': '' }, 'kotlin-compose', false],
   ['Kotlin Multiplatform', kotlinMultiplatform, 'kotlin-compose', true],
   ['Tauri', tauri, 'tauri', true],
+  ['Expo', expo, 'expo', true],
+  ['several apps', { 'package.json': '{}', 'apps/kite/app.json': '{}' }, 'expo', false],
+  ['Unity', { 'ProjectSettings/ProjectSettings.asset': '' }, 'unity', true],
+  ['Unreal', { 'Config/DefaultEngine.ini': '' }, 'unreal', true],
+  ['another engine', { 'project.godot': '' }, 'unreal', false],
 ])('tells whether a project for %s shows the icons, also after an export', async (_, template, preset, isShown) => {
   plant({ ...template, '.git': '' });
   const expected = isShown ? undefined : [preset];
@@ -489,6 +494,7 @@ test('a Godot project shows the new icon, also after an export for several platf
   shell.dialogs.showMessage = async () => 1;
   expect(await exportIcon('godot/')).not.toHaveProperty('obstacles');
   expect(read('icon.svg')).toBe('new');
+  expect(await choosePlatforms(['godot'])).toBeUndefined();
   plant(config('uid://b2'));
   expect(await exportIcon('')).not.toHaveProperty('obstacles');
   plant(config('res://art/kite.png'));
