@@ -23,6 +23,11 @@ const SERVED_FOLDERS = ['public', 'static', 'static/img', 'app', 'src/app', 'src
 const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
 /** What the tools of Electron take icons from, for the package and for the window. */
 const ELECTRON_FOLDERS = ['build', 'resources'];
+/** Tools that write the manifest of an extension → where they find its icons. */
+const EXTENSION_TOOLS: readonly (readonly [name: string, folders: readonly string[]])[] = [
+  ['wxt', ['public', 'public/icon', 'public/icons']],
+  ['plasmo', ['assets']],
+];
 
 /** Icons of an export → how to find those that compete with them. */
 const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
@@ -33,6 +38,7 @@ const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
     (project) => findManifests(project, SERVED_FOLDERS, false),
   ],
   [/^images\/icon-\d+\.png$/, (project) => findManifests(project, SERVED_FOLDERS, true)],
+  [/^images\/icon-\d+\.png$/, findExtensionIcons],
   [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b[^/]*$/, findElectronIcons],
   [/(^|\/)favicon\.ico$|^(android|ios|macos|linux|windows)\//, findFlutterWebIcons],
 ];
@@ -127,6 +133,14 @@ async function findNextIcons(project: SearchedProject): Promise<readonly string[
     /^(apple-)?icon\d*\.(ico|jpe?g|png|svg|[jt]sx?)$/.test(name),
   );
   return icons.filter((path) => /^(src\/)?app\/[^/]+$/.test(path));
+}
+
+async function findExtensionIcons(project: SearchedProject): Promise<readonly string[]> {
+  const found = EXTENSION_TOOLS.map(async ([name, folders]) => {
+    const isMadeByTool = await isProject(project.root, { folders: [], signs: [{ packages: [name] }] });
+    return isMadeByTool ? findFiles(project, folders, (file) => /^(icon.*|\d+(x\d+)?)\.png$/.test(file)) : [];
+  });
+  return (await Promise.all(found)).flat();
 }
 
 async function findElectronIcons(project: SearchedProject): Promise<readonly string[]> {

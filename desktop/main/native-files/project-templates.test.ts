@@ -263,6 +263,13 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
   ],
   ['Electron', electronVite, 'build', ['electron'], ['icon.png', '../resources/icon.png']],
   ['an extension', extension, '', ['chrome-extension'], ['manifest.json']],
+  [
+    'an extension without a manifest of its own',
+    { 'package.json': '{"devDependencies":{"wxt":"^0.21.0"}}', ...images('public/icon/16.png', 'public/wxt.svg') },
+    'public',
+    ['chrome-extension'],
+    ['icon/16.png'],
+  ],
   ['Expo', expo, '', ['expo'], ['assets/favicon.png']],
   ['Expo with native projects', { ...reactNative, 'app.json': '{}' }, '', ['expo'], ['app.json', 'android', 'ios']],
   ['Expo with a layered icon', expoWithLayers, '', ['expo'], ['app.json', 'assets/images/favicon.png']],
