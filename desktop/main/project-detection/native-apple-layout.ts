@@ -42,6 +42,8 @@ interface NativeAppleLayout {
 interface XcodeSettings {
   readonly iconSetName: string;
   readonly infoPlist: string | null;
+  /** Of all its apps, and of others that come with it. */
+  readonly bundleIcons: readonly string[];
   /** Of all documents that any of its apps opens. */
   readonly documentIcons: readonly string[];
 }
@@ -122,6 +124,7 @@ async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> 
   return {
     iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
     infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
+    bundleIcons: texts.flatMap((text) => findBundleIconFile(text ?? '') ?? []),
     documentIcons: texts.flatMap((text) => findDocumentIconFiles(text ?? '')),
   };
 }
@@ -188,11 +191,11 @@ async function findNativeAppleAppIconCatalogBasePath(
 async function findNativeAppleIcnsMatch(
   folder: ProjectFolder,
   candidate: string,
-  { infoPlist, documentIcons }: XcodeSettings,
+  { infoPlist, bundleIcons, documentIcons }: XcodeSettings,
   hasIconSet: boolean,
 ): Promise<IcnsLocation | null> {
   const bundleIcon = await findBundleIcon(folder, [infoPlist, joinRelative(candidate, 'Info.plist')]);
-  const isDocumentIcon = (name: string) => name !== bundleIcon && documentIcons.includes(name);
+  const isDocumentIcon = (name: string) => !bundleIcons.includes(name) && documentIcons.includes(name);
   const isInResources = (path: string) => posix.basename(posix.dirname(path)) === 'Resources';
   const found = await findNativeAppleFileMatches(folder, candidate, '.icns');
   const matches = found
@@ -200,7 +203,7 @@ async function findNativeAppleIcnsMatch(
     .toSorted(
       (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
     );
-  const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`]
+  const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`, ...bundleIcons]
     .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
     .find(Boolean);
   // An app with an icon set hardly has another icon under any name: that one is for a disk image, say.

@@ -182,6 +182,17 @@ test.each<[string, Tree, iconSet: string | null, icns: string | null]>([
     null,
   ],
   [
+    'the ICNS file of an app whose catalogue has other images',
+    {
+      'App.xcodeproj/project.pbxproj': settings('INFOPLIST_FILE = "$(SRCROOT)/App/App-Info.plist"'),
+      'App/App-Info.plist': plist('Brand'),
+      'App/Brand.icns': '',
+      'App/Assets.xcassets/': '',
+    },
+    'App/Assets.xcassets/AppIcon.appiconset',
+    'App/Brand.icns',
+  ],
+  [
     'an ICNS file for documents, with a property list that only Xcode finds',
     {
       'App.xcodeproj/project.pbxproj': settings('INFOPLIST_FILE = "$(SRCROOT)/App/App-Info.plist"'),
