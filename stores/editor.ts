@@ -30,6 +30,9 @@ export interface EditorImageEntry {
   readonly displayName?: string;
 }
 
+/** What an image is called that came back with stored work, which has only its address. */
+export const RESTORED_IMAGE_NAME = 'restored-icon';
+
 /** Names of sizes by preset. Without any, all sizes of the preset are exported. */
 export type SelectedSizes = Readonly<Record<string, ReadonlySet<string>>>;
 /** Sizes that the user added, by preset. */

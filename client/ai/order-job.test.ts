@@ -249,11 +249,14 @@ test.each([
   await expect.poll(() => ends.map((one) => one.status), PATIENTLY).toEqual([end]);
 });
 
-test('a dialog that has just opened orders nothing beside the job that it finds', async () => {
+test('a dialog that has just opened orders nothing beside the job that it finds, until that has ended', async () => {
   const { job } = await order(EDIT);
-  const again = await order(EDIT, undefined, undefined, { running: takeOver(EDIT) });
-  expect(again.job?.jobId).toBe(job?.jobId);
+  const running = takeOver(EDIT);
+  expect((await order(EDIT, undefined, undefined, { running })).job?.jobId).toBe(job?.jobId);
   expect(await getSpent()).toBe(getModel(EDIT).price);
+  await service.endJob({ status: 'failed' });
+  await expect.poll(() => ends.length, PATIENTLY).toBe(1);
+  expect((await order(EDIT, undefined, undefined, { running })).job?.jobId).not.toBe(job?.jobId);
 });
 
 test('a job is found by each version of its image, also by one that was made while it ran', async () => {

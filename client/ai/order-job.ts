@@ -8,6 +8,7 @@ import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
+import { findFormerImageId } from '../page/image-names';
 import type { AiJobUpdate, PredictionRegistration } from './job-updates';
 import { keepResult } from './keep-result';
 import { isOrderLost } from './lost-generations';
@@ -40,7 +41,7 @@ export interface AiJobOrder extends Omit<AiOrder, 'details' | 'source' | 'versio
   readonly price: number;
   /** The balance with which the service is asked: the price, unless the service is to decide. */
   readonly leastBalance?: number;
-  /** What a dialog that has just opened still looks for. When there is a job already, that is the answer. */
+  /** What `takeOverAiJobs` gave. While it still looks, and finds a job, that is the answer. */
   readonly running?: Promise<readonly RunningJob[]>;
   /** The request with a copy of the image, for a service that no longer has it. Null when there is none. */
   readonly createBodyWithCopy?: () => Promise<Readonly<Record<string, unknown>> | null>;
@@ -86,6 +87,8 @@ export interface OrderedAiJob {
 
 /** From the click until the service has answered. */
 const sending = new Map<Promise<unknown>, AiJobOrder>();
+/** For dialogs that have just opened. Once they know what runs, each click is a new wish. */
+const looking = new Set<Promise<readonly RunningJob[]>>();
 
 /**
  * The one call of a paid tool, made at the click: from then on, whoever opens its dialog again finds the order. It fails
@@ -103,10 +106,10 @@ export async function orderAiJob(jobs: JobRegistry, order: AiJobOrder): Promise<
 
 async function placeAndFollow(jobs: JobRegistry, order: AiJobOrder): Promise<OrderedAiJob> {
   const { account, choice, result, onEnd } = order;
-  const [running] = (await order.running) ?? [];
+  const [running] = order.running && looking.has(order.running) ? await order.running : [];
   if (running) return { job: running, data: {} };
   await checkBalance(order);
-  const source = await toNoteName(order.source);
+  const source = await toNoteName(order.source, account);
   const taken = await placeWithImage(order, source).catch((error) => {
     if (error instanceof AiAnswerLost) void lookForResult(error.requestId, account);
     throw error;
@@ -129,7 +132,7 @@ async function checkBalance({ account, price, leastBalance = price }: AiJobOrder
 async function placeWithImage(order: AiJobOrder, source: string): Promise<TakenAiOrder> {
   const { path, account, choice, price, isSeen, result, listVersions, createBody, createBodyWithCopy } = order;
   const place = async (body: Readonly<Record<string, unknown>>) => {
-    const versions = listVersions && (await Promise.all(listVersions().map(toNoteName)));
+    const versions = listVersions && (await toNoteNames(listVersions(), account));
     const details = { choice, result };
     return placeAiOrder({ path, account, choice, price, isSeen, source, versions, details, createBody: () => body });
   };
@@ -143,8 +146,12 @@ async function placeWithImage(order: AiJobOrder, source: string): Promise<TakenA
   }
 }
 
-/** Without a host, an address may be the whole image. */
-const toNoteName = async (source: string): Promise<string> => (source.startsWith('data:') ? hashText(source) : source);
+/** Without a host, an address may be the whole image, and an image may get another id. */
+const toNoteName = async (source: string, { expectedNamespace }: AccountScope): Promise<string> =>
+  source.startsWith('data:') ? hashText(source) : ((await findFormerImageId(expectedNamespace, source)) ?? source);
+
+const toNoteNames = (sources: readonly string[], account: AccountScope): Promise<readonly string[]> =>
+  Promise.all(sources.map((source) => toNoteName(source, account)));
 
 /** The service may have the order. Also for those who don't ask again, its image comes with the list of results. */
 const lookForResult = (requestId: string, account: AccountScope) =>
@@ -162,18 +169,28 @@ export interface JobTakeover extends Pick<AiJobOrder, 'path' | 'source' | 'accou
  * For a dialog that opens: the jobs that run for an image, the newest first. From now on their ends are told here and to
  * nobody who followed them before.
  */
-export async function takeOverAiJobs(
+export function takeOverAiJobs(jobs: JobRegistry, takeover: JobTakeover): Promise<readonly RunningJob[]> {
+  const found = findAndFollow(jobs, takeover).finally(() => looking.delete(found));
+  looking.add(found);
+  return found;
+}
+
+async function findAndFollow(
   jobs: JobRegistry,
   { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
-  const awaited = [...sending].flatMap(([ordering, order]) => {
+  const sentBefore = [...sending]; // later ones may wait for what is found here
+  const names = [source, await toNoteName(source, account)];
+  const isNamed = (name: string) => names.includes(name);
+  const awaited: Promise<unknown>[] = [];
+  for (const [ordering, order] of sentBefore) {
     const isOwn = order.path === path && order.account.expectedNamespace === account.expectedNamespace;
-    return isOwn && [order.source, ...(order.listVersions?.() ?? [])].includes(source) ? [ordering] : [];
-  });
+    const versions = isOwn ? [order.source, ...(order.listVersions?.() ?? [])] : [];
+    if ((await toNoteNames(versions, account)).some(isNamed)) awaited.push(ordering);
+  }
   if (awaited.length > 0) onWait(true);
   await Promise.allSettled(awaited);
-  const name = await toNoteName(source);
-  const isOfImage = (order: RunningOrder) => [order.source, ...(order.versions ?? [])].includes(name);
+  const isOfImage = ({ source: own = '', versions = [] }: RunningOrder) => [own, ...versions].some(isNamed);
   const orders = await findRunning(account, (order) => order.path === path && isOfImage(order));
   for (const order of orders) follow(jobs, order, onEnd);
   if (awaited.length > 0) onWait(false);
@@ -181,8 +198,8 @@ export async function takeOverAiJobs(
 }
 
 /** These are versions of one image: from now on, its running jobs are found by each of them. */
-export async function relateVersions({ expectedNamespace }: AccountScope, versions: readonly string[]): Promise<void> {
-  await paidOrders.relate(expectedNamespace, await Promise.all(versions.map(toNoteName)));
+export async function relateVersions(account: AccountScope, versions: readonly string[]): Promise<void> {
+  await paidOrders.relate(account.expectedNamespace, await toNoteNames(versions, account));
 }
 
 /** After a start: what a dialog had ordered is kept, also when nobody opens that dialog again. */

@@ -2,6 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { TestClient } from '@/service/testing/client';
@@ -29,18 +30,20 @@ afterEach(async () => {
 const drawing = (name: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><title>${name}</title></svg>`);
 
+const createSnapshot = ({ id, assetUrl }: DesktopMaterial): DesktopEditorSnapshot => ({
+  processingOptions: normalizeProcessingOptions({ iconScale: 61, iconRotation: 17 }),
+  selectedPresets: ['ios', 'web'],
+  selectedSizes: { ios: ['icon-60@2x'] },
+  customSizes: { web: [{ name: 'tiny', width: 9, height: 9 }] },
+  currentSourceImageUrl: assetUrl,
+  currentSourceImageId: id,
+  currentAiImageId: null,
+});
+
 /** Exports an icon and sends it to the account, as the editor and the sync do. */
 async function exportIcon({ bridge }: HostedPage): Promise<DesktopEditorSnapshot> {
   const material = await bridge.materials.importBytes({ data: drawing('Fox'), fileName: 'Fox.svg' });
-  const snapshot: DesktopEditorSnapshot = {
-    processingOptions: normalizeProcessingOptions({ iconScale: 61, iconRotation: 17 }),
-    selectedPresets: ['ios', 'web'],
-    selectedSizes: { ios: ['icon-60@2x'] },
-    customSizes: { web: [{ name: 'tiny', width: 9, height: 9 }] },
-    currentSourceImageUrl: material.assetUrl,
-    currentSourceImageId: material.id,
-    currentAiImageId: null,
-  };
+  const snapshot = createSnapshot(material);
   await bridge.history.create('Fox', snapshot, 'export-1');
   await desktopCloudSyncManager.startFullSync();
   // What a test changes later must not be sent when its host is gone.
@@ -106,7 +109,10 @@ test('a new computer lists every export of the account, and clearing leaves none
   const add = (index: number) =>
     client.post('/api/history', describeCloudHistoryEntry({ ...more, exportId: `more-${index}` }, imageIds));
   for (let index = 0; index < 230; index++) await add(index);
-  for (let index = 0; index < 520; index++) await page.bridge.history.create('Wolf', snapshot, `wolf-${index}`);
+  // Each with a state of its own: the same one again would only renew its entry.
+  for (let index = 0; index < 520; index++) {
+    await page.bridge.history.create('Wolf', { ...snapshot, selectedPresets: [`wolf-${index}`] }, `wolf-${index}`);
+  }
 
   const other = await startHostedPage(service, EMPTY);
   other.enter();
@@ -120,11 +126,37 @@ test('a new computer lists every export of the account, and clearing leaves none
   expect([await other.bridge.history.list(), await load()]).toEqual([[], []]);
 
   page.enter();
+  expect(await loadLocalHistory(captureAccount())).toHaveLength(521);
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
   expect([await page.bridge.history.list(), await load()]).toEqual([[], []]);
   service.answerNext({ path: '/api/history', status: 500, times: 9 });
   vi.spyOn(console, 'error').mockReturnValue();
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual([]);
+});
+
+test('an export whose upload lost its answer takes its new name along, and stays away once it is deleted', async () => {
+  const { bridge, enter } = await startHostedPage(service, EMPTY);
+  enter();
+  vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const material = await bridge.materials.importBytes({ data: drawing('Owl'), fileName: 'Owl.svg' });
+  const snapshot = createSnapshot(material);
+  for (const name of ['Owl', 'Elk']) {
+    await bridge.history.create(name, { ...snapshot, selectedPresets: [name] }, `export-${name}`);
+  }
+  const sync = () => new DesktopCloudSyncManager().startFullSync();
+  service.answerNext({ path: '/api/history', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  await sync();
+  const [elk, owl] = await load();
+  if (!elk || !owl) throw new Error('The exports are missing');
+  expect([elk.localEntry?.desktopRemoteId, elk.type]).toEqual([null, 'cloud']);
+  await renameHistoryItem(owl, 'Eagle owl', captureAccount());
+  await bridge.history.delete(elk.localEntry?.desktopId ?? ''); // by a list that doesn't know the cloud's yet
+  expect(await load()).toHaveLength(1);
+  await sync();
+  await sync();
+  expect(await load()).toMatchObject([{ imageName: 'Eagle owl', cloudEntry: { displayName: 'Eagle owl' } }]);
+  expect(await bridge.history.list()).toHaveLength(1);
 });
 
 test('renames an export that only the cloud has, or says why not', async () => {

@@ -1,6 +1,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
+import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isRecord, numberOrUndefined } from '@/lib/utils/records';
 import type { AccountScope } from '../account/account-scope';
@@ -8,14 +9,25 @@ import { type ListedCloudHistory, parseListedHistory } from './cloud-history-rec
 import { desktopHistoryToRecord } from './desktop-history-record';
 import type { HistoryGenerationRecord } from './history-record';
 
-const LOCAL_LIMIT = 500;
+const LOCAL_PAGE_LENGTH = 500;
 const CLOUD_PAGE_LENGTH = 100;
 
+/** All of it on the desktop: what was never sent to the cloud is listed nowhere else. */
 export async function loadLocalHistory(scope: AccountScope): Promise<readonly HistoryGenerationRecord[]> {
   const bridge = getDesktopBridge();
   if (!bridge) return (await import('./page-history')).loadPageHistory(scope);
-  const entries = await bridge.history.list(LOCAL_LIMIT);
+  const entries = await readStoredHistory(bridge);
   return entries.filter(({ namespace }) => namespace === scope.expectedNamespace).map(desktopHistoryToRecord);
+}
+
+/** Page by page, as the host gives no more at once. An export meanwhile moves the others on: some come twice. */
+async function readStoredHistory({ history }: DesktopBridge): Promise<readonly DesktopHistoryEntry[]> {
+  const entries = new Map<string, DesktopHistoryEntry>();
+  for (let offset = 0; ; offset += LOCAL_PAGE_LENGTH) {
+    const page = await history.list(LOCAL_PAGE_LENGTH, offset);
+    for (const entry of page) entries.set(entry.id, entry);
+    if (page.length < LOCAL_PAGE_LENGTH) return [...entries.values()];
+  }
 }
 
 /** Without what was deleted here: the cloud may not know yet. */
@@ -48,9 +60,10 @@ async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<re
 
 /** An image takes the exports with it that were made from it. */
 async function isDeletedHere({ sync }: DesktopBridge, entry: ListedCloudHistory): Promise<boolean> {
-  const { id, sourceImageId, aiGeneratedImageId } = entry;
+  const { id, exportId, sourceImageId, aiGeneratedImageId } = entry;
   const answers = await Promise.all([
     sync.isRemoteDeleted('history-delete', id),
+    exportId !== null && sync.isRemoteDeleted('history-delete', exportId),
     sourceImageId !== null && sync.isRemoteDeleted('material-delete', sourceImageId),
     aiGeneratedImageId !== null && sync.isRemoteDeleted('material-delete', aiGeneratedImageId),
   ]);

@@ -1,6 +1,8 @@
 /** Deleting images whole: with their copies, and with what was still to be done with them. */
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { getSessionUserId } from '@/stores/session';
+import { noteFormerImageId } from '../page/image-names';
 import { replaceHistoryImages } from './history-db';
 import type { PendingUploadRecord } from './material-records';
 import {
@@ -66,7 +68,10 @@ export async function forgetUploadedFile(
   const copies = await materialsStore.getAllFromIndex('uploadedImages', 'fileHash', fileHash);
   const seen = copies.filter((copy) => isVisibleToOwner(copy, storageUserId));
   if (cloudId) {
-    for (const { id } of seen) cloudIds.set(toKey(id, storageUserId), cloudId);
+    for (const { id } of seen) {
+      cloudIds.set(toKey(id, storageUserId), cloudId);
+      await noteFormerImageId(toUserNamespace(storageUserId), cloudId, id).catch(() => {}); // the storage may be full
+    }
     await replaceHistoryImages(new Set(seen.map(({ id }) => id)), cloudId, storageUserId);
   }
   await Promise.all(

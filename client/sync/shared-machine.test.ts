@@ -85,3 +85,27 @@ test('what is switched off on one machine ends the copies of another that runs',
   expect(await machine.sync()).toMatchObject({ phase: 'complete', materials: { skipped: 1 } });
   expect((await askCloud(service)).images).toEqual(['first']);
 });
+
+test('what is switched off while the host renews a session ends the copy that waits for it', async () => {
+  stubLocalStorage();
+  const machine = await Device.start(service, FREE);
+  machine.page.enter();
+  const { client } = await askCloud(service);
+  service.answerNext({ path: '/api/upload', method: 'POST', status: 401 });
+  const { fetch } = globalThis;
+  let renewals = 0;
+  vi.stubGlobal('fetch', (async (input, options) => {
+    if (String(input).endsWith('/refresh-session') && renewals++ === 0) {
+      await client.post('/api/user/preferences', { preferenceName: 'privacy_cloud_sync', preferenceValue: 'false' });
+    }
+    return fetch(input, options);
+  }) satisfies typeof fetch);
+  const diary = await machine.importImage('diary');
+  await copyToCloud([diary]);
+  expect([renewals, (await askCloud(service)).images]).toEqual([1, []]);
+
+  await savePrivacyChoices({ cloudSyncEnabled: true }, true);
+  service.answerNext({ path: '/api/upload', method: 'POST', status: 401 });
+  await copyToCloud([diary]);
+  expect([renewals, (await askCloud(service)).images]).toEqual([2, ['diary']]);
+});

@@ -17,7 +17,7 @@ import type { SyncRun } from './sync-run';
 export function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
   return takeInCloudRecords(run, progress, 'history', async (value) => {
     const record = parseCloudHistoryEntry(value);
-    if (!record || (await run.bridge.sync.isRemoteDeleted('history-delete', record.id))) return 'skipped';
+    if (!record || (await isDeletedHere(run, record))) return 'skipped';
     if (!record.sourceImageId && !record.aiGeneratedImageId) return 'skipped';
     const material = await findHistoryMaterial(run, record);
     if (material) {
@@ -36,6 +36,15 @@ export async function syncLocalHistoryToCloud(
 ): Promise<DesktopSyncProgress> {
   const ids = await run.bridge.sync.listHistoryToUpload();
   return sendLocalItems(run, progress, 'history', ids, (id) => createCloudHistoryEntry(run, id));
+}
+
+/** What was deleted before its cloud id was known is deleted there, too. */
+async function isDeletedHere(run: SyncRun, { id, exportId }: CloudHistoryRecord): Promise<boolean> {
+  const { sync } = run.bridge;
+  if (await sync.isRemoteDeleted('history-delete', id)) return true;
+  if (!exportId || !(await sync.isRemoteDeleted('history-delete', exportId))) return false;
+  await run.recordJob({ kind: 'history-delete', remoteId: id, status: 'failed', payload: {} });
+  return true;
 }
 
 /** The cloud may not know yet. */

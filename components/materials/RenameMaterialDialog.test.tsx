@@ -61,6 +61,10 @@ test('stays while it saves, and after a failure, with the reason', async () => {
   fail('no error');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to rename');
 
+  await save.click();
+  fail(new TypeError('fetch failed'));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No connection to Glimbra');
+
   await rerender({ open: false });
   await expect.element(field).not.toBeInTheDocument();
   await rerender({ open: true });

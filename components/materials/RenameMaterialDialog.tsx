@@ -2,6 +2,7 @@ import { useId, useState } from 'react';
 import { Button, Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle, Input, Label } from '@/components/ui';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { useLanguage } from '@/i18n';
+import { describeServiceFailure } from '@/lib/utils/describe-error';
 import { toast } from '@/stores/toast';
 
 export interface RenameMaterialDialogProps {
@@ -10,7 +11,7 @@ export interface RenameMaterialDialogProps {
   readonly currentName: string;
   readonly materialId: string;
   readonly materialType: CloudMaterialKind;
-  /** Gets the trimmed name. The dialog shows the message of the error with which it fails. */
+  /** Gets the trimmed name. The dialog tells why it fails. */
   readonly onRename: (name: string) => Promise<void>;
   readonly maxLength?: number;
 }
@@ -48,7 +49,7 @@ interface RenameFormProps extends Pick<RenameMaterialDialogProps, 'currentName' 
 
 /** Mounted anew with each opening and each name. */
 function RenameForm({ currentName, onRename, maxLength = 200, isSaving, onSavingChange, onClose }: RenameFormProps) {
-  const { common, materials } = useLanguage().t;
+  const { common, errors, materials } = useLanguage().t;
   const t = materials.rename;
   const id = useId();
   const [name, setName] = useState(currentName);
@@ -66,7 +67,8 @@ function RenameForm({ currentName, onRename, maxLength = 200, isSaving, onSaving
       toast({ title: t.success, variant: 'success' });
       onClose();
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || t.error);
+      const reason = failure instanceof Error ? failure : '';
+      setError(describeServiceFailure(reason, { network: errors.network, serverError: t.error }));
     } finally {
       onSavingChange(false);
     }

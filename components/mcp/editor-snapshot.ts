@@ -3,7 +3,7 @@ import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { desktopMaterialKind, toEditorImageIds } from '@/lib/materials/kinds';
 import { isRecord } from '@/lib/utils/records';
-import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
+import { type EditorImageEntry, RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { selectedSizesToArrays } from '@/stores/selected-sizes';
 
 export function captureEditorSnapshot(editor = useEditorStore.getState()): DesktopEditorSnapshot {
@@ -32,7 +32,7 @@ export function applyEditorSnapshot(snapshot: DesktopEditorSnapshot): void {
       file: null,
       preview: url,
       sourceUrl: url,
-      displayName: 'restored-icon',
+      displayName: RESTORED_IMAGE_NAME,
     });
   }
   editor.setCurrentSourceImageUrl(url);

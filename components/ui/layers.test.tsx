@@ -194,6 +194,38 @@ test('a dialog gives the focus back to what had it before the menu or dialog tha
   await expect.element(picture).toHaveFocus();
 });
 
+test('when what opened a dialog is gone, the focus stays in the dialog below', async () => {
+  function Opened() {
+    const [step, setStep] = useState<'closed' | 'list' | 'question' | 'deleted'>('closed');
+    return (
+      <>
+        <Button onClick={() => setStep('list')}>Page</Button>
+        <Dialog open={step !== 'closed'} onOpenChange={() => setStep('closed')}>
+          <DialogContent>
+            <DialogTitle>List</DialogTitle>
+            <DialogDescription>Dialog</DialogDescription>
+            {step !== 'deleted' && <Button onClick={() => setStep('question')}>Row</Button>}
+          </DialogContent>
+        </Dialog>
+        <Dialog open={step === 'question'}>
+          <DialogContent>
+            <DialogTitle>Question</DialogTitle>
+            <DialogDescription>Dialog</DialogDescription>
+            <Button onClick={() => setStep('deleted')}>Delete</Button>
+          </DialogContent>
+        </Dialog>
+      </>
+    );
+  }
+  await render(<Opened />);
+  await page.getByRole('button', { name: 'Page' }).click();
+  await page.getByRole('button', { name: 'Row' }).click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await expect.element(page.getByRole('dialog', { name: 'List' })).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button', { name: 'Page' })).toHaveFocus();
+});
+
 test('a dialog that is higher than the window keeps its cross in the corner', async () => {
   await render(
     <Dialog defaultOpen>

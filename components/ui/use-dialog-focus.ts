@@ -23,7 +23,8 @@ function listOrigins(element: Element | null): readonly Element[] {
   const layer = element.closest(LAYERS);
   const menuButton = document.getElementById(layer?.getAttribute('aria-labelledby') ?? '');
   const behind = layer?.role === 'menu' && menuButton ? listOrigins(menuButton) : ((layer && origins.get(layer)) ?? []);
-  return [element, ...behind];
+  // A dialog stays in front when what opened another one is gone, as with a row that was deleted.
+  return layer && layer.role !== 'menu' && layer !== element ? [element, layer, ...behind] : [element, ...behind];
 }
 
 const isOpen = (layer: Element | null | undefined) => layer?.getAttribute('data-state') !== 'closed';

@@ -14,6 +14,8 @@ export interface UniversalFetchOptions extends RequestInit {
    * same user is back, as the host does it by itself. All that only reads the account's data waits like this.
    */
   readonly waitsForUser?: boolean;
+  /** The host renews a session that has run out, but leaves it to the caller to make the request again. */
+  readonly isSentOnce?: boolean;
   /** How long a page without a host waits for each answer. The host has limits of its own. */
   readonly answerLimitMs?: number;
 }
@@ -52,6 +54,7 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
     headers: mergeHeaders(request?.headers, options.headers),
     body: await encodeBody(options.body ?? (request && (await copyBody(request)))),
     expectedNamespace: options.expectedNamespace ?? toStorageNamespace(auth),
+    ...(options.isSentOnce && { isSentOnce: true }),
   };
   signal?.throwIfAborted();
 
@@ -66,7 +69,7 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
 async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
   const session = pageSession;
   if (!session) return fetchInTime(input, options);
-  const { expectedNamespace, waitsForUser, ...init } = options;
+  const { expectedNamespace, waitsForUser, isSentOnce: _, ...init } = options;
   const method = options.method ?? (input instanceof Request ? input.method : 'GET');
   if (expectedNamespace && session.getNamespace() !== expectedNamespace) {
     throw new Error('Desktop account changed during sync');

@@ -27,6 +27,8 @@ export interface RemoteApiRequest {
   readonly body: RemoteApiRequestBody;
   /** The account that the request belongs to. Pages always send it. */
   readonly expectedNamespace?: StorageNamespace;
+  /** Refused for a session that had run out, it isn't sent again with the new one: the page has to ask something first. */
+  readonly isSentOnce?: boolean;
 }
 
 export interface RemoteApiResponse {

@@ -31,8 +31,8 @@ async function changePassword(currentPassword: string, newPassword: string): Pro
     const { error } = await authClient.changePassword({ currentPassword, newPassword, revokeOtherSessions: true });
     if (error) throw new Error(error.message || FAILURE);
   } catch (error) {
-    // Of this attempt, or of the one before, only the answer may have been lost.
-    if ((await findPasswordObstacle(newPassword)) !== null) throw error;
+    // Of this attempt, or of the one before, only the answer may have been lost. The same password again proves nothing.
+    if (newPassword === currentPassword || (await findPasswordObstacle(newPassword)) !== null) throw error;
   }
 }
 

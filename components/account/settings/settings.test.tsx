@@ -218,6 +218,21 @@ test.each([
   expect(check).toMatchObject({ url: '/api/user/verify-password', body: { text: '{"password":"Abcdefg1"}' } });
 });
 
+test('a service that wants another password than the old one is heard', async () => {
+  await show();
+  await tab('Security');
+  await button('Change Password').click();
+  for (const name of ['Current Password', 'New Password', 'Confirm New Password']) {
+    await userEvent.fill(field(name), 'Abcdefg1');
+  }
+  const refusal = sampleAnswer({ message: 'Choose a new password' }, 400);
+  host.answer('api.request', async ({ url }) =>
+    url.endsWith('change-password') ? refusal : sampleAnswer({ valid: true }),
+  );
+  await button('Update Password').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Choose a new password');
+});
+
 test('e-mail: each obstacle is named, and only the password check gets the password', async () => {
   await show();
   await tab('Email');

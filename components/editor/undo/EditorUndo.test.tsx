@@ -8,8 +8,9 @@ import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTri
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { writePrivacyFlags } from '@/lib/preferences/privacy-flags';
 import { paintPicture } from '@/lib/testing/test-images';
-import { useEditorStore } from '@/stores/editor';
+import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
@@ -223,12 +224,12 @@ test.each([
   await change(() => editor().updateIconScale(80));
   expect(uploads).not.toHaveBeenCalled();
 
-  // What is refused isn't sent for ever.
   choice = 'true';
-  await signInAs('bob');
+  writePrivacyFlags({ cloudSyncEnabled: true });
   await expect.poll(() => uploads.mock.calls.length).toBe(1);
   const stored = { id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'Moon' };
   uploads.mockImplementation(() => Response.json({ cloudSynced: true, image: { ...stored, imageUrl: stored.url } }));
+  // What is refused isn't sent for ever.
   await change(() => editor().updateIconScale(90));
   expect(uploads).toHaveBeenCalledOnce();
 
@@ -251,4 +252,16 @@ test('an image that the account has only now takes its place there, in every sta
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(scale()).toBe(100);
   expect(editor()).toMatchObject(stored);
+});
+
+test('an image that came back with stored work gets its own name again, in every state and without a step', async () => {
+  const { id, assetUrl } = sampleMaterial({ id: 'mat_Kite' });
+  installFakeBridge({ 'materials.list': () => [sampleMaterial({ id, displayName: 'Kite' })] });
+  await show();
+  await change(() => selectEditorMaterial(assetUrl, 'ai_1', 'ai', RESTORED_IMAGE_NAME));
+  await vi.waitFor(() => expect(editor().uploadedImages).toMatchObject([{ displayName: 'Kite' }]));
+  expect(editor()).toMatchObject({ currentSourceImageId: null, currentAiImageId: 'ai_1' });
+  await change(() => editor().updateIconScale(80));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor()).toMatchObject({ uploadedImages: [{ displayName: 'Kite' }], processingOptions: { iconScale: 100 } });
 });

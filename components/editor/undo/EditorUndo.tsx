@@ -1,12 +1,14 @@
 import { useCallback, useEffect, useState } from 'react';
 import { onUserSignOut } from '@/client/account/sign-out-event';
+import { findMaterial } from '@/client/materials/find-material';
 import { MATERIAL_DELETED_EVENT, MATERIAL_STORED_EVENT } from '@/client/materials/material-events';
-import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { type EditorImageEntry, RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import { toAddressEntry } from '../import/current-image';
 import { type ImageReplacer, useImagesOfGuest } from '../import/guest-images';
 import { usePageImagesInAccount } from '../import/page-images';
-import { EditorHistory, replaceImage, showsMaterial } from './editor-history';
+import { EditorHistory, renameImage, replaceImage, showsMaterial } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
 
@@ -26,6 +28,7 @@ export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   useImagesOfGuest(userId, replaceImage);
   usePageImagesInAccount(userId);
   useStoredMaterials(replaceImage);
+  useNamesOfRestored(history);
   return null;
 }
 
@@ -93,6 +96,25 @@ function useStoredMaterials(replaceImage: ImageReplacer): void {
     window.addEventListener(MATERIAL_STORED_EVENT, adopt);
     return () => window.removeEventListener(MATERIAL_STORED_EVENT, adopt);
   }, [replaceImage]);
+}
+
+/** Or exports and saved edits would be called by the name that stands for one. */
+function useNamesOfRestored(history: EditorHistory): void {
+  const images = useEditorStore(({ uploadedImages }) => uploadedImages);
+  useEffect(() => {
+    const name = async (preview: string) => {
+      const id = getAddressedMaterialId(preview);
+      const displayName = id && (await findMaterial(id))?.displayName;
+      if (!displayName || displayName === RESTORED_IMAGE_NAME) return;
+      history.renameImage(preview, displayName);
+      const editor = useEditorStore.getState();
+      editor.setUploadedImages(renameImage(editor.uploadedImages, preview, displayName));
+    };
+    for (const { preview, displayName } of images) {
+      if (displayName !== RESTORED_IMAGE_NAME) continue;
+      name(preview).catch((error) => console.warn('Failed to find the name of an image:', error));
+    }
+  }, [history, images]);
 }
 
 function useDeletedMaterials(history: EditorHistory): void {

@@ -100,6 +100,14 @@ export class EditorHistory {
     this.entries = this.entries.map((entry) => replaceImage(entry, image, copy));
   }
 
+  /** In every state that shows the image, as if it had been called so from the start. */
+  renameImage(preview: string, displayName: string): void {
+    this.entries = this.entries.map((entry) => ({
+      ...entry,
+      uploadedImages: renameImage(entry.uploadedImages, preview, displayName),
+    }));
+  }
+
   private trimToMaxEntries(): void {
     const surplus = this.entries.length - this.maxEntries;
     if (surplus <= 0) return;
@@ -135,6 +143,12 @@ export function replaceImage<State extends ImageState>(
     currentAiImageId: replaceId(state.currentAiImageId),
   };
 }
+
+export const renameImage = (
+  images: readonly EditorImageEntry[],
+  preview: string,
+  displayName: string,
+): readonly EditorImageEntry[] => images.map((one) => (one.preview === preview ? { ...one, displayName } : one));
 
 /** Files are shared by all copies: they never change. */
 export function cloneEditorHistorySnapshot(snapshot: EditorHistorySnapshot): EditorHistorySnapshot {

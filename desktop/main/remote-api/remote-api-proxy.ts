@@ -93,7 +93,7 @@ export class DesktopRemoteApiProxy {
     const answer = await this.#performRequest(request);
     if (!isSignedIn || version !== this.authStateVersion || !isRefusal(answer)) return answer;
     if (this.#endRevokedSignIn(answer, parseResponseData(answer))) return answer;
-    if (!(await this.#renewSession(version, renewals))) return answer;
+    if (!(await this.#renewSession(version, renewals)) || request.isSentOnce) return answer;
 
     const secondAnswer = await this.#performRequest(request);
     if (version === this.authStateVersion) this.#endRevokedSignIn(secondAnswer, parseResponseData(secondAnswer));

@@ -83,8 +83,8 @@ export function prepareHistoryStatements(db: Connection) {
     setSnapshot: db.prepare<[string, string | null, string | null, string]>(
       'UPDATE history SET snapshot_json = ?, source_material_id = ?, ai_image_id = ? WHERE id = ?',
     ),
-    delete: db.prepare<[string, string], Pick<HistoryRow, 'remote_id'>>(
-      'DELETE FROM history WHERE id = ? AND namespace = ? RETURNING remote_id',
+    delete: db.prepare<[string, string], Pick<HistoryRow, 'remote_id' | 'export_id'>>(
+      'DELETE FROM history WHERE id = ? AND namespace = ? RETURNING remote_id, export_id',
     ),
   };
 }

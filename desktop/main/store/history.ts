@@ -74,8 +74,7 @@ export class History {
     return atomically(this.#db, () => {
       const row = this.#sql().rename.get(displayName, id, namespace);
       if (!row) throw new Error('History entry not found');
-      if (row.remote_id)
-        this.#jobs.record({ kind: 'history-rename', remoteId: id, payload: { displayName } }, namespace);
+      this.#recordName(row, row.remote_id ? 'failed' : 'completed', namespace);
       return toHistoryEntry(row);
     });
   }
@@ -84,6 +83,7 @@ export class History {
     return atomically(this.#db, () => {
       const row = this.#sql().delete.get(id, namespace);
       if (row?.remote_id) this.#recordDeletion(row.remote_id, namespace);
+      else if (row && namespace !== 'guest') this.#markDeleted(row.export_id ?? id, namespace);
       return row !== undefined;
     });
   }
@@ -103,8 +103,20 @@ export class History {
     }
   }
 
+  /** Without a cloud id it is only a mark: the cloud may have the former name, when the answer to an upload was lost. */
+  #recordName({ id, display_name }: HistoryRow, status: 'failed' | 'completed', namespace: StorageNamespace): void {
+    const payload = { displayName: display_name };
+    this.#jobs.record({ kind: 'history-rename', remoteId: id, status, payload }, namespace);
+  }
+
   #recordDeletion(remoteId: string, namespace: StorageNamespace): void {
     this.#jobs.record({ kind: 'history-delete', remoteId, payload: {} }, namespace);
+  }
+
+  /** The cloud may have it all the same, when the answer to its upload was lost. By this mark the sync knows it there. */
+  #markDeleted(exportId: string, namespace: StorageNamespace): void {
+    const mark = { kind: 'history-delete', remoteId: exportId, status: 'completed', payload: {} } as const;
+    this.#jobs.record(mark, namespace);
   }
 
   /** The same cloud entry, else the same export, else the entry that was uploaded or one that looks the same. */
@@ -125,6 +137,7 @@ export class History {
     const known = request.preserveExportSelections && parseStored<DesktopEditorSnapshot>(stored.snapshot_json);
     const snapshot = known ? keepExportSelections(request.snapshot, known) : request.snapshot;
     const isRenamed = this.#jobs.has('history-rename', stored.id, namespace);
+    if (isRenamed && !stored.remote_id) this.#recordName(stored, 'failed', namespace);
     const row: HistoryRow = {
       ...stored,
       remote_id: request.remoteId,

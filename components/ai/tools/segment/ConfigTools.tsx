@@ -27,7 +27,7 @@ export function ConfigTools({
   onOpenCreditsDialog,
 }: SegmentToolsProps) {
   const t = useLanguage().t.segment;
-  const { step, error, isSubmitting } = useStore(segmentation.store);
+  const { step, error, isSubmitting, isHistoryLoading } = useStore(segmentation.store);
   const isProcessing = step === 'processing';
   const isBusy = isProcessing || isSubmitting;
   return (
@@ -42,6 +42,7 @@ export function ConfigTools({
             size="action"
             icon={<Scissors />}
             busy={isBusy}
+            disabled={isHistoryLoading} // nobody pays again for layers that are just coming
             onClick={onSubmit}
             onOpenCreditsDialog={onOpenCreditsDialog}
           >

@@ -204,6 +204,18 @@ test('layers that are made anew are waited for when the dialog opens again, not 
   expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(1);
 });
 
+test('layers that are still being loaded can’t be paid again', async () => {
+  const { routes } = openService();
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+  routes.set(SET, () => isAnswered.then(() => sampleSet()));
+  await openDialog();
+  await shown('Loading previous segmentation...');
+  await expect.element(button('Segment Image')).toBeDisabled();
+  answer();
+  await expect.poll(listLayers).toHaveLength(3);
+});
+
 test('who sees the layers of an order without an answer gets others by the next one', async () => {
   const { routes } = openService();
   routes.set(QUEUE, sampleAnswer({}, 502));

@@ -3,6 +3,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
 import { describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
+import { findFormerImageId } from '@/client/page/image-names';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
@@ -86,8 +87,10 @@ export class Segmentation {
   /** Brings back the newest layers of an image. Without any it stays as it is. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
-      const message = 'There are no layers';
-      return loadSegmentSet({ sourceImageId }, this.account, message).catch((error) => {
+      const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
+      const formerId = await findFormerImageId(this.account.expectedNamespace, sourceImageId);
+      const loading = load(sourceImageId);
+      return (formerId ? loading.catch(() => load(formerId)) : loading).catch((error) => {
         console.debug('No existing segmentation set found for source image:', error);
         return null;
       });

@@ -3,6 +3,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
 import { AiAnswerLost, describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
+import { findFormerImageId } from '@/client/page/image-names';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { textOrNull } from '@/lib/utils/records';
@@ -74,7 +75,10 @@ export class Upscaling {
 
   async loadHistory(sourceImageId: string): Promise<void> {
     try {
-      const loaded = await loadUpscaleHistory(sourceImageId, this.#account.expectedNamespace);
+      const { expectedNamespace } = this.#account;
+      const formerId = await findFormerImageId(expectedNamespace, sourceImageId);
+      const ids = formerId ? [sourceImageId, formerId] : [sourceImageId];
+      const loaded = (await Promise.all(ids.map((id) => loadUpscaleHistory(id, expectedNamespace)))).flat();
       this.store.setState(({ history, error }) => {
         const added = loaded.filter((entry) => !findUpscale(history, entry));
         // What seemed to have failed may be there all the same.

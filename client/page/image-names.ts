@@ -1,0 +1,31 @@
+// In a browser, an image is shown and worked on before the account has it and gives it an id. What was ordered for it
+// until then is known by its former id, here and at the service.
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { StorageNamespace } from '@/desktop/shared/status';
+import { isRecord } from '@/lib/utils/records';
+import { readNote, writeNote } from './notes';
+
+const NOTE = 'former-image-ids';
+const MOST_IMAGES = 50;
+
+export async function noteFormerImageId(owner: StorageNamespace, id: string, formerId: string): Promise<void> {
+  const others = (await readPairs(owner)).filter(([known]) => known !== id);
+  const pairs = [...others, [id, formerId]].slice(-MOST_IMAGES);
+  await writeNote(owner, NOTE, JSON.stringify(Object.fromEntries(pairs)));
+}
+
+/** Null when it has always had this one. The host waits for the account's id before it has an image worked on. */
+export async function findFormerImageId(owner: StorageNamespace, id: string): Promise<string | null> {
+  if (getDesktopBridge()) return null;
+  const former = (await readPairs(owner)).find(([known]) => known === id)?.[1];
+  return typeof former === 'string' ? former : null;
+}
+
+async function readPairs(owner: StorageNamespace): Promise<readonly (readonly [string, unknown])[]> {
+  try {
+    const stored: unknown = JSON.parse((await readNote(owner, NOTE)) ?? '{}');
+    return isRecord(stored) ? Object.entries(stored) : [];
+  } catch {
+    return []; // site data may be blocked
+  }
+}
