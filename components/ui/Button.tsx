@@ -1,6 +1,6 @@
 import { Coins } from 'lucide-react';
 import { Slot } from 'radix-ui';
-import type { ComponentProps, MouseEvent, ReactNode } from 'react';
+import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Spinner } from './Spinner';
 import { useHeldFocus } from './use-held-focus';
@@ -9,7 +9,10 @@ export type ButtonVariant = 'primary' | 'tonal' | 'secondary' | 'ghost' | 'destr
 export type ButtonSize = 'sm' | 'md' | 'lg' | 'action';
 
 export interface ButtonProps extends ComponentProps<'button'> {
-  /** `primary` finishes the job, `tonal` starts work that costs credits, `ghost` stands in toolbars and headings. */
+  /**
+   * `primary` finishes the job, `tonal` starts work that costs credits, `ghost` stands in toolbars and headings. A double
+   * click or a held key presses what costs credits once: by the second click it may do, or cost, something else.
+   */
   variant?: ButtonVariant;
   /** 24, 28 or 32 px (headings, panels, dialogs); `action` is the one 44 px button at the foot of a column. */
   size?: ButtonSize;
@@ -48,16 +51,22 @@ export function Button({
   type = 'button',
   className,
   onClick,
+  onKeyDown,
   children,
   ...props
 }: ButtonProps) {
   const Element = asChild ? Slot.Root : 'button';
   const { isHeld, notePress } = useHeldFocus(disabled && !busy);
   const isIdle = busy || isHeld;
+  const isPaid = variant === 'tonal' || price !== undefined;
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     notePress(event);
-    if (isIdle) event.preventDefault();
+    if (isIdle || (isPaid && event.detail > 1)) event.preventDefault();
     else onClick?.(event);
+  };
+  const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {
+    if (isPaid && event.repeat && event.key === 'Enter') event.preventDefault();
+    onKeyDown?.(event);
   };
   return (
     <Element
@@ -66,6 +75,7 @@ export function Button({
       aria-disabled={isIdle || undefined}
       disabled={(disabled && !isIdle) || undefined}
       onClick={press}
+      onKeyDown={pressKey}
       className={cn(
         'relative inline-flex shrink-0 select-none items-center justify-center gap-1.5 whitespace-nowrap font-medium text-ui transition-colors disabled:pointer-events-none disabled:opacity-50 aria-busy:cursor-default',
         isHeld && 'pointer-events-none opacity-50',

@@ -91,7 +91,13 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
             {t.pause}
           </Button>
         ) : (
-          <Button variant="ghost" size="sm" icon={<X />} className="-mr-2" onClick={onDiscard}>
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={<X />}
+            className="-mr-2"
+            onClick={({ detail }) => detail <= 1 && onDiscard()} // a double click on "Pause" ends here
+          >
             {t.cancel}
           </Button>
         )}
