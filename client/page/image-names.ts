@@ -2,6 +2,7 @@
 // until then is known by its former id, here and at the service.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
+import { hashText } from '@/lib/utils/hash-text';
 import { isRecord } from '@/lib/utils/records';
 import { readNote, writeNote } from './notes';
 
@@ -20,6 +21,13 @@ export async function findFormerImageId(owner: StorageNamespace, id: string): Pr
   const former = (await readPairs(owner)).find(([known]) => known === id)?.[1];
   return typeof former === 'string' ? former : null;
 }
+
+/**
+ * What an order calls the image with this id or address, before and after the account has it. Without a host, an address
+ * may be the whole image.
+ */
+export const nameForOrder = async (owner: StorageNamespace, source: string): Promise<string> =>
+  source.startsWith('data:') ? hashText(source) : ((await findFormerImageId(owner, source)) ?? source);
 
 async function readPairs(owner: StorageNamespace): Promise<readonly (readonly [string, unknown])[]> {
   try {
