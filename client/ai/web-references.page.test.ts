@@ -37,7 +37,12 @@ test('files are chosen in the browser, kept there, and travel with the job', asy
     referenceImages: [],
     referenceImageData: [{ data: PICTURE, mimeType: 'image/png' }],
   });
-  await replaceStoredReference({ id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'one', formerUrl: PICTURE });
+  await replaceStoredReference({
+    id: 'up_1',
+    url: '/api/static/image/up_1.png',
+    displayName: 'one',
+    formerUrl: PICTURE,
+  });
   expect(useGeneratorStore.getState().selectedReferences).toEqual(['/api/static/image/up_1.png']);
 });
 
