@@ -9,10 +9,7 @@ export type ButtonVariant = 'primary' | 'tonal' | 'secondary' | 'ghost' | 'destr
 export type ButtonSize = 'sm' | 'md' | 'lg' | 'action';
 
 export interface ButtonProps extends ComponentProps<'button'> {
-  /**
-   * `primary` finishes the job, `tonal` starts work that costs credits, `ghost` stands in toolbars and headings. A double
-   * click or a held key presses what costs credits once: by the second click it may do, or cost, something else.
-   */
+  /** `primary` finishes the job, `tonal` starts work that costs credits, `ghost` stands in toolbars and headings. */
   variant?: ButtonVariant;
   /** 24, 28 or 32 px (headings, panels, dialogs); `action` is the one 44 px button at the foot of a column. */
   size?: ButtonSize;
@@ -21,6 +18,11 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean;
   /** In credits. It stands after the text, at the right end of an `action`, and isn't part of the button's name. */
   price?: string;
+  /**
+   * A double click or a held key presses it once: by the second click it may do, or cost, something else. So it is anyway
+   * with what costs credits.
+   */
+  pressedOnce?: boolean;
   /** Gives looks and behaviour to the one child element, for example a link. */
   asChild?: boolean;
 }
@@ -45,6 +47,7 @@ export function Button({
   size = 'md',
   icon,
   price,
+  pressedOnce = variant === 'tonal' || price !== undefined,
   busy = false,
   disabled = false,
   asChild = false,
@@ -58,14 +61,13 @@ export function Button({
   const Element = asChild ? Slot.Root : 'button';
   const { isHeld, notePress } = useHeldFocus(disabled && !busy);
   const isIdle = busy || isHeld;
-  const isPaid = variant === 'tonal' || price !== undefined;
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     notePress(event);
-    if (isIdle || (isPaid && event.detail > 1)) event.preventDefault();
+    if (isIdle || (pressedOnce && event.detail > 1)) event.preventDefault();
     else onClick?.(event);
   };
   const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {
-    if (isPaid && event.repeat && event.key === 'Enter') event.preventDefault();
+    if (pressedOnce && event.repeat && event.key === 'Enter') event.preventDefault();
     onKeyDown?.(event);
   };
   return (

@@ -96,7 +96,8 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
             size="sm"
             icon={<X />}
             className="-mr-2"
-            onClick={({ detail }) => detail <= 1 && onDiscard()} // a double click on "Pause" ends here
+            pressedOnce // a double click on "Pause" ends here
+            onClick={onDiscard}
           >
             {t.cancel}
           </Button>
