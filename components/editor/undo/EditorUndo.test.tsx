@@ -8,6 +8,7 @@ import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTri
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { writePrivacyFlags } from '@/lib/preferences/privacy-flags';
 import { paintPicture } from '@/lib/testing/test-images';
 import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
@@ -223,12 +224,12 @@ test.each([
   await change(() => editor().updateIconScale(80));
   expect(uploads).not.toHaveBeenCalled();
 
-  // What is refused isn't sent for ever.
   choice = 'true';
-  await signInAs('bob');
+  writePrivacyFlags({ cloudSyncEnabled: true });
   await expect.poll(() => uploads.mock.calls.length).toBe(1);
   const stored = { id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'Moon' };
   uploads.mockImplementation(() => Response.json({ cloudSynced: true, image: { ...stored, imageUrl: stored.url } }));
+  // What is refused isn't sent for ever.
   await change(() => editor().updateIconScale(90));
   expect(uploads).toHaveBeenCalledOnce();
 

@@ -80,8 +80,9 @@ it('tells presets, scales and formats apart by folders', async () => {
 it('leaves room around maskable icons, which browsers cut to a shape of their own, and fills it with opaque pictures', async () => {
   const draw = (shape: string) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${shape}</svg>`)}`;
-  const readPoints = async (sourceImageDataUrl: string) => {
-    const icon = await readPixels((await pack(['pwa'], { sourceImageDataUrl })).files['maskable-icon-512x512.png']);
+  const readPoints = async (sourceImageDataUrl: string, style: PartialProcessingOptions = {}) => {
+    const { files } = await pack(['pwa'], { sourceImageDataUrl, style });
+    const icon = await readPixels(files['maskable-icon-512x512.png']);
     return [icon.pixel(2, 2), icon.pixel(48, 256), icon.pixel(54, 256), icon.pixel(509, 256)];
   };
   const [white, blue, red] = [
@@ -95,9 +96,9 @@ it('leaves room around maskable icons, which browsers cut to a shape of their ow
     blue,
     white,
   ]);
-  expect(
-    await readPoints(draw('<path fill="#0060c0" d="M0 0h32v64H0z"/><path fill="red" d="M32 0h32v64H32z"/>')),
-  ).toEqual([blue, blue, blue, red]);
+  const halves = draw('<path fill="#0060c0" d="M0 0h32v64H0z"/><path fill="red" d="M32 0h32v64H32z"/>');
+  expect(await readPoints(halves)).toEqual([blue, blue, blue, red]);
+  expect(await readPoints(halves, { liquidGlass: { enabled: true } })).toEqual([blue, blue, blue, red]);
   const { files } = await pack(['pwa'], { exportOptions: { scales: [1, 2] } });
   expect(await readPixels(files['2x/maskable-icon-192x192.png'])).toMatchObject({ width: 384, height: 384 });
 });

@@ -48,12 +48,19 @@ export async function renderMaskableIcon(
   options: ProcessingOptions,
   scale: ExportScale,
 ): Promise<IconRaster> {
+  const render = (style: ProcessingOptions) => renderIcon(source, width, style, VISIBLE_IN_BROWSER, scale);
   const [icon, background] = await Promise.all([
-    renderIcon(source, width, options, VISIBLE_IN_BROWSER, scale),
+    render(options),
     renderBackground(width, options, VISIBLE_IN_BROWSER, scale),
   ]);
   // Some browsers show more than that, where an opaque picture would get a frame.
-  return icon.extended(background).over(await background.toPng());
+  const extended = icon.extended(background);
+  const { liquidGlass } = normalizeProcessingOptions(options);
+  const fillsFile = liquidGlass.enabled && (await extended.alphaBounds())?.width === background.width;
+  if (!fillsFile) return extended.over(await background.toPng());
+  // Glass has a rim at the picture's edge, which is now none.
+  const flat = await render({ ...options, liquidGlass: { ...liquidGlass, enabled: false } });
+  return flat.extended(background).over(await background.toPng());
 }
 
 /** The icon at the size of the visible share in the middle of the file. */

@@ -111,6 +111,12 @@ it('takes an icon apart for Android, whose launchers show the middle two thirds'
 it.each<[string, ground: string, mark: string, alphas: readonly number[]]>([
   ['a tile, by what stands out from its ground', '<rect width="64" height="64" fill="#06c"/>', '#fff', [0, 0, 255]],
   ['a tile with round corners', '<rect width="64" height="64" rx="14" fill="#06c"/>', '#fff', [0, 0, 255]],
+  [
+    'a tile with a strong gradient',
+    '<linearGradient id="g" x2="1" y2="1"><stop stop-color="#73e"/><stop offset="1" stop-color="#f90"/></linearGradient><rect width="64" height="64" fill="url(#g)"/>',
+    '#fff',
+    [0, 0, 255],
+  ],
   ['a plain tile', '<rect width="64" height="64" fill="#06c"/>', '#06c', [255, 255, 255]],
   ['any other picture, by its outline', '<circle cx="32" cy="32" r="32" fill="#06c"/>', '#fff', [0, 255, 255]],
 ])('gives launchers the silhouette of %s', async (_, ground, mark, alphas) => {
