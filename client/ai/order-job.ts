@@ -7,7 +7,7 @@ import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
-import { nameForOrder } from '../page/image-names';
+import { findFormerImageIds, nameForOrder } from '../page/image-names';
 import type { AiJobUpdate, PredictionRegistration } from './job-updates';
 import { keepResult } from './keep-result';
 import { isOrderLost } from './lost-generations';
@@ -178,7 +178,8 @@ async function findAndFollow(
   { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
   const sentBefore = [...sending]; // later ones may wait for what is found here
-  const names = [source, await toNoteName(source, account)];
+  const formerIds = await findFormerImageIds(account.expectedNamespace, source);
+  const names = [source, await toNoteName(source, account), ...formerIds];
   const isNamed = (name: string) => names.includes(name);
   const awaited: Promise<unknown>[] = [];
   for (const [ordering, order] of sentBefore) {
