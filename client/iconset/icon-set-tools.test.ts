@@ -300,6 +300,21 @@ describe('a set that is there', () => {
     expect(queued().at(-1)?.body).toMatchObject({ iconSet: { revision: { setId: 'set_1', number: 3 } } });
   });
 
+  test('hands on edits to its next version that still wait for the sync', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    service.answerNext({ path: '/api/iconset/items', method: 'POST', status: 503 });
+    await run('edit_item', { materialId, index: 1, name: 'Second' });
+    await expect.poll(() => service.requests({ path: '/api/iconset/items' }), PATIENTLY).toHaveLength(1);
+    const paid = { operation: 'append', action: 'generate', maxCredits: 100_000, requestId: 'set_2' };
+    await run('revise', { ...paid, materialId, icons: ['Map'] });
+    await idle();
+    const findNames = async () => {
+      const second = (await list()).find(({ iconCount }) => iconCount === 4);
+      return second ? (await inspect(second.materialId)).sheets[0]?.icons : [];
+    };
+    await expect.poll(findNames, PATIENTLY).toMatchObject([{ name: 'Icon 1' }, { name: 'Second' }, { name: 'Icon 3' }]);
+  });
+
   test('keeps a new name when an answer comes late that was asked for before', async () => {
     const materialId = await makeSet({ icons: names(3) });
     const { signal } = new AbortController();
@@ -353,6 +368,40 @@ describe('a set that is there', () => {
     expect(queued().at(-1)?.body).toMatchObject({
       iconSet: { icons: ['Icon 2'], styleReferenceId: materialId, replacement: { sourceId: materialId, index: 1 } },
     });
+  });
+
+  test('is left alone by an agent that takes its request id for something else', async () => {
+    const otherId = await makeSet({ icons: ['Sun'], requestId: 'set_0' });
+    const materialId = await makeSet({ icons: names(3) });
+    const groups = [{ id: 'a', name: 'A', icons: [0] }];
+    await run('groups', { materialId, groups });
+    const before = await inspect(materialId);
+    const refusal = 'Request ID already used for other icons';
+    const paid = { materialId, action: 'generate', maxCredits: 100_000 };
+    await expect(run('generate', order({ icons: names(20) }))).rejects.toThrow(refusal);
+    const revision = { ...paid, materialId: otherId, operation: 'append', icons: ['Map'], requestId: 'set_1' };
+    await expect(run('revise', revision)).rejects.toThrow(refusal);
+    service.holdJobs({ hold: true });
+    await run('regenerate_item', { ...paid, index: 0, requestId: 'again' });
+    await expect(run('regenerate_item', { ...paid, index: 1, requestId: 'again' })).rejects.toThrow(refusal);
+    expect(await inspect(materialId)).toEqual(before);
+    // The same wish gets the same job, and a new id a new one.
+    expect(await run('generate', order({ icons: names(3) }))).toMatchObject({ status: 'queued', completed: true });
+    await idle();
+    expect(await run('generate', order({ requestId: 'set_2' }))).toMatchObject({ status: 'queued' });
+  });
+
+  test('is made after all when its agent repeats an order whose job has failed', async () => {
+    service.holdJobs({ hold: true });
+    const small = order({ icons: names(3) });
+    for (let attempt = 0; attempt < 3; attempt++) {
+      expect(await run('generate', small)).toMatchObject({ status: 'queued' });
+      await idle();
+      const status = attempt < 2 ? 'failed' : 'completed';
+      await service.endJob({ status });
+      expect(await run('generation_status')).toMatchObject({ jobs: [{ status, refunded: attempt < 2 }] });
+    }
+    expect(await list()).toMatchObject([{ name: 'Tools', iconCount: 3 }]);
   });
 
   test('ends being made when it is deleted', async () => {

@@ -164,13 +164,12 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   const materials: DesktopMaterial[] = [];
   const host = installFakeBridge({
     'materials.list': () => materials,
-    'materials.importBytes': ({ fileName }) => {
-      const copy = sampleMaterial({ id: `mat_${fileName}`, displayName: fileName });
+    'materials.copyFromGuest': (id) => {
+      const copy = sampleMaterial({ id: id.replace('guest', 'mat') });
       materials.push(copy);
       return copy;
     },
   });
-  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(new Blob(['x'], { type: 'image/webp' })));
   const { signIn } = await show();
   const open = (name: string) => {
     const { assetUrl, id } = sampleMaterial({ id: `guest_${name}` });
@@ -183,9 +182,7 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('mat_Kite'));
   const { assetUrl } = sampleMaterial({ id: 'mat_Kite' });
   expect(editor()).toMatchObject({ uploadedImages: [{ preview: assetUrl }], currentSourceImageUrl: assetUrl });
-  expect(host.calls('materials.importBytes')).toMatchObject([
-    [{ fileName: 'Kite', mimeType: 'image/webp', expectedNamespace: 'user:ada' }],
-  ]);
+  expect(host.calls('materials.copyFromGuest')).toEqual([['guest_Kite', 'user:ada']]);
 
   await userEvent.keyboard('{Control>}z{/Control}');
   expect([scale(), editor().currentSourceImageId]).toEqual([100, 'mat_Kite']);
@@ -193,7 +190,7 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('mat_Boat'));
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect([scale(), editor().currentSourceImageId]).toEqual([80, 'mat_Kite']);
-  expect(host.calls('materials.importBytes')).toHaveLength(2);
+  expect(host.calls('materials.copyFromGuest')).toHaveLength(2);
 });
 
 test.each([
