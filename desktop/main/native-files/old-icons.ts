@@ -39,7 +39,7 @@ const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
   ],
   [/^images\/icon-\d+\.png$/, (project) => findManifests(project, SERVED_FOLDERS, true)],
   [/^images\/icon-\d+\.png$/, findExtensionIcons],
-  [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b[^/]*$/, findElectronIcons],
+  [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b(?!-\d+x)[^/]*$/, findElectronIcons],
   [/(^|\/)favicon\.ico$|^(android|ios|macos|linux|windows)\//, findFlutterWebIcons],
 ];
 
@@ -115,10 +115,10 @@ async function findManifests(
   return (await Promise.all(namesOthers)).flat();
 }
 
-/** Some servers, such as those of Python, serve a folder under its own name. */
+/** Some servers, such as those of Python, serve a folder under its own name. A version may follow the path. */
 function resolveAddress(folder: string, address: string): string {
   const isNamed = address.startsWith(`/${posix.basename(folder)}/`);
-  return posix.join(isNamed ? posix.dirname(folder) : folder, address);
+  return posix.join(isNamed ? posix.dirname(folder) : folder, address.replace(/[?#].*$/, ''));
 }
 
 function listTexts(value: unknown): readonly string[] {

@@ -249,7 +249,10 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
   ],
   [
     'a web app with the new icons',
-    { 'index.html': '', 'site.webmanifest': '{"icons":[{"src":"/icon-192x192.png"}],"screenshots":[{"src":"a.png"}]}' },
+    {
+      'index.html': '',
+      'site.webmanifest': '{"icons":[{"src":"/icon-192x192.png?v=2"}],"screenshots":[{"src":"a.png"}]}',
+    },
     '',
     ['pwa'],
     undefined,
@@ -262,6 +265,7 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     undefined,
   ],
   ['Electron', electronVite, 'build', ['electron'], ['icon.png', '../resources/icon.png']],
+  ['Electron, only its web app', electronVite, '', ['pwa'], undefined],
   ['an extension', extension, '', ['chrome-extension'], ['manifest.json']],
   [
     'an extension without a manifest of its own',
