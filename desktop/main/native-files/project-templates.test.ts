@@ -480,6 +480,14 @@ test('writes nothing among the resources of an Android project, where a build wo
   expect(readAll()).toEqual(before);
 });
 
+test('icons are also collected in a folder that is called like the resources of Android projects', async () => {
+  plant({ 'notes.txt': '', ...images('android/res/mipmap-hdpi/ic_launcher.png') });
+  folder = join(folder, 'android/res');
+  await exportToFolder('web');
+  expect(await exportForAgent('android')).not.toHaveProperty('obstacles');
+  expect(tree()).toEqual(expect.arrayContaining(['favicon.ico', 'mipmap-hdpi/ic_launcher.png']));
+});
+
 test('a Unity project never gets a second copy of the script that applies its icons', async () => {
   plant({ 'ProjectSettings/ProjectSettings.asset': '', 'Assets/Scenes/Main.unity': '' });
   const project = folder;
