@@ -488,6 +488,14 @@ test('icons are also collected in a folder that is called like the resources of 
   expect(tree()).toEqual(expect.arrayContaining(['favicon.ico', 'mipmap-hdpi/ic_launcher.png']));
 });
 
+test('a second export takes no folder of the first for a part of the project', async () => {
+  plant(androidStudio('mipmap-anydpi', 'drawable'));
+  await exportToFolder('kotlin-compose');
+  const byFirst = readAll();
+  await exportToFolder('kotlin-compose');
+  expect(readAll()).toEqual(byFirst);
+});
+
 test('a Unity project never gets a second copy of the script that applies its icons', async () => {
   plant({ 'ProjectSettings/ProjectSettings.asset': '', 'Assets/Scenes/Main.unity': '' });
   const project = folder;

@@ -3,7 +3,7 @@ import { dirname, resolve } from 'node:path';
 import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
 import { getPlatform, type PlatformProject } from '@/lib/generator/presets';
 import { findAndroidApp } from './android-app';
-import { hasProjectPart, isProject, showsIconsOf } from './detectors';
+import { hasProjectPart, isWholeProject, showsIconsOf } from './detectors';
 import { ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';
 
@@ -14,9 +14,12 @@ export async function createDesktopExportFilterContext(
 ): Promise<DesktopExportFilterContext | null> {
   const folder = new ProjectFolder(resolve(outputDirectory));
   const detections: DesktopExportProjectDetection[] = [];
-  for (const [preset, project] of findProjectPresets(selectedPresets)) {
+  for (const preset of new Set(selectedPresets)) {
+    const platform = getPlatform(preset);
+    const project = platform?.project;
+    if (!project) continue;
     const hasPart = await hasProjectPart(folder, project);
-    if (!hasPart && !(await isProject(folder, project))) continue;
+    if (!hasPart && !(await isWholeProject(folder, platform, project))) continue;
     const detection = await detectLayout(folder, preset, project, hasPart);
     // Where a project has a part for the platform, the files mostly lie right as they are.
     if (!hasPart || Object.keys(detection.pathRewrites).length > 0) detections.push(detection);
@@ -55,16 +58,6 @@ export async function findPresetsWithoutProject(
     return !platform || (await showsIconsOf(folder, platform)) ? [] : [preset];
   });
   return (await Promise.all(missing)).flat();
-}
-
-/** Each of the presets that have projects, once. */
-function findProjectPresets(presets: readonly string[]): ReadonlyMap<string, PlatformProject> {
-  return new Map(
-    presets.flatMap((preset) => {
-      const project = getPlatform(preset)?.project;
-      return project ? [[preset, project]] : [];
-    }),
-  );
 }
 
 async function findPathRewrites(
