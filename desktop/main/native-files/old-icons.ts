@@ -103,6 +103,8 @@ async function findManifests(
   ofExtensions: boolean,
 ): Promise<readonly string[]> {
   const manifests = await findFiles(project, served, (name) => MANIFESTS.includes(name));
+  // Tools serve what lies here at the top, also beside a manifest from among the pages or the sources.
+  const servedAtTop = /^(public|static)$/.test(project.chosen) ? [project.chosen] : [];
   const namesOthers = manifests.map(async (path) => {
     const manifest = (await project.root.readJsonRecord(path)) ?? {};
     if ('manifest_version' in manifest !== ofExtensions) return [];
@@ -110,7 +112,9 @@ async function findManifests(
     const named = listTexts([icons, action, browser_action]).filter((text) =>
       /\.(png|svg|ico|webp|jpe?g)\b/.test(text),
     );
-    return named.every((icon) => project.isNew(resolveAddress(posix.dirname(path), icon))) ? [] : [path];
+    const folders = [posix.dirname(path), ...servedAtTop];
+    const isNew = (icon: string) => folders.some((folder) => project.isNew(resolveAddress(folder, icon)));
+    return named.every(isNew) ? [] : [path];
   });
   return (await Promise.all(namesOthers)).flat();
 }

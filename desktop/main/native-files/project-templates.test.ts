@@ -258,6 +258,13 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     undefined,
   ],
   [
+    'Next with a manifest beside its pages',
+    { 'package.json': '{}', 'app/manifest.json': '{"icons":[{"src":"/icon-192x192.png"}]}' },
+    'public',
+    ['pwa'],
+    undefined,
+  ],
+  [
     'a folder served under its name',
     { '.git': '', 'static/site.webmanifest': '{"icons":[{"src":"/static/icon-192x192.png"}]}' },
     'static',
