@@ -362,6 +362,14 @@ test('tells which platforms have no project in the folder of another, and nothin
   expect(await choose('Kite/Assets.xcassets/AppIcon.appiconset')).toEqual(['ios']);
 });
 
+test('an app for several platforms also is the one for each device that it has icons for', async () => {
+  plant(flutter);
+  expect(await choosePlatforms(['flutter', 'android', 'ios', 'macos'])).toBeUndefined();
+  expect(await choosePlatforms(['ios', 'web'])).toEqual(['ios']);
+  rmSync(join(folder, 'macos'), { recursive: true });
+  expect(await choosePlatforms(['flutter', 'ios', 'macos'])).toEqual(['macos']);
+});
+
 test.each<[string, Template, preset: string, isShown: boolean]>([
   ['tvOS alone', { 'A.xcodeproj/project.pbxproj': 'SDKROOT = appletvos;' }, 'ios', false],
   [
