@@ -13,6 +13,7 @@ test('pages run their own scripts and engines alone, and load nothing from elsew
     calls.push(url);
     answer.writeHead(200, { 'access-control-allow-origin': '*' }).end();
   });
+  stranger.on('connection', () => calls.push('connection'));
   stranger.listen(0, '127.0.0.1');
   await once(stranger, 'listening');
   const { port } = stranger.address() as AddressInfo;
@@ -46,6 +47,12 @@ test('pages run their own scripts and engines alone, and load nothing from elsew
       dataImage: await load(create('img', { src: 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>' })),
       engine: await WebAssembly.compile(module).then(() => 'runs'),
     };
+  }, `http://127.0.0.1:${port}`);
+  // To be measured, a drawing without a size becomes part of a document.
+  await page.evaluate((origin) => {
+    const link = `<link xmlns="http://www.w3.org/1999/xhtml" rel="preconnect" href="${origin}"/>`;
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h9v9z"/>${link}</svg>`;
+    return window.glimbra?.materials.importBytes({ data: new TextEncoder().encode(drawing), fileName: 'a.svg' });
   }, `http://127.0.0.1:${port}`);
   stranger.close();
   expect(calls).toEqual([]);

@@ -44,6 +44,7 @@ const press = (...keys: readonly string[]) =>
 async function makeWork(): Promise<void> {
   await enterAsGuest(page);
   await dropFile(page, join(home, 'Kite.png'));
+  await page.getByRole('complementary', { name: 'Style Editor' }).waitFor(); // the picture is there
   await page.getByRole('button', { name: 'iOS 15 sizes' }).click();
 }
 

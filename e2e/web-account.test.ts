@@ -38,7 +38,7 @@ test(
     await page.bringToFront(); // The other tab stays behind it.
     await signIn('Empty');
     await account('Empty', other).waitFor();
-    const picture = other.locator('img[src*="/api/static/image/"]');
+    const picture = other.getByRole('region', { name: 'Recent Materials' }).locator('img');
     await picture.first().waitFor();
 
     await signOut('Empty');

@@ -8,6 +8,7 @@ import {
   useIsSessionLoading,
   useSessionStore,
 } from '@/stores/session';
+import { getUnsavedWorks } from '@/stores/unsaved-work';
 import { requestAuth } from './auth-request';
 
 /** Of several, only the answer to the last one counts. */
@@ -44,11 +45,15 @@ function takeSession(session: PageSession | null): void {
   else endSession();
 }
 
-/** Nobody is signed in here until it is known again who is. What waits behind an ended session goes on waiting. */
+/**
+ * Nobody is signed in here until it is known again who is. Unsaved work waits behind an ended session: its own user may be
+ * the one who comes, after a session that has run out unnoticed.
+ */
 export function forgetSession(): void {
   lastQuestion = null;
   if (hasSessionEnded()) return;
-  const { setPending, clearSession } = useSessionStore.getState();
+  const { setPending, clearSession, endSession } = useSessionStore.getState();
+  if (getSessionUserId() && getUnsavedWorks().length > 0) return void endSession();
   setPending(true);
   clearSession();
 }

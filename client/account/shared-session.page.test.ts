@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, hasSessionEnded, isSessionLoading, useSessionStore } from '@/stores/session';
+import { useUnsavedWork } from '@/stores/unsaved-work';
 import { authClient } from './auth-client';
 import { tellSessionBegun } from './change-shared-session';
 import { followSharedSession } from './follow-shared-session';
@@ -126,6 +128,24 @@ test.each([
     cookie = 'grace';
   });
   await expect.poll(seeWork).toEqual(['grace', false, null]);
+});
+
+test.each([
+  ['its own user signs in, whose session had run out unnoticed', 'ada', ['ada', false, 'hers']],
+  ['the user signs out', null, ['ada', true, 'hers']],
+  ['somebody else signs in', 'grace', ['grace', false, null]],
+])('unsaved work waits until it is known who comes when in another tab %s', async (_, next, end) => {
+  const changeElsewhere = await openOtherTab();
+  await followAs('ada');
+  useEditorStore.getState().setCurrentAiImageId('hers');
+  await renderHook(() => useUnsavedWork(true, async () => true));
+  await changeElsewhere(async () => {
+    cookie = next;
+    expect(seeWork()).toEqual(['ada', true, 'hers']);
+    expect((await universalFetch('/api/upload', { method: 'POST' })).status).toBe(401);
+  });
+  await expect.poll(() => ask.mock.calls.at(-1)).toEqual(['/api/auth/session']);
+  await expect.poll(seeWork).toEqual(end);
 });
 
 test('who signs in in a window of its own is there at once, and nobody drops work before it is known who that is', async () => {

@@ -52,7 +52,9 @@ export async function saveCloudHistoryEntry(
     expectedNamespace,
   });
   if (!response) return null;
-  if (!response.ok) throw new Error(`Failed to save cloud history: HTTP ${response.status}`);
+  if (!response.ok) {
+    throw new Error(`Failed to save cloud history: HTTP ${response.status}`, { cause: response.status });
+  }
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
   return filledTextOrNull(generation.id);

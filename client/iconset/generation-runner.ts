@@ -14,7 +14,7 @@ import { filledText, isRecord } from '@/lib/utils/records';
 import { type IconSetGenerationPlan, type IconSetOrder, readPlan, recoverPlan, storePlan } from './generation-plan';
 import { announceIconSetJob } from './iconset-events';
 import { readSheetPage, UnreadAnswer } from './load-sheets';
-import { orderSheet, type QueueAnswer, type QueueReply } from './order-sheet';
+import { ID_TAKEN, orderSheet, type QueueAnswer, type QueueReply } from './order-sheet';
 import { IconSetProblem } from './problem';
 import { takeTurn } from './take-turn';
 
@@ -204,6 +204,7 @@ export class IconSetGenerationRunner {
     onReply(response, answer);
     if (!response.ok) {
       const { code, requiredCredits } = answer;
+      if (code === ID_TAKEN) await this.#store(null, signal);
       if (code === 'price_changed' && Number.isSafeInteger(requiredCredits)) {
         await this.#store({ ...plan, cost: Number(requiredCredits) }, signal);
       }

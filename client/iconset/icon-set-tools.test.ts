@@ -355,6 +355,40 @@ describe('a set that is there', () => {
     });
   });
 
+  test('is left alone by an agent that takes its request id for something else', async () => {
+    const otherId = await makeSet({ icons: ['Sun'], requestId: 'set_0' });
+    const materialId = await makeSet({ icons: names(3) });
+    const groups = [{ id: 'a', name: 'A', icons: [0] }];
+    await run('groups', { materialId, groups });
+    const before = await inspect(materialId);
+    const refusal = 'Request ID already used for other icons';
+    const paid = { materialId, action: 'generate', maxCredits: 100_000 };
+    await expect(run('generate', order({ icons: names(20) }))).rejects.toThrow(refusal);
+    const revision = { ...paid, materialId: otherId, operation: 'append', icons: ['Map'], requestId: 'set_1' };
+    await expect(run('revise', revision)).rejects.toThrow(refusal);
+    service.holdJobs({ hold: true });
+    await run('regenerate_item', { ...paid, index: 0, requestId: 'again' });
+    await expect(run('regenerate_item', { ...paid, index: 1, requestId: 'again' })).rejects.toThrow(refusal);
+    expect(await inspect(materialId)).toEqual(before);
+    // The same wish gets the same job, and a new id a new one.
+    expect(await run('generate', order({ icons: names(3) }))).toMatchObject({ status: 'queued', completed: true });
+    await idle();
+    expect(await run('generate', order({ requestId: 'set_2' }))).toMatchObject({ status: 'queued' });
+  });
+
+  test('is made after all when its agent repeats an order whose job has failed', async () => {
+    service.holdJobs({ hold: true });
+    const small = order({ icons: names(3) });
+    for (let attempt = 0; attempt < 3; attempt++) {
+      expect(await run('generate', small)).toMatchObject({ status: 'queued' });
+      await idle();
+      const status = attempt < 2 ? 'failed' : 'completed';
+      await service.endJob({ status });
+      expect(await run('generation_status')).toMatchObject({ jobs: [{ status, refunded: attempt < 2 }] });
+    }
+    expect(await list()).toMatchObject([{ name: 'Tools', iconCount: 3 }]);
+  });
+
   test('ends being made when it is deleted', async () => {
     await run('generate', order({ icons: names(40) }));
     await expect.poll(list, PATIENTLY).toHaveLength(1);

@@ -1,10 +1,16 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
+import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { getJobEnd } from '@/lib/operations/job-states';
 import { askTwice } from '@/lib/operations/paid-orders';
+import { toDataKey } from '@/lib/utils/data-key';
+import { hashText } from '@/lib/utils/hash-text';
+import { isFilledText } from '@/lib/utils/records';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
+import { type AiPredictionRecord, parsePredictions, requestPredictions } from '../ai/prediction-records';
 import { AiAnswerLost, getOrderLimit } from '../ai/queue-job';
 
 export interface SheetOrder {
@@ -21,8 +27,24 @@ export interface QueueReply {
   readonly answer: QueueAnswer;
 }
 
-/** Orders a sheet of an icon set. Fails when nobody knows whether the service has the order. */
-export async function orderSheet(order: SheetOrder, userId: string | null, signal: AbortSignal): Promise<QueueReply> {
+/** In `code`: the id belongs to an order for other icons, so nothing was ordered. */
+export const ID_TAKEN = 'request_id_taken';
+const ID_TAKEN_MESSAGE =
+  'Request ID already used for other icons: nothing was ordered. Use a new one for each set, version and icon.';
+
+/** A model that fails at once would be asked for ever. */
+const MOST_REPEATS = 5;
+
+/**
+ * Orders a sheet of an icon set. Fails when nobody knows whether the service has the order. For an id that it knows, the
+ * service names the first job, whatever is ordered and however that job has ended; agents choose ids themselves.
+ */
+export async function orderSheet(
+  order: SheetOrder,
+  userId: string | null,
+  signal: AbortSignal,
+  repeats = MOST_REPEATS,
+): Promise<QueueReply> {
   const body = JSON.stringify(order);
   const answerLimitMs = getOrderLimit(body.length);
   const options = { method: 'POST', body, signal, expectedNamespace: toUserNamespace(userId), answerLimitMs };
@@ -42,7 +64,35 @@ export async function orderSheet(order: SheetOrder, userId: string | null, signa
     throw new AiAnswerLost(readRefusalSentence(answer), outcome);
   }
   if (getSessionUserId() === userId) showBalance(status, answer);
+  const job = outcome.kind === 'taken' ? await readJob(answer, userId) : undefined;
+  signal.throwIfAborted();
+  const ordered = job?.generationMeta?.iconSet;
+  // The icons would never be made, and further sheets would end up in the other set.
+  if (ordered && toWishKey(ordered) !== toWishKey(order.iconSet)) {
+    return { response: { ok: false, status: 409 }, answer: { code: ID_TAKEN, error: ID_TAKEN_MESSAGE } };
+  }
+  // It has given its credits back.
+  if (job && getJobEnd(job.status) === 'failed' && repeats > 0) {
+    return orderSheet({ ...order, requestId: await hashText(job.jobId) }, userId, signal, repeats - 1);
+  }
   return { response: { ok: outcome.kind === 'taken', status }, answer };
+}
+
+/** Nothing when it can't be had: the order itself was taken. */
+async function readJob({ predictionIds }: QueueAnswer, userId: string | null): Promise<AiPredictionRecord | undefined> {
+  const ids = Array.isArray(predictionIds) ? predictionIds.filter(isFilledText) : [];
+  if (ids.length === 0) return undefined;
+  try {
+    const response = await requestPredictions(ids, toUserNamespace(userId));
+    return parsePredictions(await response.json())[0];
+  } catch {
+    return undefined;
+  }
+}
+
+function toWishKey(iconSet: unknown): string {
+  const { icons, style, batch, replacement } = parseIconSetSpec(iconSet) ?? {};
+  return toDataKey([icons, style, batch, replacement]);
 }
 
 /** What the service says of the balance counts for the whole page, whoever has ordered. */

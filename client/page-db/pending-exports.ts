@@ -12,10 +12,16 @@ const MOST_WAITING = 50;
 export const addPendingExport = (exportId: string, account: StorageNamespace): Promise<void> =>
   changeList(account, (waiting) => [...waiting, exportId].slice(-MOST_WAITING));
 
-/** Those whose images the account has. Fails with the first one that it doesn't take. */
+/** Those whose images the account has. One that it doesn't take keeps none of the others here. */
 export async function sendPendingExports(userId: string): Promise<void> {
   for (const exportId of await readList(toUserNamespace(userId))) {
-    if ((await sendPendingExport(exportId, userId)) === 'forbidden') return;
+    try {
+      if ((await sendPendingExport(exportId, userId)) === 'forbidden') return;
+    } catch (error) {
+      const isAnswered = error instanceof Error && typeof error.cause === 'number';
+      if (!isAnswered) throw error;
+      console.warn('Failed to send an export into the account:', error);
+    }
   }
 }
 

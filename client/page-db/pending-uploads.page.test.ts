@@ -3,7 +3,7 @@ import { createDefaultProcessingOptions } from '@/lib/generator/processing-optio
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '../materials/material-events';
-import { readNote } from '../page/notes';
+import { readNote, writeNote } from '../page/notes';
 import { waitForPageSettled } from '../page/settled';
 import { forgetPageImage } from './forget-image';
 import { addHistoryEntry } from './history-db';
@@ -27,6 +27,7 @@ let sent: string[];
 let exported: unknown[];
 let deleted: string[];
 let findByHash: () => Promise<Response>;
+let takeExport: (exportId: unknown) => Response;
 let takeUpload: (name: string) => Promise<Response>;
 
 beforeAll(() => waitForPageSettled());
@@ -37,6 +38,7 @@ beforeEach(async () => {
   deleted = [];
   findByHash = async () => Response.json({ found: false });
   takeUpload = async () => Response.json({ cloudSynced: true });
+  takeExport = () => Response.json({ generation: { id: 'gen_1' } });
   const realFetch = window.fetch.bind(window);
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const path = String(input);
@@ -47,8 +49,9 @@ beforeEach(async () => {
       return Response.json({ success: true });
     }
     if (path === '/api/history') {
-      exported.push(JSON.parse(String(options?.body)));
-      return Response.json({ generation: { id: 'gen_1' } });
+      const entry = JSON.parse(String(options?.body));
+      exported.push(entry);
+      return takeExport(entry.exportId);
     }
     if (path !== '/api/upload' || !(options?.body instanceof FormData)) return realFetch(input, options);
     const file = options.body.get('file');
@@ -60,6 +63,7 @@ beforeEach(async () => {
     vi.spyOn(console, method).mockImplementation((...words) => log.push(words));
   }
   await clearPageDatabases();
+  await writeNote('user:ada', 'pending-exports', null);
   onUpdate.mockClear();
   window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, onUpdate);
   setSession(sampleSession('ada'));
@@ -104,14 +108,30 @@ test.each([
   expect((await getUploadedImages(9, 'ada')).map(({ id }) => id)).toEqual(left);
 });
 
+async function keepExport(exportId: string, sourceImageId: string) {
+  const images = { imagePreview: 'data:,a', sourceImageId, aiGeneratedImageId: null };
+  const processingOptions = createDefaultProcessingOptions();
+  const choice = { selectedPresets: ['ios'], processingOptions, generatedIconsCount: 3 };
+  await addHistoryEntry({ exportId, timestamp: 1, imageName: 'Moon', ...images, ...choice }, 'ada');
+  await addPendingExport(exportId, 'user:ada');
+}
+
+test('an export that the account refuses keeps the next ones from nothing', async () => {
+  await keepExport('export_1', 'up_1');
+  await keepExport('export_2', 'up_2');
+  takeExport = (id) =>
+    id === 'export_1'
+      ? Response.json({ error: 'No such image' }, { status: 404 })
+      : Response.json({ generation: { id: 'gen_2' } });
+  await sendPendingExports('ada');
+  expect(exported).toMatchObject([{ exportId: 'export_1' }, { exportId: 'export_2' }]);
+  expect(await readNote('user:ada', 'pending-exports')).toBe('export_1');
+});
+
 test('an export that the account did not take follows its image there', async () => {
   await queue(['a']);
   await keep('local-a', 'ada');
-  const images = { imagePreview: 'data:,a', sourceImageId: 'local-a', aiGeneratedImageId: null };
-  const processingOptions = createDefaultProcessingOptions();
-  const choice = { selectedPresets: ['ios'], processingOptions, generatedIconsCount: 3 };
-  await addHistoryEntry({ exportId: 'export_1', timestamp: 1, imageName: 'Moon', ...images, ...choice }, 'ada');
-  await addPendingExport('export_1', 'user:ada');
+  await keepExport('export_1', 'local-a');
   await sendPendingExports('ada');
   expect(exported).toEqual([]);
 

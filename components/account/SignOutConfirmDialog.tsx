@@ -17,7 +17,7 @@ export interface SignOutConfirmDialogProps {
   readonly onConfirm: () => void;
 }
 
-/** Asks before a sign-out takes an image out of the editor that lies in the cloud only. */
+/** Asks before a sign-out takes something out of the editor that nobody keeps. */
 export function SignOutConfirmDialog({ open, onOpenChange, onConfirm }: SignOutConfirmDialogProps) {
   const { auth, common } = useLanguage().t;
   return (

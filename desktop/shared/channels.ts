@@ -122,6 +122,12 @@ export const BRIDGE_TABLE = {
       of<(request: DesktopMaterialBytesRequest) => DesktopMaterial>(),
       'as-is',
     ),
+    /** What the guest of this device brought in is copied for the user who is signed in now. Null: the guest has none of that id. */
+    copyFromGuest: call(
+      'desktop:materials:copy-from-guest',
+      of<(id: string, expectedNamespace: StorageNamespace) => DesktopMaterial | null>(),
+      ['id', 'expectedNamespace'],
+    ),
     list: call(
       'desktop:materials:list',
       of<(selection?: DesktopMaterialSelection) => readonly DesktopMaterial[]>(),

@@ -87,3 +87,18 @@ test('a set that comes to nothing is told, from wherever its conversation was op
   await act(() => announceIconSetJob('next', 'ada'));
   expect([result.current.isDrawing, result.current.error]).toEqual([true, null]);
 });
+
+test('a set that goes on beside a new conversation ends there, too', async () => {
+  const jobs = [{ jobId: 'sheet', status: 'processing' }];
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'materials.list': [],
+    'api.request': () => sampleAnswer({ jobs }),
+  });
+  const { result, act } = await renderHook(() => useAgentIconSets('ada', null, true));
+  await act(() => announceIconSetJob('sheet', 'ada'));
+  expect(result.current.isDrawing).toBe(true);
+  jobs[0] = { jobId: 'sheet', status: 'completed' };
+  await act(() => triggerRecentMaterialsUpdate());
+  await expect.poll(() => result.current.isDrawing).toBe(false);
+});

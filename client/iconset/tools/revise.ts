@@ -116,8 +116,9 @@ interface NewVersion {
   readonly icons: readonly string[];
 }
 
-/** The new version begins with the old one's groups. */
+/** The new version begins with the old one's groups. A set that has some keeps them: agents may name any. */
 function copyGroups(from: string, to: string, version: NewVersion): void {
+  if (localStorage.getItem(to)) return;
   const { operation, bases, offset, icons } = version;
   const oldNames = placeIconNames(bases);
   const groups = readIconSetGroups(from, oldNames);

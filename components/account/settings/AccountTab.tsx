@@ -9,13 +9,13 @@ interface AccountTabProps {
   readonly onDelete: () => void;
 }
 
-export function AccountTab({ exit: { isSigningOut, leaveApp }, onDelete }: AccountTabProps) {
+export function AccountTab({ exit: { isSigningOut, requestLeave }, onDelete }: AccountTabProps) {
   const { auth, common, userSettings } = useLanguage().t;
   const texts = userSettings.account;
   return (
     <SettingsTab name="account" className="gap-3">
       <SettingHead title={auth.signOut} description={texts.signOutDescription} />
-      <Button size="lg" icon={<LogOut />} busy={isSigningOut} onClick={() => void leaveApp()}>
+      <Button size="lg" icon={<LogOut />} busy={isSigningOut} onClick={() => void requestLeave()}>
         {isSigningOut ? common.loading : auth.signOut}
       </Button>
       <Separator className="my-2" />

@@ -4,6 +4,8 @@ import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { useLanguage } from '@/i18n';
 import { useSessionUser } from '@/stores/session';
 import { toast } from '@/stores/toast';
+import { useUiStore } from '@/stores/ui';
+import { getUnsavedWorks } from '@/stores/unsaved-work';
 import { useSignOutHere } from '../use-sign-out-here';
 import { useFailureText } from './use-failure-text';
 
@@ -27,6 +29,12 @@ export function useAccountExit(open: boolean, close: () => void) {
       else location.assign('/');
     }
     setSigningOut(false);
+  };
+
+  /** Only the desktop's host keeps open work for its owner: a browser's page asks first. */
+  const requestLeave = async () => {
+    if (isDesktopRuntime() || getUnsavedWorks().length === 0) await leaveApp();
+    else useUiStore.getState().openDialog('signOutConfirm');
   };
 
   const canDelete = confirmation === userName && !isDeleting;
@@ -53,7 +61,17 @@ export function useAccountExit(open: boolean, close: () => void) {
     setDeleting(false);
   };
 
-  return { userName, isSigningOut, leaveApp, isDeleting, confirmation, setConfirmation, canDelete, deleteForGood };
+  return {
+    userName,
+    isSigningOut,
+    leaveApp,
+    requestLeave,
+    isDeleting,
+    confirmation,
+    setConfirmation,
+    canDelete,
+    deleteForGood,
+  };
 }
 
 export type AccountExit = ReturnType<typeof useAccountExit>;

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
@@ -35,19 +34,12 @@ export function useImagesOfGuest(userId: string | null, replaceImage: ImageRepla
   }, [userId, hasSeenGuest, images, copying, replaceImage]);
 }
 
-/** Null for an image that the user has. */
+/** Null for an image that the user has, and for one that the guest has no more. */
 async function copyForeignImage(image: EditorImageEntry, id: string, userId: string): Promise<EditorImageEntry | null> {
   const materials = getDesktopBridge()?.materials;
   if (!materials || (await findMaterial(id))) return null;
-  // The host no longer gives it out, but the page engine keeps what it has shown.
-  const file = await loadImage(image.preview);
-  const copy = await materials.importBytes({
-    expectedNamespace: toUserNamespace(userId),
-    data: new Uint8Array(await file.arrayBuffer()),
-    fileName: image.displayName || 'image',
-    mimeType: file.type,
-    displayName: image.displayName,
-  });
+  const copy = await materials.copyFromGuest(id, toUserNamespace(userId));
+  if (!copy) return null;
   triggerRecentMaterialsUpdate();
   return toMaterialEntry(copy, image.displayName);
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { captureAccount } from '@/client/account/account-scope';
-import { canSyncToCloud } from '@/client/materials/cloud-access';
+import { canSyncToCloud, useCanSyncToCloud } from '@/client/materials/cloud-access';
 import { loadImage } from '@/client/materials/fetch-image';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { isLocalImageId } from '@/lib/materials/material-address';
@@ -16,7 +16,8 @@ export function usePageImagesInAccount(userId: string | null): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
   const currentIndex = useEditorStore(({ currentImageIndex }) => currentImageIndex);
   const sourceId = useEditorStore(({ currentSourceImageId }) => currentSourceImageId);
-  /** One that is refused is sent again only when it comes into the editor again. */
+  const isAllowed = useCanSyncToCloud();
+  /** One that the account refuses is sent again only when it comes into the editor again. */
   const [sent] = useState(() => new Set<string>());
 
   useEffect(() => {
@@ -30,19 +31,28 @@ export function usePageImagesInAccount(userId: string | null): void {
       const [id = '', key = ''] = [ids[index], keys[index]];
       if (!isLocalImageId(id) || sent.has(key)) continue;
       sent.add(key);
-      sendToAccount(image, id).catch((error) => console.error('Failed to take the images into the account:', error));
+      // Once the user allows it, it follows.
+      const onForbidden = () => void sent.delete(key);
+      sendToAccount(image, id, onForbidden).catch((error) =>
+        console.error('Failed to take the images into the account:', error),
+      );
     }
-  }, [userId, images, currentIndex, sourceId, sent]);
+  }, [userId, images, currentIndex, sourceId, isAllowed, sent]);
 }
 
 /** The editor hears of it as the import tells it to all. */
-async function sendToAccount({ preview, displayName }: EditorImageEntry, id: string): Promise<void> {
+async function sendToAccount(
+  { preview, displayName }: EditorImageEntry,
+  id: string,
+  onForbidden: () => void,
+): Promise<void> {
   const account = captureAccount();
   const { isImageWaiting } = await import('@/client/page-db/materials-db');
   if (await isImageWaiting(id, account.userId).catch(() => false)) return; // Whoever brought it in was signed in.
   // Without an answer, what is known here counts, and the import lets it wait.
   await askCloudSyncAllowed(account.expectedNamespace).catch(() => undefined);
-  if (!account.isCurrent() || !canSyncToCloud()) return;
+  if (!account.isCurrent()) return;
+  if (!canSyncToCloud()) return onForbidden();
   const image = await loadImage(preview);
   const file = new File([image], `${displayName || 'image'}${extensionOfMimeType(image.type) ?? ''}`, {
     type: image.type,

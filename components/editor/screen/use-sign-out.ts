@@ -4,6 +4,7 @@ import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { isLocalImageId } from '@/lib/materials/material-address';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
+import { getUnsavedWorks } from '@/stores/unsaved-work';
 
 /** The sign-out, which ends all that the user leaves behind. */
 export function useSignOut() {
@@ -15,9 +16,9 @@ export function useSignOut() {
     await signedOut;
   }, [signOutHere]);
 
-  /** Asks first when the current image lies in the cloud only. */
+  /** Asks first when something would be lost. */
   const requestSignOut = useCallback(() => {
-    if (isCurrentImageInCloudOnly()) useUiStore.getState().openDialog('signOutConfirm');
+    if (isCurrentImageInCloudOnly() || isWorkDropped()) useUiStore.getState().openDialog('signOutConfirm');
     else signOut();
   }, [signOut]);
 
@@ -28,3 +29,6 @@ function isCurrentImageInCloudOnly(): boolean {
   const { currentAiImageId, currentSourceImageId } = useEditorStore.getState();
   return Boolean(currentAiImageId || (currentSourceImageId && !isLocalImageId(currentSourceImageId)));
 }
+
+/** Only the desktop's host keeps open work for its owner. */
+const isWorkDropped = (): boolean => !isDesktopRuntime() && getUnsavedWorks().length > 0;

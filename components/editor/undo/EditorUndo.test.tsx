@@ -8,6 +8,7 @@ import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTri
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
+import { writePrivacyFlags } from '@/lib/preferences/privacy-flags';
 import { paintPicture } from '@/lib/testing/test-images';
 import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
@@ -163,13 +164,12 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   const materials: DesktopMaterial[] = [];
   const host = installFakeBridge({
     'materials.list': () => materials,
-    'materials.importBytes': ({ fileName }) => {
-      const copy = sampleMaterial({ id: `mat_${fileName}`, displayName: fileName });
+    'materials.copyFromGuest': (id) => {
+      const copy = sampleMaterial({ id: id.replace('guest', 'mat') });
       materials.push(copy);
       return copy;
     },
   });
-  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(new Blob(['x'], { type: 'image/webp' })));
   const { signIn } = await show();
   const open = (name: string) => {
     const { assetUrl, id } = sampleMaterial({ id: `guest_${name}` });
@@ -182,9 +182,7 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('mat_Kite'));
   const { assetUrl } = sampleMaterial({ id: 'mat_Kite' });
   expect(editor()).toMatchObject({ uploadedImages: [{ preview: assetUrl }], currentSourceImageUrl: assetUrl });
-  expect(host.calls('materials.importBytes')).toMatchObject([
-    [{ fileName: 'Kite', mimeType: 'image/webp', expectedNamespace: 'user:ada' }],
-  ]);
+  expect(host.calls('materials.copyFromGuest')).toEqual([['guest_Kite', 'user:ada']]);
 
   await userEvent.keyboard('{Control>}z{/Control}');
   expect([scale(), editor().currentSourceImageId]).toEqual([100, 'mat_Kite']);
@@ -192,7 +190,7 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('mat_Boat'));
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect([scale(), editor().currentSourceImageId]).toEqual([80, 'mat_Kite']);
-  expect(host.calls('materials.importBytes')).toHaveLength(2);
+  expect(host.calls('materials.copyFromGuest')).toHaveLength(2);
 });
 
 test.each([
@@ -223,12 +221,12 @@ test.each([
   await change(() => editor().updateIconScale(80));
   expect(uploads).not.toHaveBeenCalled();
 
-  // What is refused isn't sent for ever.
   choice = 'true';
-  await signInAs('bob');
+  writePrivacyFlags({ cloudSyncEnabled: true });
   await expect.poll(() => uploads.mock.calls.length).toBe(1);
   const stored = { id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'Moon' };
   uploads.mockImplementation(() => Response.json({ cloudSynced: true, image: { ...stored, imageUrl: stored.url } }));
+  // What is refused isn't sent for ever.
   await change(() => editor().updateIconScale(90));
   expect(uploads).toHaveBeenCalledOnce();
 

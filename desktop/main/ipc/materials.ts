@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { DEVICE_KINDS } from '@/lib/materials/kinds';
 import { ImageRefusal, type RefusedImage } from '@/lib/utils/image/image-refusal';
 import { type HostBridge, sendToPage } from '../bridge-handlers';
@@ -44,6 +45,16 @@ export function registerMaterialHandlers(
       generationMeta,
       details,
     });
+  });
+  bridge.handle('desktop:materials:copy-from-guest', async ({ id, expectedNamespace }) => {
+    const material = store.getMaterialById(id, 'guest');
+    const path = store.getMaterialAssetPath(id, 'guest');
+    if (!material || !path) return null;
+    const bytes = await readFile(path);
+    assertExpectedNamespace(expectedNamespace, store.getActiveNamespace());
+    const { displayName, originalName, mimeType } = material;
+    const fileName = originalName ?? displayName ?? 'material.png';
+    return store.importMaterialBytes(bytes, { fileName, mimeType, displayName });
   });
   bridge.handle('desktop:materials:list', (selection) => store.selectMaterials(selection));
   bridge.handle('desktop:materials:touch', ({ id }) => store.touchMaterial(id));

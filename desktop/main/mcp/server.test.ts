@@ -365,12 +365,27 @@ describe('the service', () => {
       imageUrl: `/api/static/image/${image?.id}`,
     });
     expect(selected).toMatchObject({ structuredContent: { selected: true, material: { remoteId: image?.id } } });
+    for (const [wrong, error] of [
+      [{ imageId: image?.id, imageUrl: '/api/static/image/another.png' }, 'invalid_request'],
+      [{ imageUrl: '/api/ai/models' }, 'invalid_file'],
+    ] as const) {
+      expect(await call('ai_edit_select_iteration', wrong)).toMatchObject({ structuredContent: { error } });
+    }
+    expect(host.store?.listMaterials()).toHaveLength(1);
 
     // The editor's dialogs show results by the service's address.
     const snapshot = host.store?.getCurrentEditorSnapshot();
     const shown = { currentSourceImageUrl: `/api/static/image/${image?.id}`, currentAiImageId: image?.id ?? null };
     if (snapshot) host.store?.setCurrentEditorSnapshot({ ...snapshot, ...shown });
     expect(await call('project_save', { path: join(folder, 'result.glimbra') })).toMatchObject({ isError: false });
+  });
+
+  test('draws each wish of an agent that gives all of them one request id', async () => {
+    const order = async (prompt: string) =>
+      (await call('ai_generate', { prompt, requestId: 'icons' })).structuredContent.jobId;
+    const [fox, cat, again] = [await order('A fox'), await order('A cat'), await order('A fox')];
+    expect(cat).not.toBe(fox);
+    expect(again).toBe(fox);
   });
 
   test('charges an agent once, whoever loses the answer', async () => {

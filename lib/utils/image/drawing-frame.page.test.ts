@@ -68,3 +68,20 @@ test('a drawing runs nothing, and gets its light variant', async () => {
   const { pictures } = await drawApart(toFile(text), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });
+
+const MOVE = '<animate attributeName="opacity" values="0;1" begin="1s" dur="1s" fill="freeze"/>';
+const RULES = '<style>@keyframes in {from {opacity: 0}} path {animation: in 1s 1s both}</style>';
+test.each([
+  [
+    'that fades in',
+    `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z">${MOVE}</path></svg>`,
+  ],
+  ['that fades in by its styles', `<svg ${SVG} viewBox="0 0 1 1">${RULES}<path fill="green" d="M0 0h1v1H0z"/></svg>`],
+  [
+    'that appears later',
+    `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z"><set attributeName="opacity" to="1" begin="1s"/></path></svg>`,
+  ],
+])('a drawing %s is whole', async (_, text) => {
+  const { pictures } = await drawApart(toFile(text), [64]);
+  expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
+});

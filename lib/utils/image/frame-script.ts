@@ -36,8 +36,34 @@ async function loadDrawing(file) {
   const isSized = root.hasAttribute('viewBox') ||
     ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
   if (!isSized) showAll(root);
+  const isChanged = endMoves(root) || !isSized;
   const loadAnew = () => loadImage('data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root)));
-  return isSized ? loadImage(url).catch(loadAnew) : loadAnew();
+  return isChanged ? loadAnew() : loadImage(url).catch(loadAnew);
+}
+
+/** At its first moment, one that fades in or draws itself is empty. It is shown as it stays. */
+function endMoves(root) {
+  const isEndless = (move) => ['repeatCount', 'repeatDur'].some((name) => move.getAttribute(name) === 'indefinite');
+  const isAskedFor = (move) => /click|focus|indefinite|key|mouse|touch/i.test(move.getAttribute('begin'));
+  const moves = [...root.querySelectorAll('animate, animateMotion, animateTransform, set')].filter((move) =>
+    !isEndless(move) && !isAskedFor(move));
+  for (const move of moves) {
+    const isSet = move.localName === 'set';
+    const stays = move.getAttribute('fill') === 'freeze' || (isSet && !/\\d/.test(move.getAttribute('dur')));
+    if (!stays) move.remove();
+    for (const name of ['dur', 'end', 'max', 'min', 'repeatCount', 'repeatDur']) move.removeAttribute(name);
+    // What is over when a drawing begins would count as never been.
+    move.setAttribute('begin', '-3600s');
+    if (!isSet) move.setAttribute('dur', '3600.001s');
+  }
+  const hasStyledMoves = [...root.querySelectorAll('style')].some(({ textContent }) => textContent.includes('@keyframes'));
+  if (hasStyledMoves) {
+    const style = document.createElementNS(root.namespaceURI, 'style');
+    // An hour holds most lengths a whole number of times: what never ends stands at its start.
+    style.textContent = '* { animation-delay: -3600s !important }';
+    root.append(style);
+  }
+  return hasStyledMoves || moves.length > 0;
 }
 
 function showAll(root) {
@@ -45,7 +71,8 @@ function showAll(root) {
   root.setAttribute('width', 300);
   root.setAttribute('height', 150);
   const shown = document.importNode(root, true);
-  for (const element of shown.querySelectorAll('meta')) element.remove(); // it could lead the frame elsewhere
+  // What pages are made of could lead the frame elsewhere, or tell a server that somebody looks.
+  for (const element of shown.querySelectorAll('*')) if (element.namespaceURI !== root.namespaceURI) element.remove();
   document.body.append(shown);
   let { x, y, width, height } = shown.getBBox();
   let line = 0;

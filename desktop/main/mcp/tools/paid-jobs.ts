@@ -1,6 +1,8 @@
 // Tools that queue work on the service. All of them cost credits.
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
+import { toDataKey } from '@/lib/utils/data-key';
+import { hashText } from '@/lib/utils/hash-text';
 import { filledText, numberOrUndefined } from '@/lib/utils/records';
 import { describeGeneration } from '../queued-jobs';
 import type { ToolArguments } from '../results';
@@ -34,8 +36,8 @@ const pickModel = (args: ToolArguments): ToolArguments => (Object.hasOwn(args, '
 const missing = (message: string) => new ToolFailure('invalid_request', message);
 const NO_SOURCE = 'materialId, sourceImageId, or sourceImageR2Key is required';
 
-const remoteAiGenerateTool: HostTool = (args, context) => {
-  const { count, ...body } = args;
+const remoteAiGenerateTool: HostTool = async (args, context) => {
+  const { count, requestId, ...body } = args;
   const numImages = body.numImages ?? numberOrUndefined(count);
   const meta = describeGeneration(args);
   const described = meta && {
@@ -48,6 +50,8 @@ const remoteAiGenerateTool: HostTool = (args, context) => {
     ...body,
     ...(numImages !== undefined && { numImages }),
     ...described,
+    // For an id that it knows, the service names the first job, whatever is wanted: each wish gets one of its own.
+    ...(requestId !== undefined && { requestId: await hashText(toDataKey(args)) }),
   });
 };
 
