@@ -381,6 +381,14 @@ describe('a set that is there', () => {
     await expect(run('generate', order({ icons: names(20) }))).rejects.toThrow(refusal);
     const revision = { ...paid, materialId: otherId, operation: 'append', icons: ['Map'], requestId: 'set_1' };
     await expect(run('revise', revision)).rejects.toThrow(refusal);
+    await expect(run('generate', order({ icons: names(3), prompt: 'Bold' }))).rejects.toThrow(refusal);
+    const dot = { ...paid, operation: 'append', icons: ['Dot'], requestId: 'dot' };
+    const twinId = await makeSet({ icons: ['A', 'B', 'C'], requestId: 'twin' });
+    for (let time = 0; time < 2; time++) {
+      expect(await run('revise', dot)).toMatchObject({ status: 'queued' });
+      await idle();
+    }
+    await expect(run('revise', { ...dot, materialId: twinId })).rejects.toThrow(refusal);
     service.holdJobs({ hold: true });
     await run('regenerate_item', { ...paid, index: 0, requestId: 'again' });
     await expect(run('regenerate_item', { ...paid, index: 1, requestId: 'again' })).rejects.toThrow(refusal);
