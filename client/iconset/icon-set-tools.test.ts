@@ -412,6 +412,15 @@ describe('a set that is there', () => {
     expect(await list()).toMatchObject([{ name: 'Tools', iconCount: 3 }]);
   });
 
+  test('is made anew under a new request id only once it is deleted', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    await run('delete', { materialId, confirm: true });
+    const again = (requestId: string) => run('generate', order({ icons: names(3), requestId }));
+    await expect(again('set_1')).rejects.toThrow('Request ID already used for an iconset that was deleted');
+    expect(queued()).toHaveLength(1);
+    expect(await again('set_2')).toMatchObject({ status: 'queued' });
+  });
+
   test('ends being made when it is deleted', async () => {
     await run('generate', order({ icons: names(40) }));
     await expect.poll(list, PATIENTLY).toHaveLength(1);
