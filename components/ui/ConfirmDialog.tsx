@@ -53,7 +53,8 @@ export function ConfirmDialog({
         {children}
         <AlertDialogFooter>
           <AlertDialogCancel disabled={isBusy}>{cancel}</AlertDialogCancel>
-          <Button variant={variant} size="lg" disabled={isBusy} busy={isBusy} onClick={onConfirm}>
+          {/* A key that is held would also accept what the first press is told, such as a new price. */}
+          <Button variant={variant} size="lg" pressedOnce disabled={isBusy} busy={isBusy} onClick={onConfirm}>
             {confirm}
           </Button>
         </AlertDialogFooter>

@@ -47,6 +47,7 @@ export function GenerationStrip({ generation, isRefused = false, isDrawing = fal
         variant="ghost"
         className="ml-auto"
         icon={running ? <Pause /> : <Play />}
+        pressedOnce // by a double click on "Pause", the rest would be paid
         onClick={() => (running ? stop() : onResume(rest))}
       >
         {running ? t.pause : `${t.resume} · ${(rest / 100).toFixed(2)}`}

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { type PendingRegeneration, RegenerateConfirmation } from './RegenerateConfirmation';
@@ -16,4 +16,16 @@ test('a refusal is told in the dialog, until it is tried again', async () => {
   await dialog.getByRole('button').last().click();
   await expect.poll(() => dialog.getByRole('alert').query()).toBeNull();
   expect(onConfirm).toHaveBeenCalledTimes(2);
+});
+
+test('a held key does not accept the price that its first press is told', async () => {
+  const pending = { icon: { name: 'house' }, cost: 450, requestId: 'r' } as PendingRegeneration;
+  const onConfirm = vi.fn<() => Promise<void>>().mockRejectedValue(new Error('The price has changed.'));
+  await render(<RegenerateConfirmation pending={pending} onConfirm={onConfirm} onClose={() => {}} />, {
+    wrapper: TestLanguage,
+  });
+  (page.getByRole('alertdialog').getByRole('button').last().element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter>9/}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The price has changed.');
+  expect(onConfirm).toHaveBeenCalledOnce();
 });

@@ -64,6 +64,17 @@ test('rewrites the text, and takes it back while it stands as rewritten', async 
   await expect.element(undo).not.toBeInTheDocument();
 });
 
+test('a double click starts a rewrite, and does not cancel it', async () => {
+  const { answer, arrive } = holdAnswer();
+  const { host, screen } = show(answer);
+  await screen;
+  await rewrite.dblClick();
+  await expect.element(cancel).toBeVisible();
+  arrive();
+  await expect.element(field).toHaveValue('late');
+  expect(host.calls('api.request')).toHaveLength(1);
+});
+
 test.each([
   [sampleAnswer({}, 429), 'Too many rewrites. Please try again later.'],
   [sampleAnswer({}, 503), 'AI rewrite is currently unavailable.'],

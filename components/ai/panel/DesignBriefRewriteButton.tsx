@@ -34,6 +34,7 @@ export function DesignBriefRewriteButton({ disabled = false, ...options }: Desig
             aria-label={texts.cancel}
             icon={<Spinner />}
             className="text-fg"
+            pressedOnce // a double click on "AI rewrite" ends here
             onClick={cancel}
           >
             {texts.working}
@@ -44,6 +45,7 @@ export function DesignBriefRewriteButton({ disabled = false, ...options }: Desig
             size="sm"
             variant="ghost"
             icon={<WandSparkles />}
+            pressedOnce
             disabled={disabled || !isBriefDescription(options.brief.description)}
             onClick={start}
           >
