@@ -32,7 +32,8 @@ const loadImage = (url) => new Promise((resolve, reject) => {
 async function loadDrawing(file) {
   const url = await readAsUrl(new Blob([file], { type: SVG }));
   const root = (await readDrawing(url))?.documentElement;
-  if (!root) throw 'damaged';
+  // What a page is made of would call its sender's server from this document.
+  if (root?.namespaceURI !== 'http://www.w3.org/2000/svg') throw 'damaged';
   const isSized = root.hasAttribute('viewBox') ||
     ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
   if (!isSized) showAll(root);
