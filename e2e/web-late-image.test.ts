@@ -10,7 +10,7 @@ beforeAll(async () => {
 afterAll(() => site?.close());
 
 test(
-  'what was ordered for an image is found, and not sold again, once the account has the image',
+  'what was ordered for an image is found, and not sold again, once the account has the image, also when it comes again',
   async () => {
     const { service } = site;
     const page = await site.open();
@@ -21,16 +21,22 @@ test(
     await dialog.getByRole('button', { name: 'Sign In', exact: true }).click();
     await dialog.waitFor({ state: 'detached' });
 
-    const isStored = page.evaluate(
-      () => new Promise<void>((resolve) => window.addEventListener('material-stored', () => resolve(), { once: true })),
-    );
+    const awaitStored = () =>
+      page.evaluate(
+        () =>
+          new Promise<void>((resolve) => window.addEventListener('material-stored', () => resolve(), { once: true })),
+      );
+    const bring = async () => {
+      const [chooser] = await Promise.all([
+        page.waitForEvent('filechooser'),
+        page.getByRole('button', { name: 'Upload', exact: true }).click(),
+      ]);
+      await chooser.setFiles(resolve(import.meta.dirname, '../public/logo-256.png'));
+    };
+    const isStored = awaitStored();
     service.holdJobs({ hold: true });
     service.delay({ path: '/api/upload/by-hash', ms: 6000 });
-    const [chooser] = await Promise.all([
-      page.waitForEvent('filechooser'),
-      page.getByRole('button', { name: 'New Creation' }).click(),
-    ]);
-    await chooser.setFiles(resolve(import.meta.dirname, '../public/logo-256.png'));
+    await bring();
     const upscale = async () => {
       await page.getByRole('button', { name: 'AI Edit' }).first().click();
       await page.getByRole('menuitem', { name: 'Upscale' }).click();
@@ -44,6 +50,9 @@ test(
     await dialog.waitFor({ state: 'detached' });
 
     await isStored;
+    const isStoredAgain = awaitStored();
+    await bring();
+    await isStoredAgain;
     await upscale();
     await dialog.getByRole('button', { name: 'Upscaling...' }).waitFor();
     await service.endJob({ status: 'completed' });

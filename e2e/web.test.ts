@@ -2,8 +2,9 @@
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { unzipSync } from 'fflate';
-import type { Page } from 'playwright-core';
+import type { FileChooser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ENDLESS_DRAWINGS } from '@/lib/utils/image/testing/brought-files';
 import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;
@@ -21,9 +22,9 @@ const recent = () => page.getByRole('region', { name: 'Recent Materials' }).loca
 const results = () => page.locator('[data-tutorial-id="tutorial-ai-generator"] button img');
 const preview = () => page.locator('[data-tutorial-id="tutorial-preview-panel"] img');
 
-async function bringIn(path: string): Promise<void> {
+async function bringIn(file: Parameters<FileChooser['setFiles']>[0]): Promise<void> {
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button('New Creation').click()]);
-  await chooser.setFiles(path);
+  await chooser.setFiles(file);
 }
 
 async function exportIcons(): Promise<readonly string[]> {
@@ -119,3 +120,14 @@ test('without a connection, the first picture comes in and its icons are exporte
   await openHistory();
   await page.getByRole('dialog').getByText('logo-256').waitFor();
 }, 180_000);
+
+test('an endless drawing is refused by name, and no picture that comes while it is tried', async () => {
+  page = await site.openElsewhere();
+  const [name = '', text = ''] = Object.entries(ENDLESS_DRAWINGS)[1] ?? [];
+  await bringIn({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(text) });
+  await bringIn(logo(256));
+  await page.getByText(`${name}: too complex to draw`, { exact: true }).waitFor();
+  await expect.poll(() => recent().count()).toBe(1);
+  await bringIn(logo(512));
+  await expect.poll(() => recent().count()).toBe(2);
+});

@@ -30,10 +30,12 @@ test('undo changes only the field that has the focus, whatever was typed elsewhe
   await userEvent.keyboard('fox');
   await userEvent.click(scale);
   await userEvent.keyboard('150');
+  await userEvent.click(name);
+  await userEvent.keyboard(' L');
   await userEvent.click(prompt);
   for (let press = 0; press < 6; press++) await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(prompt).toHaveValue('');
-  await expect.element(name).toHaveValue('Ada');
+  await expect.element(name).toHaveValue('Ada L');
   await expect.element(scale).toHaveValue('150');
   end();
 });

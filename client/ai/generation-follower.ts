@@ -8,6 +8,7 @@ import { type ActiveGenerationPrediction, type AiGeneratorResult, useGeneratorSt
 import { getSessionUserId } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+import { nameForOrder } from '../page/image-names';
 import type { AIWebSocketValue } from './AIWebSocketProvider';
 import { dismissFailedJob, sayContentBlocked } from './failed-jobs';
 import { buildRestoredPredictions, createPlaceholderCard } from './generation-cards';
@@ -95,11 +96,12 @@ export class GenerationFollower {
     if (!account.isCurrent()) return;
     const request = buildAiQueueRequest(inputs, references, megapixels);
     const generationMeta = describeRequest(request);
-    const { model, numImages, references: referenceUrls, realtimeSearching, price } = inputs;
+    const { model, numImages, realtimeSearching, price } = inputs;
+    const referenceNames = await Promise.all(inputs.references.map((url) => nameForOrder(expectedNamespace, url)));
     const { data } = await placeAiOrder({
       path: '/api/ai/queue',
       account,
-      choice: { ...generationMeta, model: model.id, numImages, references: referenceUrls, realtimeSearching },
+      choice: { ...generationMeta, model: model.id, numImages, references: referenceNames, realtimeSearching },
       price,
       createBody: () => ({ ...request }),
       details: describeWish(model.id, generationMeta),

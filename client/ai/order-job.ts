@@ -3,12 +3,11 @@ import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
 import type { RunningOrder } from '@/lib/operations/paid-orders';
-import { hashText } from '@/lib/utils/hash-text';
 import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
-import { findFormerImageId } from '../page/image-names';
+import { findFormerImageIds, nameForOrder } from '../page/image-names';
 import type { AiJobUpdate, PredictionRegistration } from './job-updates';
 import { keepResult } from './keep-result';
 import { isOrderLost } from './lost-generations';
@@ -146,9 +145,8 @@ async function placeWithImage(order: AiJobOrder, source: string): Promise<TakenA
   }
 }
 
-/** Without a host, an address may be the whole image, and an image may get another id. */
-const toNoteName = async (source: string, { expectedNamespace }: AccountScope): Promise<string> =>
-  source.startsWith('data:') ? hashText(source) : ((await findFormerImageId(expectedNamespace, source)) ?? source);
+const toNoteName = (source: string, { expectedNamespace }: AccountScope): Promise<string> =>
+  nameForOrder(expectedNamespace, source);
 
 const toNoteNames = (sources: readonly string[], account: AccountScope): Promise<readonly string[]> =>
   Promise.all(sources.map((source) => toNoteName(source, account)));
@@ -180,7 +178,8 @@ async function findAndFollow(
   { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
   const sentBefore = [...sending]; // later ones may wait for what is found here
-  const names = [source, await toNoteName(source, account)];
+  const formerIds = await findFormerImageIds(account.expectedNamespace, source);
+  const names = [source, await toNoteName(source, account), ...formerIds];
   const isNamed = (name: string) => names.includes(name);
   const awaited: Promise<unknown>[] = [];
   for (const [ordering, order] of sentBefore) {

@@ -1,11 +1,13 @@
 // Reference images in pages without a host.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { getUploadedImages } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { replaceStoredReference, uploadReferenceFiles } from './add-references';
+import { GenerationFollower } from './generation-follower';
 import { readReferenceImages } from './reference-images';
 
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
@@ -35,6 +37,48 @@ test('files are chosen in the browser, kept there, and travel with the job', asy
     referenceImages: [],
     referenceImageData: [{ data: PICTURE, mimeType: 'image/png' }],
   });
-  replaceStoredReference({ id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'one', formerUrl: PICTURE });
+  await replaceStoredReference({
+    id: 'up_1',
+    url: '/api/static/image/up_1.png',
+    displayName: 'one',
+    formerUrl: PICTURE,
+  });
   expect(useGeneratorStore.getState().selectedReferences).toEqual(['/api/static/image/up_1.png']);
+});
+
+test('an order whose answer was lost is the same one after the account has given its reference an address', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { fetch } = window;
+  const requestIds: unknown[] = [];
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, init) => {
+    const url = String(input);
+    if (url === PICTURE) return fetch(input, init);
+    if (url.endsWith('/api/ai/queue')) requestIds.push(JSON.parse(String(init?.body)).requestId);
+    throw new TypeError('Failed to fetch');
+  });
+  const [model] = getBuiltInAiModelCatalog().generation;
+  if (!model) throw new Error('There is no model.');
+  const jobs = { registerPrediction: () => {}, unregisterPrediction: () => {} };
+  const follower = new GenerationFollower({ jobs, reloadResults: async () => true });
+  const order = () =>
+    follower.queueGeneration(
+      {
+        description: 'A cat',
+        style: 'flat',
+        usage: null,
+        subUsage: null,
+        model,
+        numImages: 1,
+        references: useGeneratorStore.getState().selectedReferences,
+        realtimeSearching: false,
+        price: 225,
+      },
+      { concurrentJobLimitMessage: '', network: '', serverError: '' },
+    );
+  useGeneratorStore.getState().setSelectedReferences([PICTURE]);
+  await order();
+  await replaceStoredReference({ id: 'up_1', url: '/api/static/image/up_1.png', displayName: '', formerUrl: PICTURE });
+  await order();
+  expect(requestIds).toHaveLength(4);
+  expect(new Set(requestIds).size).toBe(1);
 });

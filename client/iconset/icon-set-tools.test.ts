@@ -300,6 +300,21 @@ describe('a set that is there', () => {
     expect(queued().at(-1)?.body).toMatchObject({ iconSet: { revision: { setId: 'set_1', number: 3 } } });
   });
 
+  test('hands on edits to its next version that still wait for the sync', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    service.answerNext({ path: '/api/iconset/items', method: 'POST', status: 503 });
+    await run('edit_item', { materialId, index: 1, name: 'Second' });
+    await expect.poll(() => service.requests({ path: '/api/iconset/items' }), PATIENTLY).toHaveLength(1);
+    const paid = { operation: 'append', action: 'generate', maxCredits: 100_000, requestId: 'set_2' };
+    await run('revise', { ...paid, materialId, icons: ['Map'] });
+    await idle();
+    const findNames = async () => {
+      const second = (await list()).find(({ iconCount }) => iconCount === 4);
+      return second ? (await inspect(second.materialId)).sheets[0]?.icons : [];
+    };
+    await expect.poll(findNames, PATIENTLY).toMatchObject([{ name: 'Icon 1' }, { name: 'Second' }, { name: 'Icon 3' }]);
+  });
+
   test('keeps a new name when an answer comes late that was asked for before', async () => {
     const materialId = await makeSet({ icons: names(3) });
     const { signal } = new AbortController();

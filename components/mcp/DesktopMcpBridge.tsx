@@ -1,6 +1,8 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useStableCallback } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { FormerWorkQuestion } from './FormerWorkQuestion';
 import { EditorFollower } from './follow-editor';
 import { followMaterials } from './follow-materials';
 import { runPageTool } from './tools/run-page-tool';
@@ -13,13 +15,14 @@ export interface DesktopMcpBridgeProps {
 }
 
 /** Answers what agents ask of this page, and tells the host what the editor holds. */
-export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: DesktopMcpBridgeProps): null {
+export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: DesktopMcpBridgeProps) {
+  const [formerWork, setFormerWork] = useState<DesktopEditorSnapshot | null>(null);
   const tellTakenOver = useStableCallback(() => onTakenOver?.());
   useEffect(() => {
     const bridge = getDesktopBridge();
     if (!bridge) return;
     const controller = new AbortController();
-    const follower = syncEditorState ? new EditorFollower(bridge) : null;
+    const follower = syncEditorState ? new EditorFollower(bridge, setFormerWork) : null;
     const stopAnswering = bridge.mcp.onToolCall(async (call) => {
       const result = await runPageTool(call, controller.signal);
       await follower?.report(); // the agent's next tool may run in the host, which must have what this one has changed
@@ -41,5 +44,5 @@ export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: Deskto
       stopFollowingMaterials();
     };
   }, [syncEditorState, tellTakenOver]);
-  return null;
+  return syncEditorState ? <FormerWorkQuestion work={formerWork} onClose={() => setFormerWork(null)} /> : null;
 }

@@ -41,3 +41,27 @@ test.each([
   await userEvent.keyboard('{Tab}');
   if (!busy) await expect.element(button).toBeDisabled();
 });
+
+test('a double click and a held key press once what costs credits, also when the first press has changed its price', async () => {
+  const press = vi.fn();
+  function Order() {
+    const [price, setPrice] = useState<string>();
+    return (
+      <Button
+        variant={price ? 'secondary' : 'tonal'}
+        price={price}
+        onClick={() => {
+          press();
+          setPrice('2.25');
+        }}
+      >
+        Review cost
+      </Button>
+    );
+  }
+  const screen = await render(<Order />);
+  await screen.getByRole('button').dblClick();
+  expect(press).toHaveBeenCalledTimes(1);
+  await userEvent.keyboard('{Enter>5/}');
+  expect(press).toHaveBeenCalledTimes(2);
+});

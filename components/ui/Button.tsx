@@ -1,6 +1,6 @@
 import { Coins } from 'lucide-react';
 import { Slot } from 'radix-ui';
-import type { ComponentProps, MouseEvent, ReactNode } from 'react';
+import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Spinner } from './Spinner';
 import { useHeldFocus } from './use-held-focus';
@@ -18,6 +18,11 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean;
   /** In credits. It stands after the text, at the right end of an `action`, and isn't part of the button's name. */
   price?: string;
+  /**
+   * A double click or a held key presses it once: by the second click it may do, or cost, something else. So it is anyway
+   * with what costs credits.
+   */
+  pressedOnce?: boolean;
   /** Gives looks and behaviour to the one child element, for example a link. */
   asChild?: boolean;
 }
@@ -42,12 +47,14 @@ export function Button({
   size = 'md',
   icon,
   price,
+  pressedOnce = variant === 'tonal' || price !== undefined,
   busy = false,
   disabled = false,
   asChild = false,
   type = 'button',
   className,
   onClick,
+  onKeyDown,
   children,
   ...props
 }: ButtonProps) {
@@ -56,8 +63,12 @@ export function Button({
   const isIdle = busy || isHeld;
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     notePress(event);
-    if (isIdle) event.preventDefault();
+    if (isIdle || (pressedOnce && event.detail > 1)) event.preventDefault();
     else onClick?.(event);
+  };
+  const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {
+    if (pressedOnce && event.repeat && event.key === 'Enter') event.preventDefault();
+    onKeyDown?.(event);
   };
   return (
     <Element
@@ -66,6 +77,7 @@ export function Button({
       aria-disabled={isIdle || undefined}
       disabled={(disabled && !isIdle) || undefined}
       onClick={press}
+      onKeyDown={pressKey}
       className={cn(
         'relative inline-flex shrink-0 select-none items-center justify-center gap-1.5 whitespace-nowrap font-medium text-ui transition-colors disabled:pointer-events-none disabled:opacity-50 aria-busy:cursor-default',
         isHeld && 'pointer-events-none opacity-50',

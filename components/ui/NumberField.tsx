@@ -83,7 +83,6 @@ export function NumberField({
       }}
       onBlur={(event) => {
         setDraft(null);
-        dropUndoSteps(event.currentTarget);
         onBlur?.(event);
       }}
       start={mark && <span className="text-fg-faint">{mark}</span>}
@@ -92,10 +91,4 @@ export function NumberField({
       inputClassName="text-right tabular-nums"
     />
   );
-}
-
-/** Each change is a step of the editor's own history. The page engine's steps would only stand in the way of other fields'. */
-function dropUndoSteps(field: HTMLInputElement): void {
-  field.type = 'search';
-  field.type = 'text';
 }

@@ -69,12 +69,15 @@ export class WorkerPool<Request> {
     return AbortSignal.any([AbortSignal.timeout(workMs), ...(signal ? [signal] : [])]);
   }
 
+  /** The next requests get new workers. */
+  endIdle(): void {
+    for (const worker of this.idle) worker.terminate();
+    this.idle = [];
+  }
+
   private rest(): void {
     clearTimeout(this.idleTimer);
-    this.idleTimer = setTimeout(() => {
-      for (const worker of this.idle) worker.terminate();
-      this.idle = [];
-    }, IDLE_MS);
+    this.idleTimer = setTimeout(() => this.endIdle(), IDLE_MS);
   }
 }
 

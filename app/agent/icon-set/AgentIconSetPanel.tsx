@@ -6,14 +6,17 @@ import type { ToolArguments } from '@/client/iconset/tools/context';
 import { editIconSetCell } from '@/client/iconset/tools/edit-cell';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { createIconSetWorkspaceMemory, type IconSetWorkspaceMemory } from '@/client/iconset/workspace-memory';
+import { readNote, writeNote } from '@/client/page/notes';
 import { useFailureText } from '@/components/iconset/use-icon-set-texts';
 import { IconSetTabs } from '@/components/iconset/workspace/IconSetTabs';
 import { Button, EmptyState, IconButton, Notice, onDemand, Spinner } from '@/components/ui';
+import { toUserNamespace } from '@/desktop/shared/status';
 import { useLanguage } from '@/i18n';
 import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import type { IconSetCell } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import { describeError } from '@/lib/utils/describe-error';
+import { hashText } from '@/lib/utils/hash-text';
 import { useAgentStore } from '@/stores/agent';
 import { openEditor } from '../header/open-editor';
 import { CenteredSpinner } from '../waiting';
@@ -73,8 +76,6 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
   const sets = useAgentIconSets(userId, conversationId, active);
   const { selected, sheets, spec } = sets;
   const [pending, setPending] = useState<PendingRegeneration | null>(null);
-  /** Of orders without an answer, by the wish: who asks again gets the same picture, and pays once. */
-  const [openIds] = useState(() => new Map<string, string>());
   const [area, setArea] = useState<HTMLElement | null>(null);
   const getSignal = useLifeSignal();
 
@@ -98,7 +99,7 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
     try {
       const args = { materialId: icon.sourceId, index: icon.sourceIndex };
       const { totalCredits } = await runTool('iconset_regenerate_item', args);
-      const requestId = openIds.get(describeWish(icon, sheets)) ?? crypto.randomUUID();
+      const requestId = (await readNote(toUserNamespace(userId), await nameNote(icon, sheets))) ?? crypto.randomUUID();
       setPending({ icon, cost: Number(totalCredits), requestId });
     } catch (error) {
       sets.fail(error);
@@ -112,15 +113,17 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
       requestId,
       maxCredits: cost,
     };
-    const wish = describeWish(icon, sheets);
-    openIds.set(wish, requestId);
+    const owner = toUserNamespace(userId);
+    const note = await nameNote(icon, sheets);
+    // Without the note, the order is only harder to find again.
+    await writeNote(owner, note, requestId).catch((error) => console.warn('An order could not be noted:', error));
     try {
       await runTool('iconset_regenerate_item', args);
     } catch (error) {
       if (error instanceof PriceRisen) setPending({ icon, cost: error.price, requestId });
       throw error;
     }
-    openIds.delete(wish);
+    await writeNote(owner, note, null).catch((error) => console.warn('A note could not be taken away:', error));
     setPending(null);
   };
   /** The strip above says why a sheet has failed. */
@@ -198,12 +201,16 @@ function IconSets({ userId, generation, active, conversationId, memory, wasActiv
   );
 }
 
-/** Another one after each new picture of the icon. */
-function describeWish({ sourceId, sourceIndex }: IconSetCell, sheets: readonly IconSetSheet[] | null): string {
+/**
+ * The note that keeps the id of an order without an answer: who asks again gets the same picture, and pays once. It has
+ * another name after each new picture of the icon.
+ */
+async function nameNote({ sourceId, sourceIndex }: IconSetCell, sheets: readonly IconSetSheet[] | null) {
   const pictures = sheets?.filter(({ generationMeta: { iconSet } }) => {
     return iconSet.replacement?.sourceId === sourceId && iconSet.replacement?.index === sourceIndex;
   });
-  return [sourceId, sourceIndex, ...(pictures ?? []).map(({ id }) => id)].join(':');
+  const wish = [sourceId, sourceIndex, ...(pictures ?? []).map(({ id }) => id)].join(':');
+  return `agent-icon-${await hashText(wish)}`;
 }
 
 /** Ends what was begun here when the panel goes. */

@@ -1,13 +1,16 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
-import { type IconSetItemEdit, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { type IconSetItemEdit, type IconSetItemEdits, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { readIconSetAnswer } from '../answers';
 import { type IconSetSheet, isBaseSheet } from '../sheets';
 import { syncInBackground } from '../sync-in-background';
 import { assertNameIsFree, type OwnSet } from './icon-names';
+
+/** The host lists no more at once. */
+const MOST_JOBS = 500;
 
 /** Renames, deletes or restores one icon of a set. The sheet's picture stays as it is. */
 export async function editIconSetCell(
@@ -38,16 +41,34 @@ export async function editIconSetCell(
     }
     syncInBackground();
   } else {
-    const response = await fetchJsonWithChecksum('/api/iconset/items', {
-      method: 'POST',
-      body: { materialId: sheet.id, edits: { [index]: patch } },
-      signal,
-      expectedNamespace: toUserNamespace(set.userId),
-    });
-    const { generationMeta: answered } = await readIconSetAnswer(response);
+    const { generationMeta: answered } = await sendEdits(sheet, { [index]: patch }, signal, set.userId);
     const kept = isRecord(answered) ? parseIconSetSpec(answered.iconSet) : undefined;
     if (kept) edited = { ...edited, iconSet: kept };
   }
   triggerRecentMaterialsUpdate();
   return { ...sheet, generationMeta: edited };
+}
+
+/** What was edited on this device and still waits for the next sync. Fails when the service doesn't take it. */
+export async function sendWaitingEdits(
+  sheets: readonly IconSetSheet[],
+  userId: string | null,
+  signal: AbortSignal,
+): Promise<void> {
+  const jobs = (await getDesktopBridge()?.sync.listJobs('failed', MOST_JOBS)) ?? [];
+  const waiting = new Set(jobs.flatMap(({ kind, remoteId }) => (kind === 'iconset-items' ? remoteId : [])));
+  for (const sheet of sheets) {
+    const { edits } = sheet.generationMeta.iconSet;
+    if (edits && sheet.localId && waiting.has(sheet.localId)) await sendEdits(sheet, edits, signal, userId);
+  }
+}
+
+async function sendEdits({ id }: IconSetSheet, edits: IconSetItemEdits, signal: AbortSignal, userId: string | null) {
+  const response = await fetchJsonWithChecksum('/api/iconset/items', {
+    method: 'POST',
+    body: { materialId: id, edits },
+    signal,
+    expectedNamespace: toUserNamespace(userId),
+  });
+  return readIconSetAnswer(response);
 }

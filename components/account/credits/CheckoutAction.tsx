@@ -33,7 +33,7 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
 
   const order = describeOrder(selected, productId, checkoutId, user);
   const checkoutButton = (
-    <Button variant="primary" size="action">
+    <Button variant="primary" size="action" pressedOnce>
       {button.continueToCheckout}
       <ArrowUpRight />
     </Button>
@@ -57,7 +57,14 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
     popup.start(id, { ...describeOrder(selected, productId, id, user), successUrl });
   };
   return (
-    <Button variant="primary" size="action" busy={popup.isVerifying} disabled={popup.isVerifying} onClick={startPopup}>
+    <Button
+      variant="primary"
+      size="action"
+      pressedOnce
+      busy={popup.isVerifying}
+      disabled={popup.isVerifying}
+      onClick={startPopup}
+    >
       {popup.isVerifying ? button.processing : button.continueToCheckout}
     </Button>
   );

@@ -128,6 +128,17 @@ test('privacy: the switch says what this device does, and a choice that the acco
   await expect.element(sync).toBeChecked();
 });
 
+test('privacy: a switch that was turned back tells the account nothing', async () => {
+  answers.preferences = sampleAnswer({ preferences: { privacy_cloud_sync: 'true' } });
+  await show();
+  await tab('Privacy');
+  const [sync, analytics] = [page.getByRole('switch', { name: 'Cloud Sync' }), page.getByRole('switch').last()];
+  await expect.element(sync).toBeChecked();
+  for (const one of [sync, sync, analytics]) await one.click();
+  await button('Save Preferences').click();
+  await vi.waitFor(() => expect(asked('preferences').at(-1)).toEqual({ preferences: { privacy_analytics: 'false' } }));
+});
+
 test('devices: what each was used for, and the end of this one signs out', async () => {
   answers.devices = sampleAnswer({
     devices: [

@@ -38,6 +38,15 @@ export function usePrivacyChoices(open: boolean) {
   const isChanged =
     choices.cloudSyncEnabled !== shown.cloudSyncEnabled || choices.analyticsEnabled !== shown.analyticsEnabled;
 
+  /** What is switched back isn't switched: saved, it would be newer than what another device has forbidden meanwhile. */
+  const change = (fields: Partial<PrivacyChoices>) => {
+    const { cloudSyncEnabled, analyticsEnabled } = { ...choices, ...fields };
+    setSwitched({
+      ...(cloudSyncEnabled !== shown.cloudSyncEnabled && { cloudSyncEnabled }),
+      ...(analyticsEnabled !== shown.analyticsEnabled && { analyticsEnabled }),
+    });
+  };
+
   const save = async () => {
     setSaving(true);
     try {
@@ -58,7 +67,7 @@ export function usePrivacyChoices(open: boolean) {
 
   return {
     choices,
-    change: (fields: Partial<PrivacyChoices>) => setSwitched((before) => ({ ...before, ...fields })),
+    change,
     isChanged,
     isSaving,
     save,

@@ -148,10 +148,17 @@ test('a gradient is edited by its bar, its handles and its area', async () => {
   expect(last()[0]?.position).toEqual({ x: Math.round(50 - 5000 / width), y: 0 });
 });
 
-test('by key, a colour stop comes into the widest gap', async () => {
+test('by key, a colour stop comes into the widest gap, and one that goes leaves the focus in the list', async () => {
   const { screen, last } = await show({ id: 'sky', type: 'linear-gradient' });
   const bar = screen.getByRole('button', { name: 'Color Stops' });
   (bar.element() as HTMLElement).focus();
   await userEvent.keyboard('{Enter}{Enter}');
   expect(last()[0]?.stops?.map(({ position }) => position)).toEqual([0, 100, 50, 25]);
+  const remove = screen.getByRole('button', { name: 'Delete stop' });
+  for (const left of [3, 2]) {
+    (remove.last().element() as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+    expect(last()[0]?.stops).toHaveLength(left);
+    await expect.element(screen.getByRole('listitem').getByRole('button', { pressed: true })).toHaveFocus();
+  }
 });

@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react';
-import { memo, useEffect, useRef, useState } from 'react';
-import { Button, returnFocus, useReorder, useStableCallback } from '@/components/ui';
+import { memo, useEffect, useState } from 'react';
+import { Button, useReorder, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { BackgroundLayer } from '@/lib/generator/processing-options';
 import { FieldGroup } from '../style-fields/FieldGroup';
+import { useFocusAfterRemoval } from '../style-fields/use-focus-after-removal';
 import { LayerEditor } from './LayerEditor';
 import { LayerRow } from './LayerRow';
 import { createLayer, type Layers, moveLayer, updateLayer } from './layer-list';
@@ -39,9 +40,8 @@ export const BackgroundLayerPanel = memo(function BackgroundLayerPanel(props: Ba
     onChange([...layers, layer]);
     select(layer.id);
   };
-  const isRemoving = useRef(false);
   const remove = useStableCallback((id: string) => {
-    isRemoving.current = true;
+    keepFocus();
     const rest = layers.filter((layer) => layer.id !== id);
     onChange(rest);
     if (id === selected?.id && rest[0]) select(rest[0].id);
@@ -50,12 +50,7 @@ export const BackgroundLayerPanel = memo(function BackgroundLayerPanel(props: Ba
     const moved = moveLayer(layers, id, to);
     if (moved !== layers) onChange(moved);
   });
-  // The row is gone, and with it the button that had the focus.
-  useEffect(() => {
-    const row = isRemoving.current && list.current?.querySelector<HTMLElement>('[aria-pressed="true"]');
-    isRemoving.current = false;
-    if (row && layers.length > 0) returnFocus(row);
-  }, [layers, list]);
+  const keepFocus = useFocusAfterRemoval(list, layers);
   const selectByClick = useStableCallback((id: string) => {
     if (!clickEndsDrag.current) select(id);
   });

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useStableCallback } from '@/components/ui';
+import { useFocusAfterRemoval } from '../style-fields/use-focus-after-removal';
 import { ActiveStop } from './ActiveStop';
 import { GradientArea, type GradientAreaProps } from './GradientArea';
 import { FEWEST_STOPS, findNeighbour, type Stops, updateStop } from './gradient-stops';
@@ -27,8 +28,11 @@ export function GradientStopEditor(props: GradientStopEditorProps) {
     if (fallback !== undefined) select(fallback);
   }, [fallback, select]);
 
+  const list = useRef<HTMLUListElement>(null);
+  const keepFocus = useFocusAfterRemoval(list, stops);
   const remove = (id: string) => {
     if (stops.length <= FEWEST_STOPS) return;
+    keepFocus();
     const neighbour = findNeighbour(stops, id);
     onChange(stops.filter((stop) => stop.id !== id));
     if (id === selected?.id && neighbour) select(neighbour.id);
@@ -59,7 +63,13 @@ export function GradientStopEditor(props: GradientStopEditorProps) {
         onChange={(fields) => selected && onChange(updateStop(stops, selected.id, fields))}
         onRemove={removable && selected ? () => remove(selected.id) : undefined}
       />
-      <StopList stops={stops} selectedId={selected?.id} onSelect={select} onRemove={removable ? remove : undefined} />
+      <StopList
+        ref={list}
+        stops={stops}
+        selectedId={selected?.id}
+        onSelect={select}
+        onRemove={removable ? remove : undefined}
+      />
     </>
   );
 }

@@ -1,4 +1,5 @@
 import { Trash2 } from 'lucide-react';
+import type { Ref } from 'react';
 import { IconButton } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { type GradientStop, sortGradientStops } from '@/lib/generator/processing-options';
@@ -8,6 +9,7 @@ import { Swatch } from '../Swatch';
 import type { Stops } from './gradient-stops';
 
 interface StopListProps {
+  ref: Ref<HTMLUListElement>;
   stops: Stops;
   selectedId: string | undefined;
   onSelect: (id: string) => void;
@@ -15,12 +17,12 @@ interface StopListProps {
   onRemove?: (id: string) => void;
 }
 
-export function StopList({ stops, selectedId, onSelect, onRemove }: StopListProps) {
+export function StopList({ ref, stops, selectedId, onSelect, onRemove }: StopListProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor.gradient;
   return (
     <section className="mt-2">
       <h4 className="flex h-control items-center text-fg-muted">{`${t.allStops} (${stops.length})`}</h4>
-      <ul className="flex flex-col gap-0.5">
+      <ul ref={ref} className="flex flex-col gap-0.5">
         {sortGradientStops(stops).map((stop) => (
           <li
             key={stop.id}

@@ -62,7 +62,9 @@ interface SheetTilesProps {
 
 /** All tiles that one sheet fills: its picture is loaded once. */
 function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
-  const url = useDesktopDisplayImage(toThumbnailAddress(sheet.url), SIDE);
+  const address = toThumbnailAddress(sheet.url);
+  const url = useDesktopDisplayImage(address, SIDE);
+  const isComing = url === address && isLoadedByCode(address);
   const grid = getIconSetGridSize(sheet.generationMeta.iconSet.icons.length);
   return tiles.map(({ place, index }) => (
     <span
@@ -70,7 +72,7 @@ function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
       className="relative overflow-hidden"
       style={{ gridArea: `${Math.floor(place / side) + 1} / ${(place % side) + 1}` }}
     >
-      {!isLoadedByCode(url) && (
+      {!isComing && (
         <img
           src={url}
           alt=""

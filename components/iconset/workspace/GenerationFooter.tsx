@@ -91,7 +91,14 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
             {t.pause}
           </Button>
         ) : (
-          <Button variant="ghost" size="sm" icon={<X />} className="-mr-2" onClick={onDiscard}>
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={<X />}
+            className="-mr-2"
+            pressedOnce // a double click on "Pause" ends here
+            onClick={onDiscard}
+          >
             {t.cancel}
           </Button>
         )}

@@ -111,6 +111,7 @@ function MotionFields({ animation, onAnimationChange }: MotionFieldsProps) {
         rows={2}
         maxLength={1000}
         placeholder={t.motionHint}
+        invalid={prompt.trim() === ''}
         value={prompt}
         onChange={({ target }) => change({ prompt: target.value })}
       />

@@ -62,6 +62,10 @@ test('an animation begins with its first icon, and ends with its last', async ()
   await page.getByText('Animate selected icons').click();
   await page.getByRole('button', { name: 'Mail' }).click();
   expect(seen.at(-1)).toEqual({ icons: ['Mail'], prompt: '', frameCount: 9, frameDurationMs: 200 });
+  const motion = page.getByLabelText('Motion and loop');
+  await expect.element(motion).toBeInvalid();
+  await motion.fill('It nods');
+  await expect.element(motion).toBeValid();
   await page.getByLabelText('Frames').fill('40');
   expect(seen.at(-1)?.frameCount).toBe(40);
   await page.getByRole('button', { name: 'Mail' }).click();

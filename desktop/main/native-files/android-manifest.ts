@@ -30,7 +30,7 @@ export async function followAndroidManifests(project: ProjectFolder, paths: read
   return { moves, obstacles };
 }
 
-/** Resources of further builds of an app, such as the one for testing, that have an icon of their own. */
+/** Resources and manifests of further builds of an app, such as the one for testing, that have an icon of their own. */
 async function findVariants(project: ProjectFolder, app: string, icon: string): Promise<readonly string[]> {
   const [, type = '', name = ''] = RESOURCE.exec(icon) ?? [];
   const sources = posix.dirname(app);
@@ -40,7 +40,14 @@ async function findVariants(project: ProjectFolder, app: string, icon: string): 
     const files = await Promise.all(folders.map((entry) => project.list(`${resources}/${entry.name}`)));
     return files.flat().some((file) => file.name.startsWith(`${name}.`));
   };
-  const variants = siblings.filter((sibling) => `${sibling}/` !== app).map((sibling) => `${sibling}/res`);
-  const found = await Promise.all(variants.map(async (variant) => ((await holdsIcon(variant)) ? [variant] : [])));
-  return found.flat();
+  const namesIcon = async (manifest: string) => {
+    const own = readManifestIcons(await project.readText(manifest))?.icon;
+    return own !== undefined && own !== icon;
+  };
+  const variants = siblings.filter((sibling) => `${sibling}/` !== app);
+  const found = variants.map(async (variant) => [
+    ...((await holdsIcon(`${variant}/res`)) ? [`${variant}/res`] : []),
+    ...((await namesIcon(`${variant}/AndroidManifest.xml`)) ? [`${variant}/AndroidManifest.xml`] : []),
+  ]);
+  return (await Promise.all(found)).flat();
 }

@@ -23,15 +23,22 @@ const SERVED_FOLDERS = ['public', 'static', 'static/img', 'app', 'src/app', 'src
 const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
 /** What the tools of Electron take icons from, for the package and for the window. */
 const ELECTRON_FOLDERS = ['build', 'resources'];
+/** Tools that write the manifest of an extension → where they find its icons. */
+const EXTENSION_TOOLS: readonly (readonly [name: string, folders: readonly string[]])[] = [
+  ['wxt', ['public', 'public/icon', 'public/icons']],
+  ['plasmo', ['assets']],
+];
 
 /** Icons of an export → how to find those that compete with them. */
 const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
   [/(^|\/)favicon\.ico$/, (project) => findFavicons(project, SERVED_FOLDERS)],
+  [/(^|\/)favicon\.ico$/, findNextIcons],
   [
     /(^|\/)favicon\.ico$|^(pwa\/)?(\dx\/)?(png\/|webp\/)?(maskable-)?icon-\d+x\d+\.\w+$/,
     (project) => findManifests(project, SERVED_FOLDERS, false),
   ],
   [/^images\/icon-\d+\.png$/, (project) => findManifests(project, SERVED_FOLDERS, true)],
+  [/^images\/icon-\d+\.png$/, findExtensionIcons],
   [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b[^/]*$/, findElectronIcons],
   [/(^|\/)favicon\.ico$|^(android|ios|macos|linux|windows)\//, findFlutterWebIcons],
 ];
@@ -103,14 +110,37 @@ async function findManifests(
     const named = listTexts([icons, action, browser_action]).filter((text) =>
       /\.(png|svg|ico|webp|jpe?g)\b/.test(text),
     );
-    return named.every((icon) => project.isNew(posix.join(posix.dirname(path), icon))) ? [] : [path];
+    return named.every((icon) => project.isNew(resolveAddress(posix.dirname(path), icon))) ? [] : [path];
   });
   return (await Promise.all(namesOthers)).flat();
+}
+
+/** Some servers, such as those of Python, serve a folder under its own name. */
+function resolveAddress(folder: string, address: string): string {
+  const isNamed = address.startsWith(`/${posix.basename(folder)}/`);
+  return posix.join(isNamed ? posix.dirname(folder) : folder, address);
 }
 
 function listTexts(value: unknown): readonly string[] {
   if (typeof value === 'string') return [value];
   return Array.isArray(value) || isRecord(value) ? Object.values(value).flatMap(listTexts) : [];
+}
+
+/** Next serves those that lie beside its pages, and browsers prefer them to a favicon. */
+async function findNextIcons(project: SearchedProject): Promise<readonly string[]> {
+  if (!(await isProject(project.root, { folders: [], signs: [{ packages: ['next'] }] }))) return [];
+  const icons = await findFiles(project, SERVED_FOLDERS, (name) =>
+    /^(apple-)?icon\d*\.(ico|jpe?g|png|svg|[jt]sx?)$/.test(name),
+  );
+  return icons.filter((path) => /^(src\/)?app\/[^/]+$/.test(path));
+}
+
+async function findExtensionIcons(project: SearchedProject): Promise<readonly string[]> {
+  const found = EXTENSION_TOOLS.map(async ([name, folders]) => {
+    const isMadeByTool = await isProject(project.root, { folders: [], signs: [{ packages: [name] }] });
+    return isMadeByTool ? findFiles(project, folders, (file) => /^(icon.*|\d+(x\d+)?)\.png$/.test(file)) : [];
+  });
+  return (await Promise.all(found)).flat();
 }
 
 async function findElectronIcons(project: SearchedProject): Promise<readonly string[]> {

@@ -8,8 +8,10 @@ import { followAndroidManifests } from './android-manifest';
 import { getBuildKey } from './android-resources';
 import { keepCompletedNotes } from './completed-notes';
 import { followExpoConfig } from './expo-config';
+import { followGodotProject } from './godot-config';
 import { findOldIcons } from './old-icons';
 import { findTauriObstacles } from './tauri-config';
+import { followUnityProject } from './unity-project';
 import { followXcodeProjects } from './xcode-places';
 
 const FOLLOWERS = [
@@ -18,6 +20,8 @@ const FOLLOWERS = [
   followXcodeProjects,
   followExpoConfig,
   findTauriObstacles,
+  followUnityProject,
+  followGodotProject,
   keepCompletedNotes,
   findOldIcons,
 ];

@@ -222,6 +222,13 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     ['../app/favicon.ico'],
   ],
   ['a folder for icons', images('favicon.svg', 'icon.png'), '', ['web', 'electron'], undefined],
+  [
+    'Next with icons beside its pages',
+    { 'package.json': '{"dependencies":{"next":"16.0.0"}}', ...images('src/app/icon.svg', 'src/app/menu/icon.tsx') },
+    '',
+    ['web'],
+    ['src/app/icon.svg'],
+  ],
   ['SvelteKit', svelteKit, 'src/lib/assets', ['web'], ['favicon.svg']],
   ['Ionic', ionicPage, '', ['web'], ['src/assets/icon/favicon.png']],
   ['Ionic, the folder of its icon', ionicPage, 'src/assets/icon', ['web'], ['favicon.png']],
@@ -247,8 +254,22 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     ['pwa'],
     undefined,
   ],
+  [
+    'a folder served under its name',
+    { '.git': '', 'static/site.webmanifest': '{"icons":[{"src":"/static/icon-192x192.png"}]}' },
+    'static',
+    ['pwa'],
+    undefined,
+  ],
   ['Electron', electronVite, 'build', ['electron'], ['icon.png', '../resources/icon.png']],
   ['an extension', extension, '', ['chrome-extension'], ['manifest.json']],
+  [
+    'an extension without a manifest of its own',
+    { 'package.json': '{"devDependencies":{"wxt":"^0.21.0"}}', ...images('public/icon/16.png', 'public/wxt.svg') },
+    'public',
+    ['chrome-extension'],
+    ['icon/16.png'],
+  ],
   ['Expo', expo, '', ['expo'], ['assets/favicon.png']],
   ['Expo with native projects', { ...reactNative, 'app.json': '{}' }, '', ['expo'], ['app.json', 'android', 'ios']],
   ['Expo with a layered icon', expoWithLayers, '', ['expo'], ['app.json', 'assets/images/favicon.png']],
@@ -269,6 +290,8 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
       inFolder(`${name}/Assets.xcassets/AppIcon.appiconset`, iconSet({ filename: 'a.png', idiom, size: '1024x1024' })),
     );
   plant({ 'Kite.xcodeproj/project.pbxproj': '', 'Clock/Info.plist': '<dict><key>NSExtension</key><dict/></dict>' });
+  plant({ 'Clip/Info.plist': '<dict><key>NSAppClip</key><dict/></dict>' });
+  plantTarget('Clip', 'iphone');
   plantTarget('Clock', 'iphone');
   plantTarget('Desk', 'mac');
   plantTarget('Phone', 'iphone');
@@ -286,7 +309,7 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
     tree()
       .filter((path) => path.endsWith('/a.png'))
       .toSorted(),
-  ).toEqual(['Band/Assets.xcassets/AppIcon.appiconset/a.png', 'Clock/Assets.xcassets/AppIcon.appiconset/a.png']);
+  ).toEqual(['Band', 'Clip', 'Clock'].map((target) => `${target}/Assets.xcassets/AppIcon.appiconset/a.png`));
 });
 
 test('two apps can have their icon sets in one catalogue', async () => {
@@ -312,6 +335,10 @@ test('tells when an Android app leaves its icon open, and when another build has
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
   plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
+  plant(inFolder('app/src/beta', manifest('@mipmap/b')));
+  expect(await exportForAgent('android')).toMatchObject({
+    obstacles: ['app/src/beta/AndroidManifest.xml', 'app/src/debug/res'],
+  });
 });
 
 test('tells which platforms have no project in the folder of another, and nothing where icons are collected', async () => {
@@ -346,6 +373,11 @@ test.each<[string, Template, preset: string, isShown: boolean]>([
   ['an Android app', { 'settings.gradle': '', 'app/build.gradle': '' }, 'kotlin-compose', false],
   ['Kotlin Multiplatform', kotlinMultiplatform, 'kotlin-compose', true],
   ['Tauri', tauri, 'tauri', true],
+  ['Expo', expo, 'expo', true],
+  ['several apps', { 'package.json': '{}', 'apps/kite/app.json': '{}' }, 'expo', false],
+  ['Unity', { 'ProjectSettings/ProjectSettings.asset': '' }, 'unity', true],
+  ['Unreal', { 'Config/DefaultEngine.ini': '' }, 'unreal', true],
+  ['another engine', { 'project.godot': '' }, 'unreal', false],
 ])('tells whether a project for %s shows the icons, also after an export', async (_, template, preset, isShown) => {
   plant({ ...template, '.git': '' });
   const expected = isShown ? undefined : [preset];
@@ -442,6 +474,38 @@ test('writes nothing among the resources of an Android project, where a build wo
   }
   folder = project;
   expect(readAll()).toEqual(before);
+});
+
+test('a Unity project never gets a second copy of the script that applies its icons', async () => {
+  plant({ 'ProjectSettings/ProjectSettings.asset': '', 'Assets/Scenes/Main.unity': '' });
+  const project = folder;
+  await exportToFolder('unity');
+  const byRoot = readAll();
+  folder = join(project, 'Assets');
+  await exportToFolder('unity');
+  await exportForAgent('unity');
+  folder = join(project, 'Assets/Scenes');
+  await expect(exportToFolder('unity')).rejects.toThrow('Select the folder of the whole project.');
+  folder = project;
+  expect(readAll()).toEqual(byRoot);
+});
+
+test('a Godot project shows the new icon, also after an export for several platforms, or its user is told', async () => {
+  const config = (icon: string) => ({ 'project.godot': `[application]\nconfig/icon="${icon}"\n` });
+  const exportIcon = (place: string) =>
+    files.exportFiles({
+      files: [{ relativePath: `${place}icon.svg`, data: Buffer.from('new') }],
+      outputDirectory: folder,
+    });
+  plant({ ...config('res://icon.svg'), 'icon.svg': OLD, 'icon.svg.import': 'uid="uid://b2"' });
+  shell.dialogs.showMessage = async () => 1;
+  expect(await exportIcon('godot/')).not.toHaveProperty('obstacles');
+  expect(read('icon.svg')).toBe('new');
+  expect(await choosePlatforms(['godot'])).toBeUndefined();
+  plant(config('uid://b2'));
+  expect(await exportIcon('')).not.toHaveProperty('obstacles');
+  plant(config('res://art/kite.png'));
+  expect(await exportIcon('godot/')).toMatchObject({ obstacles: ['project.godot'] });
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {

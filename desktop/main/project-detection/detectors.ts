@@ -51,9 +51,11 @@ export async function hasProjectPart(folder: ProjectFolder, project: PlatformPro
 
 /**
  * Whether a project shows the icons that an export for the platform writes into the folder. What such an export made itself
- * is no sign of one.
+ * is no sign of one. True for platforms whose projects have no place for icons.
  */
-export async function showsIconsOf(folder: ProjectFolder, project: PlatformProject, platform: Platform) {
+export async function showsIconsOf(folder: ProjectFolder, platform: Platform): Promise<boolean> {
+  const { project, signs = [] } = platform;
+  if (!project) return isProject(folder, { folders: [], signs });
   const isOwnFolder = async (path: string) => {
     const written = platform.preset.sizes.filter(({ name }) => name.startsWith(path));
     const made = new Set(written.map(({ name }) => name.slice(path.length).split('/')[0]));

@@ -42,7 +42,8 @@ export class ProjectFolder {
 
   async readJsonRecord(relativePath: string): Promise<Readonly<Record<string, unknown>> | null> {
     try {
-      const value: unknown = JSON.parse((await this.readText(relativePath)) ?? '');
+      const text = (await this.readText(relativePath)) ?? '';
+      const value: unknown = JSON.parse(text.replace(/^\uFEFF/, ''));
       return isRecord(value) ? value : null;
     } catch {
       return null;

@@ -52,7 +52,7 @@ export async function findPresetsWithoutProject(
   const folder = new ProjectFolder(resolve(outputDirectory));
   const missing = Array.from(new Set(selectedPresets), async (preset) => {
     const platform = getPlatform(preset);
-    return !platform?.project || (await showsIconsOf(folder, platform.project, platform)) ? [] : [preset];
+    return !platform || (await showsIconsOf(folder, platform)) ? [] : [preset];
   });
   return (await Promise.all(missing)).flat();
 }

@@ -42,6 +42,8 @@ interface NativeAppleLayout {
 interface XcodeSettings {
   readonly iconSetName: string;
   readonly infoPlist: string | null;
+  /** Of all its apps, and of others that come with it. */
+  readonly bundleIcons: readonly string[];
   /** Of all documents that any of its apps opens. */
   readonly documentIcons: readonly string[];
 }
@@ -78,11 +80,15 @@ export async function findNativeAppleTargetLayout(
   ]);
   let iconSet: string | null = null;
   let icns: IcnsLocation | null = null;
+  const folders: string[] = [];
   for (const candidate of candidates) {
-    if (candidate && !(await folder.hasOwnDirectory(candidate))) continue;
+    if (!candidate || (await folder.hasOwnDirectory(candidate))) folders.push(candidate);
+  }
+  for (const candidate of folders) {
     iconSet ??= await findNativeAppleAppIconCatalogBasePath(folder, candidate, settings.iconSetName);
-    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings);
-    if (iconSet !== null && icns !== null) break;
+  }
+  for (const candidate of folders) {
+    icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings, iconSet !== null);
   }
   if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
     iconSet = (await findIconSetOfSystem(folder, system)) ?? iconSet;
@@ -105,19 +111,20 @@ async function findIconSetOfSystem(folder: ProjectFolder, system: AppleSystem): 
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
   const target = posix.dirname(posix.dirname(iconSet));
   const infoPlist = await folder.readText(joinRelative(target, 'Info.plist'));
-  if (infoPlist?.includes('<key>NSExtension</key>')) return true;
+  if (/<key>NS(Extension|AppClip)<\/key>/.test(infoPlist ?? '')) return true;
   const images = readListedImages((await folder.readText(`${iconSet}/Contents.json`)) ?? '');
   return images.length > 0 && !images.some((image) => getAppleSystem(image) === system);
 }
 
 async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
   const projects = await readXcodeProjects(folder);
-  const named = projects.flatMap((project) => findXcodeBuildSettings(project, 'INFOPLIST_FILE'));
-  const infoPlists = [...new Set(['Info.plist', ...named.filter((path) => path !== null)])];
-  const texts = await Promise.all(infoPlists.map((path) => folder.readText(path)));
+  // All of them, as what a project calls its own is mostly for Xcode to work out.
+  const propertyLists = await findNativeAppleFileMatches(folder, '', '.plist');
+  const texts = await Promise.all(propertyLists.map((path) => folder.readText(path)));
   return {
     iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
     infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
+    bundleIcons: texts.flatMap((text) => findBundleIconFile(text ?? '') ?? []),
     documentIcons: texts.flatMap((text) => findDocumentIconFiles(text ?? '')),
   };
 }
@@ -184,10 +191,11 @@ async function findNativeAppleAppIconCatalogBasePath(
 async function findNativeAppleIcnsMatch(
   folder: ProjectFolder,
   candidate: string,
-  { infoPlist, documentIcons }: XcodeSettings,
+  { infoPlist, bundleIcons, documentIcons }: XcodeSettings,
+  hasIconSet: boolean,
 ): Promise<IcnsLocation | null> {
   const bundleIcon = await findBundleIcon(folder, [infoPlist, joinRelative(candidate, 'Info.plist')]);
-  const isDocumentIcon = (name: string) => name !== bundleIcon && documentIcons.includes(name);
+  const isDocumentIcon = (name: string) => !bundleIcons.includes(name) && documentIcons.includes(name);
   const isInResources = (path: string) => posix.basename(posix.dirname(path)) === 'Resources';
   const found = await findNativeAppleFileMatches(folder, candidate, '.icns');
   const matches = found
@@ -195,10 +203,11 @@ async function findNativeAppleIcnsMatch(
     .toSorted(
       (a, b) => Number(isInResources(b)) - Number(isInResources(a)) || compareByDepth(a, b) || a.localeCompare(b),
     );
-  const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`]
+  const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`, ...bundleIcons]
     .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
     .find(Boolean);
-  const match = preferred ?? matches[0];
+  // An app with an icon set hardly has another icon under any name: that one is for a disk image, say.
+  const match = preferred ?? (hasIconSet ? undefined : matches[0]);
   if (match) {
     const { dir, base } = posix.parse(joinRelative(candidate, match));
     return { folder: dir, fileName: base };

@@ -170,6 +170,39 @@ test.each<[string, Tree, iconSet: string | null, icns: string | null]>([
     null,
     'Resources/AppIcon.icns',
   ],
+  [
+    'an app with an icon set keeps its other icons',
+    {
+      'App.xcodeproj/project.pbxproj': settings('INFOPLIST_FILE = "$(SRCROOT)/App/Info.plist"'),
+      'App/Assets.xcassets/AppIcon.appiconset/': '',
+      'App/Note.icns': '',
+      'installer/Volume.icns': '',
+    },
+    'App/Assets.xcassets/AppIcon.appiconset',
+    null,
+  ],
+  [
+    'the ICNS file of an app whose catalogue has other images',
+    {
+      'App.xcodeproj/project.pbxproj': settings('INFOPLIST_FILE = "$(SRCROOT)/App/App-Info.plist"'),
+      'App/App-Info.plist': plist('Brand'),
+      'App/Brand.icns': '',
+      'App/Assets.xcassets/': '',
+    },
+    'App/Assets.xcassets/AppIcon.appiconset',
+    'App/Brand.icns',
+  ],
+  [
+    'an ICNS file for documents, with a property list that only Xcode finds',
+    {
+      'App.xcodeproj/project.pbxproj': settings('INFOPLIST_FILE = "$(SRCROOT)/App/App-Info.plist"'),
+      'App/App-Info.plist': '<key>CFBundleTypeIconFile</key><string>Document</string>',
+      'App/Document.icns': '',
+      'App/Logo.icns': '',
+    },
+    null,
+    'App/Logo.icns',
+  ],
   ['an ICNS file with the folder’s name', { 'kite.icns': '', 'Resources/other.icns': '' }, null, 'kite.icns'],
   ['an ICNS file in Resources', { 'a.icns': '', 'x/y/Resources/b.icns': '' }, null, 'x/y/Resources/b.icns'],
   [

@@ -38,6 +38,8 @@ export interface Platform {
   readonly ownFiles?: 'expo' | 'godot' | 'unity';
 
   readonly project?: PlatformProject;
+  /** What the folder of its projects shows, where exports don't adapt to these any further. */
+  readonly signs?: readonly ProjectSign[];
 
   /** What the list of platforms says in place of the number of sizes. */
   readonly contents?: string;

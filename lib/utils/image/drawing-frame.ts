@@ -65,30 +65,43 @@ const patientFrames = {
 
 const isLate = (error: unknown): boolean => error instanceof DOMException && error.name === 'TimeoutError';
 
+/** Ordinary browsers give all frames one process: it goes on with a late drawing, and with nothing else, until all have left. */
+function leaveProcess(error: unknown): never {
+  if (isLate(error)) for (const pool of [frames, ...Object.values(patientFrames)]) pool.endIdle();
+  throw error;
+}
+
 const askFrame = <Answer>(request: FrameRequest): Promise<Answer> =>
-  frames.run<Answer>(request).catch((error: unknown) => {
-    if (isLate(error)) return patientFrames[request.isDrawing ? 'drawing' : 'photo'].run<Answer>(request);
-    throw error;
-  });
+  frames
+    .run<Answer>(request)
+    .catch(leaveProcess)
+    .catch((error: unknown) => {
+      if (!isLate(error)) throw error;
+      return patientFrames[request.isDrawing ? 'drawing' : 'photo'].run<Answer>(request).catch(leaveProcess);
+    });
 
 /** By the file's type, as any program may have written it ("image/SVG+XML; charset=…"). */
 export const isDrawing = (file: Blob): boolean => /^\s*image\/svg/i.test(file.type);
 
-type Watcher = (drawing: Blob, draw: () => Promise<DrawnFile>) => Promise<DrawnFile>;
+type Watcher = (file: Blob, draw: () => Promise<DrawnFile>) => Promise<DrawnFile>;
 
 let watch: Watcher = (_, draw) => draw();
 
-/** For pages that may share their process with the frames. */
+/** For pages whose frames may share a process, with each other and with the page. */
 export function watchDrawings(watcher: Watcher): void {
   watch = watcher;
 }
+
+/** Only what is painted has been tried: an endless drawing loads at once, and tells its size. */
+const TRIED_SIDES = [256];
 
 /** Takes drawings and all other formats, by what they hold. Fails with an `ImageRefusal`. */
 export async function drawApart(file: Blob, sides: readonly number[], fileName = 'The image'): Promise<DrawnFile> {
   const image = await identifyImage(file);
   if (image.type === UNKNOWN_MIME_TYPE) throw new ImageRefusal(fileName, 'unknown');
-  const request = { file: image, isDrawing: isDrawing(image), sides };
-  return request.isDrawing ? watch(image, () => draw(request, fileName)) : draw(request, fileName);
+  const isUntried = isDrawing(image) && sides.length === 0;
+  const request = { file: image, isDrawing: isDrawing(image), sides: isUntried ? TRIED_SIDES : sides };
+  return watch(image, () => draw(request, fileName));
 }
 
 async function draw(request: FrameRequest, fileName: string): Promise<DrawnFile> {

@@ -3,7 +3,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
 import { describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
-import { findFormerImageId } from '@/client/page/image-names';
+import { findFormerImageIds } from '@/client/page/image-names';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
@@ -88,9 +88,9 @@ export class Segmentation {
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
       const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
-      const formerId = await findFormerImageId(this.account.expectedNamespace, sourceImageId);
-      const loading = load(sourceImageId);
-      return (formerId ? loading.catch(() => load(formerId)) : loading).catch((error) => {
+      const formerIds = await findFormerImageIds(this.account.expectedNamespace, sourceImageId);
+      const loading = formerIds.reduce((former, id) => former.catch(() => load(id)), load(sourceImageId));
+      return loading.catch((error) => {
         console.debug('No existing segmentation set found for source image:', error);
         return null;
       });

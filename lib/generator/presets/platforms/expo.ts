@@ -8,6 +8,7 @@ export const expo: Platform = {
   isOpaque: true,
   opaqueFiles: /^assets\/images\/icon\.png$/,
   ownFiles: 'expo',
+  signs: [{ paths: ['app.json', 'app.config.ts', 'app.config.js'], packages: ['expo'] }],
   contents: '4 assets',
   preset: {
     name: 'expo',

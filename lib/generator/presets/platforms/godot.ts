@@ -7,6 +7,7 @@ export const godot: Platform = {
   output: 'whole',
   isOpaque: false,
   ownFiles: 'godot',
+  signs: [{ paths: ['project.godot'] }],
   preset: {
     name: 'godot',
     description: 'Godot project icon replacement with desktop bundle overrides',

@@ -14,6 +14,7 @@ export const unity: Platform = {
   isOpaque: true,
   opaqueFiles: APPLE_ICONS,
   ownFiles: 'unity',
+  signs: [{ paths: ['ProjectSettings/', '../ProjectSettings/'] }], // its folder "Assets" will do, too
   preset: {
     name: 'unity',
     description: 'Unity icon pack with Android/iOS/Desktop assets and auto-apply editor script',

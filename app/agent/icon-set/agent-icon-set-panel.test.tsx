@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { IconSetSheet } from '@/client/iconset/sheets';
+import { executeIconSetTool } from '@/client/iconset/tools/execute-icon-set-tool';
+import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
+import type { SetPreviewProps } from '@/components/iconset/preview/SetPreview';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import type { IconSetCell } from '@/lib/icon-set/crops';
+import { AgentIconSetPanel } from './AgentIconSetPanel';
+
+const sheet = vi.hoisted(() => ({ id: 's', url: '', generationMeta: { iconSet: { icons: ['star'] } } }));
+vi.mock('./use-agent-icon-sets', () => ({
+  useAgentIconSets: () => ({
+    tabs: [],
+    selected: sheet,
+    sheets: [sheet as unknown as IconSetSheet],
+    spec: sheet.generationMeta.iconSet,
+    error: null,
+    fail: () => {},
+  }),
+}));
+vi.mock('@/components/iconset/preview/SetPreview', () => ({
+  SetPreview: ({ onRegenerate }: SetPreviewProps) => (
+    <button
+      type="button"
+      onClick={() => onRegenerate?.({ name: 'star', sourceId: 's', sourceIndex: 0 } as IconSetCell)}
+    >
+      New star
+    </button>
+  ),
+}));
+vi.mock('@/client/iconset/tools/execute-icon-set-tool', () => ({ executeIconSetTool: vi.fn() }));
+
+test('an icon whose order got no answer is the same order after the panel was away, and a new one once it was taken', async () => {
+  const answers = [new Error('No connection'), null, null];
+  const ids: unknown[] = [];
+  vi.mocked(executeIconSetTool).mockImplementation(async (_, args) => {
+    if (args.action !== 'generate') return { totalCredits: 225 };
+    ids.push(args.requestId);
+    const failure = answers.shift();
+    if (failure) throw failure;
+    return {};
+  });
+  const generation = { plan: null, running: false, error: null } as IconSetGeneration;
+  for (const count of [1, 2, 3]) {
+    const panel = await render(<AgentIconSetPanel userId="ann" generation={generation} active />, {
+      wrapper: TestLanguage,
+    });
+    await panel.getByRole('button', { name: 'New star' }).click();
+    await page.getByRole('alertdialog').getByRole('button').last().click();
+    await expect.poll(() => ids.length).toBe(count);
+    if (count > 1) await expect.poll(() => page.getByRole('alertdialog').query()).toBeNull();
+    await panel.unmount();
+  }
+  expect(ids[1]).toBe(ids[0]);
+  expect(ids[2]).not.toBe(ids[0]);
+});

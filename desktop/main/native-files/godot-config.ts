@@ -1,0 +1,18 @@
+import type { ProjectFolder } from '../project-detection/folder';
+import type { OwnPlaces } from './folder-files';
+
+const CONFIG = 'project.godot';
+/** Only this platform has one. In an export for several platforms, its icons have a folder of their own. */
+const ICON = /^(godot\/)?icon\.svg$/;
+
+/** A Godot project names its icon, by its path or by the id that the engine gave it. */
+export async function followGodotProject(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
+  const [, folder = ''] = paths.map((path) => ICON.exec(path)).find((match) => match !== null) ?? [];
+  const config = paths.some((path) => ICON.test(path)) ? await project.readText(CONFIG) : null;
+  if (config === null) return {};
+  const icons = paths.filter((path) => path.startsWith(`${folder}icon.`)).map((path) => path.slice(folder.length));
+  const named = /^config\/icon="(?:res:\/\/)?([^"]*)"/m.exec(config)?.[1] ?? '';
+  const imports = await Promise.all(icons.map((icon) => project.readText(`${icon}.import`)));
+  const isNew = icons.includes(named) || (named !== '' && imports.some((text) => text?.includes(`"${named}"`)));
+  return { moves: new Map(icons.map((icon) => [folder + icon, icon])), obstacles: isNew ? [] : [CONFIG] };
+}

@@ -1,0 +1,25 @@
+// Unity compiles every script below its folder "Assets", and ours finds the icons in one place there. A second copy of the
+// script, left in an inner folder, would end all builds of the project.
+import { basename, dirname } from 'node:path';
+import { ProjectFolder } from '../project-detection/folder';
+import type { OwnPlaces } from './folder-files';
+
+const ASSETS = 'Assets/';
+
+export async function followUnityProject(folder: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
+  const files = paths.filter((path) => path.startsWith(`${ASSETS}GlimBra/`));
+  const assets = files.length > 0 ? await findAssetsAround(folder.path) : null;
+  if (assets === null) return {};
+  if (assets !== folder.path) {
+    throw new Error(`"${folder.path}" is a part of a Unity project. Select the folder of the whole project.`);
+  }
+  return { moves: new Map(files.map((path) => [path, path.slice(ASSETS.length)])) };
+}
+
+/** The folder itself, or one around it. */
+async function findAssetsAround(path: string): Promise<string | null> {
+  const parent = dirname(path);
+  if (parent === path) return null;
+  const isAssets = basename(path) === 'Assets' && (await new ProjectFolder(parent).hasDirectory('ProjectSettings'));
+  return isAssets ? path : findAssetsAround(parent);
+}
