@@ -3,6 +3,7 @@
 import { toDataKey } from '@/lib/utils/data-key';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
 import { describeRefusal } from './answers';
+import { isSetDeleted } from './deleted-sets';
 import { type IconSetOrder, recoverPlan, storePlan } from './generation-plan';
 import type { IconSetGenerationRunner, IconSetRunnerState } from './generation-runner';
 import { requestOpenIconSet } from './iconset-events';
@@ -63,6 +64,10 @@ export async function abandonIconSetGeneration(userId: string, collectionId: str
 export function createIconSetGenerationHandler(runner: IconSetGenerationRunner): IconSetGenerationHandler {
   const start = async (order: IconSetOrder): Promise<IconSetStartResult> => {
     await runner.ready;
+    // Its sheets would be paid, and dropped as those that come late.
+    if (await isSetDeleted(runner.userId, order.id)) {
+      throw new Error('Request ID already used for an iconset that was deleted: nothing was ordered. Use a new one.');
+    }
     const { running, plan } = runner.getState();
     if (running) throw new Error('An iconset is already generating. Inspect its status before starting another.');
     if (plan && plan.id !== order.id) {

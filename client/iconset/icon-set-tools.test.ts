@@ -381,6 +381,14 @@ describe('a set that is there', () => {
     await expect(run('generate', order({ icons: names(20) }))).rejects.toThrow(refusal);
     const revision = { ...paid, materialId: otherId, operation: 'append', icons: ['Map'], requestId: 'set_1' };
     await expect(run('revise', revision)).rejects.toThrow(refusal);
+    await expect(run('generate', order({ icons: names(3), prompt: 'Bold' }))).rejects.toThrow(refusal);
+    const dot = { ...paid, operation: 'append', icons: ['Dot'], requestId: 'dot' };
+    const twinId = await makeSet({ icons: ['A', 'B', 'C'], requestId: 'twin' });
+    for (let time = 0; time < 2; time++) {
+      expect(await run('revise', dot)).toMatchObject({ status: 'queued' });
+      await idle();
+    }
+    await expect(run('revise', { ...dot, materialId: twinId })).rejects.toThrow(refusal);
     service.holdJobs({ hold: true });
     await run('regenerate_item', { ...paid, index: 0, requestId: 'again' });
     await expect(run('regenerate_item', { ...paid, index: 1, requestId: 'again' })).rejects.toThrow(refusal);
@@ -402,6 +410,15 @@ describe('a set that is there', () => {
       expect(await run('generation_status')).toMatchObject({ jobs: [{ status, refunded: attempt < 2 }] });
     }
     expect(await list()).toMatchObject([{ name: 'Tools', iconCount: 3 }]);
+  });
+
+  test('is made anew under a new request id only once it is deleted', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    await run('delete', { materialId, confirm: true });
+    const again = (requestId: string) => run('generate', order({ icons: names(3), requestId }));
+    await expect(again('set_1')).rejects.toThrow('Request ID already used for an iconset that was deleted');
+    expect(queued()).toHaveLength(1);
+    expect(await again('set_2')).toMatchObject({ status: 'queued' });
   });
 
   test('ends being made when it is deleted', async () => {

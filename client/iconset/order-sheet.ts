@@ -1,4 +1,5 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
+import type { GenerationMeta } from '@/desktop/shared/materials';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
@@ -6,7 +7,7 @@ import { getJobEnd } from '@/lib/operations/job-states';
 import { askTwice } from '@/lib/operations/paid-orders';
 import { toDataKey } from '@/lib/utils/data-key';
 import { hashText } from '@/lib/utils/hash-text';
-import { isFilledText } from '@/lib/utils/records';
+import { filledText, isFilledText, toText } from '@/lib/utils/records';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { useCreditsStore } from '@/stores/credits';
 import { getSessionUserId } from '@/stores/session';
@@ -66,9 +67,9 @@ export async function orderSheet(
   if (getSessionUserId() === userId) showBalance(status, answer);
   const job = outcome.kind === 'taken' ? await readJob(answer, userId) : undefined;
   signal.throwIfAborted();
-  const ordered = job?.generationMeta?.iconSet;
+  const ordered = job?.generationMeta;
   // The icons would never be made, and further sheets would end up in the other set.
-  if (ordered && toWishKey(ordered) !== toWishKey(order.iconSet)) {
+  if (ordered?.iconSet && !isSameWish(ordered, order)) {
     return { response: { ok: false, status: 409 }, answer: { code: ID_TAKEN, error: ID_TAKEN_MESSAGE } };
   }
   // It has given its credits back.
@@ -90,9 +91,16 @@ async function readJob({ predictionIds }: QueueAnswer, userId: string | null): P
   }
 }
 
+function isSameWish({ iconSet, userDescription }: GenerationMeta, order: SheetOrder): boolean {
+  const wanted = filledText(order.userDescription) ?? toText(order.prompt);
+  if (userDescription && userDescription.trim() !== wanted.trim()) return false;
+  return toWishKey(iconSet) === toWishKey(order.iconSet);
+}
+
+/** Without what may change before an order is repeated: the set's name, and the sheet that gives the style. */
 function toWishKey(iconSet: unknown): string {
-  const { icons, style, batch, replacement } = parseIconSetSpec(iconSet) ?? {};
-  return toDataKey([icons, style, batch, replacement]);
+  const { icons, style, batch, replacement, revision, outputFormat, animation } = parseIconSetSpec(iconSet) ?? {};
+  return toDataKey([icons, style, batch, replacement, revision?.sourceId, outputFormat, animation]);
 }
 
 /** What the service says of the balance counts for the whole page, whoever has ordered. */

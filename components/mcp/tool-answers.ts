@@ -39,3 +39,7 @@ export const readNumber = (value: unknown, fallback: number, min = -Infinity, ma
   const given = typeof value === 'number' && Number.isFinite(value) ? value : fallback;
   return Math.min(max, Math.max(min, given));
 };
+
+/** Why a call ended, for the agent: it mustn't go on with another account by itself. */
+export const ACCOUNT_CHANGED =
+  'The user signed out of Glimbra, or in to another account, before the call was over. Ask them before calling the tool again.';

@@ -1,7 +1,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { McpToolCallMessage, McpToolResult } from '@/desktop/shared/mcp';
 import { isIconSetTool } from '@/lib/icon-set/tool-definitions';
-import { answerText, type ToolArguments } from '../tool-answers';
+import { ACCOUNT_CHANGED, answerText, type ToolArguments } from '../tool-answers';
 import { resolveCurrentSourceDataUrl } from './source-image';
 
 type PageTool = (args: ToolArguments) => Promise<McpToolResult>;
@@ -37,7 +37,7 @@ async function runIconSetTool(name: string, args: ToolArguments, pageSignal: Abo
   const userId = (await app?.getStatus())?.auth.user?.id ?? null;
   const account = new AbortController();
   const stop = app?.onStatusUpdated(({ auth }) => {
-    if ((auth.user?.id ?? null) !== userId) account.abort();
+    if ((auth.user?.id ?? null) !== userId) account.abort(new Error(ACCOUNT_CHANGED));
   });
   const signal = AbortSignal.any([pageSignal, account.signal]);
   try {

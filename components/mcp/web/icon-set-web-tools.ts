@@ -1,6 +1,6 @@
 import { ICONSET_TOOLS } from '@/lib/icon-set/tool-definitions';
 import { getSessionUserId, onSessionUserChange } from '@/stores/session';
-import type { ToolArguments } from '../tool-answers';
+import { ACCOUNT_CHANGED, type ToolArguments } from '../tool-answers';
 import type { WebAnswer } from './answers';
 import type { WebToolDefinition } from './web-tools';
 
@@ -15,7 +15,7 @@ async function runIconSetTool(name: string, args: ToolArguments, registration: A
   const { executeIconSetTool } = await import('@/client/iconset/tools/execute-icon-set-tool');
   const userId = getSessionUserId();
   const account = new AbortController();
-  const stop = onSessionUserChange(() => account.abort());
+  const stop = onSessionUserChange(() => account.abort(new Error(ACCOUNT_CHANGED)));
   const signal = AbortSignal.any([registration, account.signal]);
   try {
     const result = await executeIconSetTool(name, args, { userId, signal });

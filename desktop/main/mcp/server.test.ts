@@ -381,11 +381,12 @@ describe('the service', () => {
   });
 
   test('draws each wish of an agent that gives all of them one request id', async () => {
-    const order = async (prompt: string) =>
-      (await call('ai_generate', { prompt, requestId: 'icons' })).structuredContent.jobId;
+    const order = async (prompt: string, more: object = {}) =>
+      (await call('ai_generate', { prompt, requestId: 'icons', ...more })).structuredContent.jobId;
     const [fox, cat, again] = [await order('A fox'), await order('A cat'), await order('A fox')];
     expect(cat).not.toBe(fox);
     expect(again).toBe(fox);
+    expect(await order('A fox', { maxCredits: 9000 })).toBe(fox);
   });
 
   test('charges an agent once, whoever loses the answer', async () => {

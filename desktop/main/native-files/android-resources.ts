@@ -25,10 +25,16 @@ export function getBuildKey(path: string): string {
   return RESOURCE_FOLDER.test(posix.basename(folder)) ? posix.join(folder, resourceName(path)) : path;
 }
 
+/** What lies in an Android project above or beside the resources of each of its builds. */
+const BUILD_FILE = /^AndroidManifest\.xml$|\.gradle(\.kts)?$/;
+
 /** An Android build ends when it finds anything else among its resources, such as the folders of an export. */
 export async function assertNoResourceFolder(folder: string): Promise<void> {
   for (const resources of [folder, dirname(folder)].filter((path) => basename(path) === 'res')) {
     if (!(await list(resources)).some(({ name }) => /^(mipmap|drawable|values)/.test(name))) continue;
+    // Elsewhere, tools for icons also leave a folder of this name.
+    const around = ['..', '../..', '../../..'].map((path) => list(join(resources, path)));
+    if (!(await Promise.all(around)).flat().some(({ name }) => BUILD_FILE.test(name))) continue;
     throw new Error(`"${resources}" may only hold resources. Select the folder of the whole project.`);
   }
 }

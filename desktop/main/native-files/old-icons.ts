@@ -39,7 +39,7 @@ const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
   ],
   [/^images\/icon-\d+\.png$/, (project) => findManifests(project, SERVED_FOLDERS, true)],
   [/^images\/icon-\d+\.png$/, findExtensionIcons],
-  [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b[^/]*$/, findElectronIcons],
+  [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b(?!-\d+x)[^/]*$/, findElectronIcons],
   [/(^|\/)favicon\.ico$|^(android|ios|macos|linux|windows)\//, findFlutterWebIcons],
 ];
 
@@ -103,6 +103,8 @@ async function findManifests(
   ofExtensions: boolean,
 ): Promise<readonly string[]> {
   const manifests = await findFiles(project, served, (name) => MANIFESTS.includes(name));
+  // Tools serve what lies here at the top, also beside a manifest from among the pages or the sources.
+  const servedAtTop = /^(public|static)$/.test(project.chosen) ? [project.chosen] : [];
   const namesOthers = manifests.map(async (path) => {
     const manifest = (await project.root.readJsonRecord(path)) ?? {};
     if ('manifest_version' in manifest !== ofExtensions) return [];
@@ -110,15 +112,17 @@ async function findManifests(
     const named = listTexts([icons, action, browser_action]).filter((text) =>
       /\.(png|svg|ico|webp|jpe?g)\b/.test(text),
     );
-    return named.every((icon) => project.isNew(resolveAddress(posix.dirname(path), icon))) ? [] : [path];
+    const folders = [posix.dirname(path), ...servedAtTop];
+    const isNew = (icon: string) => folders.some((folder) => project.isNew(resolveAddress(folder, icon)));
+    return named.every(isNew) ? [] : [path];
   });
   return (await Promise.all(namesOthers)).flat();
 }
 
-/** Some servers, such as those of Python, serve a folder under its own name. */
+/** Some servers, such as those of Python, serve a folder under its own name. A version may follow the path. */
 function resolveAddress(folder: string, address: string): string {
   const isNamed = address.startsWith(`/${posix.basename(folder)}/`);
-  return posix.join(isNamed ? posix.dirname(folder) : folder, address);
+  return posix.join(isNamed ? posix.dirname(folder) : folder, address.replace(/[?#].*$/, ''));
 }
 
 function listTexts(value: unknown): readonly string[] {

@@ -249,8 +249,18 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
   ],
   [
     'a web app with the new icons',
-    { 'index.html': '', 'site.webmanifest': '{"icons":[{"src":"/icon-192x192.png"}],"screenshots":[{"src":"a.png"}]}' },
+    {
+      'index.html': '',
+      'site.webmanifest': '{"icons":[{"src":"/icon-192x192.png?v=2"}],"screenshots":[{"src":"a.png"}]}',
+    },
     '',
+    ['pwa'],
+    undefined,
+  ],
+  [
+    'Next with a manifest beside its pages',
+    { 'package.json': '{}', 'app/manifest.json': '{"icons":[{"src":"/icon-192x192.png"}]}' },
+    'public',
     ['pwa'],
     undefined,
   ],
@@ -262,6 +272,7 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     undefined,
   ],
   ['Electron', electronVite, 'build', ['electron'], ['icon.png', '../resources/icon.png']],
+  ['Electron, only its web app', electronVite, '', ['pwa'], undefined],
   ['an extension', extension, '', ['chrome-extension'], ['manifest.json']],
   [
     'an extension without a manifest of its own',
@@ -349,6 +360,14 @@ test('tells which platforms have no project in the folder of another, and nothin
   plant({ ...xcode, 'Kite/Info.plist': '', 'design/icon.svg': '' });
   expect([await choose(), await choose('Kite'), await choose('design')]).toEqual([['tauri'], ['tauri'], undefined]);
   expect(await choose('Kite/Assets.xcassets/AppIcon.appiconset')).toEqual(['ios']);
+});
+
+test('an app for several platforms also is the one for each device that it has icons for', async () => {
+  plant(flutter);
+  expect(await choosePlatforms(['flutter', 'android', 'ios', 'macos'])).toBeUndefined();
+  expect(await choosePlatforms(['ios', 'web'])).toEqual(['ios']);
+  rmSync(join(folder, 'macos'), { recursive: true });
+  expect(await choosePlatforms(['flutter', 'ios', 'macos'])).toEqual(['macos']);
 });
 
 test.each<[string, Template, preset: string, isShown: boolean]>([
@@ -474,6 +493,22 @@ test('writes nothing among the resources of an Android project, where a build wo
   }
   folder = project;
   expect(readAll()).toEqual(before);
+});
+
+test('icons are also collected in a folder that is called like the resources of Android projects', async () => {
+  plant({ 'notes.txt': '', ...images('android/res/mipmap-hdpi/ic_launcher.png') });
+  folder = join(folder, 'android/res');
+  await exportToFolder('web');
+  expect(await exportForAgent('android')).not.toHaveProperty('obstacles');
+  expect(tree()).toEqual(expect.arrayContaining(['favicon.ico', 'mipmap-hdpi/ic_launcher.png']));
+});
+
+test('a second export takes no folder of the first for a part of the project', async () => {
+  plant(androidStudio('mipmap-anydpi', 'drawable'));
+  await exportToFolder('kotlin-compose');
+  const byFirst = readAll();
+  await exportToFolder('kotlin-compose');
+  expect(readAll()).toEqual(byFirst);
 });
 
 test('a Unity project never gets a second copy of the script that applies its icons', async () => {

@@ -49,25 +49,33 @@ export async function hasProjectPart(folder: ProjectFolder, project: PlatformPro
   return project.partFolder !== undefined && isProject(folder, project, project.partFolder);
 }
 
+/** Whether there is a folder at the path that no export for the platform made: those are no sign of a project. */
+async function isOwnFolder(folder: ProjectFolder, { preset }: Platform, path: string): Promise<boolean> {
+  const written = preset.sizes.filter(({ name }) => name.startsWith(path));
+  const made = new Set(written.map(({ name }) => name.slice(path.length).split('/')[0]));
+  const entries = (await folder.list(path)).filter(({ name }) => !name.startsWith('.'));
+  const isMade = entries.length > 0 && entries.every(({ name }) => made.has(name));
+  return !isMade && folder.hasDirectory(path);
+}
+
+/** Whether the whole folder is such a project, and was one before any export. */
+export const isWholeProject = (folder: ProjectFolder, platform: Platform, project: PlatformProject): Promise<boolean> =>
+  isProject(folder, project, '', (path) => isOwnFolder(folder, platform, path));
+
 /**
- * Whether a project shows the icons that an export for the platform writes into the folder. What such an export made itself
- * is no sign of one. True for platforms whose projects have no place for icons.
+ * Whether a project shows the icons that an export for the platform writes into the folder. True for platforms whose
+ * projects have no place for icons.
  */
 export async function showsIconsOf(folder: ProjectFolder, platform: Platform): Promise<boolean> {
   const { project, signs = [] } = platform;
   if (!project) return isProject(folder, { folders: [], signs });
-  const isOwnFolder = async (path: string) => {
-    const written = platform.preset.sizes.filter(({ name }) => name.startsWith(path));
-    const made = new Set(written.map(({ name }) => name.slice(path.length).split('/')[0]));
-    return (await folder.list(path)).some(({ name }) => !name.startsWith('.') && !made.has(name));
-  };
   if (project.signs !== 'xcode') {
-    return anyOf([hasProjectPart(folder, project), isProject(folder, project, '', isOwnFolder)]);
+    return anyOf([hasProjectPart(folder, project), isWholeProject(folder, platform, project)]);
   }
   const system = platform.appIconSets?.mac ? 'mac' : 'phone';
   const isShownFrom = (path: string) => isXcodeProjectFor(new ProjectFolder(join(folder.path, path)), system);
   // The folder can be that of an app in a project: it has its catalogue where an export looks for one.
-  const around = (await isOwnFolder('Assets.xcassets/')) ? ['..', '../..', '../../..'] : [];
+  const around = (await isOwnFolder(folder, platform, 'Assets.xcassets/')) ? ['..', '../..', '../../..'] : [];
   return anyOf([...['', ...around].map(isShownFrom), system === 'phone' && isAppPackage(folder)]);
 }
 

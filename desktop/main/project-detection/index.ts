@@ -1,10 +1,10 @@
 // Looks for platform projects in the folder that the user exports into.
 import { dirname, resolve } from 'node:path';
 import type { DesktopExportFilterContext, DesktopExportProjectDetection } from '@/lib/desktop/export';
-import { getPlatform, type PlatformProject } from '@/lib/generator/presets';
+import { getPlatform, type Platform, type PlatformProject } from '@/lib/generator/presets';
 import { findAndroidApp } from './android-app';
-import { hasProjectPart, isProject, showsIconsOf } from './detectors';
-import { ProjectFolder } from './folder';
+import { hasProjectPart, isWholeProject, showsIconsOf } from './detectors';
+import { anyOf, ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';
 
 /** Null when the folder holds no project of the selected presets. Never fails. */
@@ -14,9 +14,12 @@ export async function createDesktopExportFilterContext(
 ): Promise<DesktopExportFilterContext | null> {
   const folder = new ProjectFolder(resolve(outputDirectory));
   const detections: DesktopExportProjectDetection[] = [];
-  for (const [preset, project] of findProjectPresets(selectedPresets)) {
+  for (const preset of new Set(selectedPresets)) {
+    const platform = getPlatform(preset);
+    const project = platform?.project;
+    if (!project) continue;
     const hasPart = await hasProjectPart(folder, project);
-    if (!hasPart && !(await isProject(folder, project))) continue;
+    if (!hasPart && !(await isWholeProject(folder, platform, project))) continue;
     const detection = await detectLayout(folder, preset, project, hasPart);
     // Where a project has a part for the platform, the files mostly lie right as they are.
     if (!hasPart || Object.keys(detection.pathRewrites).length > 0) detections.push(detection);
@@ -44,27 +47,30 @@ export async function findProjectAround(folder: string): Promise<string | null> 
 export const hasFolderOfName = (preset: string, name: string): boolean =>
   getPlatform(preset)?.preset.sizes.some((size) => size.name.split('/').slice(0, -1).includes(name)) ?? false;
 
-/** The chosen presets that belong into a project when the folder holds none that shows their icons. */
+/**
+ * The chosen presets that belong into a project when the folder holds none that shows their icons. An app for several
+ * platforms has one for Apple's devices as a part: who also chooses these gets their icons with those of the whole app.
+ */
 export async function findPresetsWithoutProject(
   outputDirectory: string,
   selectedPresets: readonly string[],
 ): Promise<readonly string[]> {
   const folder = new ProjectFolder(resolve(outputDirectory));
-  const missing = Array.from(new Set(selectedPresets), async (preset) => {
-    const platform = getPlatform(preset);
-    return !platform || (await showsIconsOf(folder, platform)) ? [] : [preset];
+  const platforms = Array.from(new Set(selectedPresets), (preset) => getPlatform(preset) ?? []).flat();
+  const shown = await Promise.all(platforms.map((platform) => showsIconsOf(folder, platform)));
+  const wholeApps = platforms.filter(({ project }, index) => shown[index] && project && project.signs !== 'xcode');
+  const missing = platforms.map(async (platform, index) => {
+    return shown[index] || (await isPartOfAny(folder, platform, wholeApps)) ? [] : [platform.preset.name];
   });
   return (await Promise.all(missing)).flat();
 }
 
-/** Each of the presets that have projects, once. */
-function findProjectPresets(presets: readonly string[]): ReadonlyMap<string, PlatformProject> {
-  return new Map(
-    presets.flatMap((preset) => {
-      const project = getPlatform(preset)?.project;
-      return project ? [[preset, project]] : [];
-    }),
+function isPartOfAny(folder: ProjectFolder, { project, appIconSets }: Platform, wholeApps: readonly Platform[]) {
+  if (project?.signs !== 'xcode') return false;
+  const iconSets = wholeApps.flatMap(({ appIconSets: { ios, iphone, mac } = {} }) =>
+    appIconSets?.mac ? (mac ?? []) : (ios ?? iphone ?? []),
   );
+  return anyOf(iconSets.map((iconSet) => folder.hasDirectory(iconSet.replace(/\/.*/, ''))));
 }
 
 async function findPathRewrites(

@@ -153,12 +153,18 @@ async function attachToPage(browser: Browser): Promise<PageTarget> {
 async function attach({ browser, x11 }: Launch, services: EngineServices, looks: WindowLooks): Promise<Engine> {
   const { devTools, display, exited } = browser;
   const nativeWindow = findNativeWindow(browser, x11, looks); // the page doesn't wait for it
+  const setCookie = () => devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] });
   const [target] = await Promise.all([
     attachToPage(browser),
-    devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] }),
+    setCookie(),
     services.requestHooks.addBrowser(devTools),
     saveDownloads(devTools, services.downloads),
   ]);
-  exited.then(() => services.requestHooks.removeBrowser(devTools));
+  // The browser's network process may die. The one in its place has no cookie, and the page would be cut off for good.
+  const stopRenewing = services.pageServer.on('refused', () => setCookie().catch(() => {}));
+  exited.then(() => {
+    stopRenewing();
+    services.requestHooks.removeBrowser(devTools);
+  });
   return { display, nativeWindow, exited, target, close: () => browser.close() };
 }

@@ -5,6 +5,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { Emitter } from '../emitter';
 import { PAGE_HOST, PAGE_ORIGIN, SHELL_PATH } from '../page/protocol';
 import type { SchemeHandler } from '../types';
 import type { Addresses } from './addresses';
@@ -47,6 +48,8 @@ export class PageServer {
     httpOnly: true,
     sameSite: 'Strict',
   };
+  readonly #events = new Emitter<{ refused: () => void }>();
+  readonly on = this.#events.on.bind(this.#events);
   readonly #startPages: string[] = [];
   readonly #server: Server;
 
@@ -55,8 +58,10 @@ export class PageServer {
       this.#answer(incoming, outgoing).catch(() => outgoing.destroy());
     });
     this.#server.on('upgrade', (incoming, socket, head) => {
-      if (!this.#isOurs(incoming) || incoming.headers.origin !== PAGE_ORIGIN) socket.destroy();
-      else if (incoming.url?.startsWith(SHELL_PATH)) options.acceptSocket(incoming, socket, head);
+      if (!this.#isOurs(incoming) || incoming.headers.origin !== PAGE_ORIGIN) {
+        this.#events.emit('refused');
+        socket.destroy();
+      } else if (incoming.url?.startsWith(SHELL_PATH)) options.acceptSocket(incoming, socket, head);
       else if (options.addresses.upstream) passOnUpgrade(incoming, socket, head, options.addresses.upstream);
       else socket.destroy();
     });
@@ -101,7 +106,9 @@ export class PageServer {
     if (startPage && incoming.headers.host === PAGE_HOST) {
       outgoing.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(startPage);
     } else if (!this.#isOurs(incoming)) {
-      outgoing.writeHead(403, { 'content-type': 'text/plain' }).end('Forbidden');
+      this.#events.emit('refused');
+      // Should it be our window that has lost its cookie, it comes again with the new one.
+      outgoing.writeHead(403, { 'content-type': 'text/plain', refresh: '1' }).end('Forbidden');
     } else if (path.startsWith(SHELL_PATH)) {
       if (!this.options.answerPage(incoming, outgoing)) outgoing.writeHead(404).end();
     } else {

@@ -38,6 +38,7 @@ const NO_SOURCE = 'materialId, sourceImageId, or sourceImageR2Key is required';
 
 const remoteAiGenerateTool: HostTool = async (args, context) => {
   const { count, requestId, ...body } = args;
+  const { maxCredits: _, ...wish } = args; // who raises the limit still wants the same
   const numImages = body.numImages ?? numberOrUndefined(count);
   const meta = describeGeneration(args);
   const described = meta && {
@@ -51,7 +52,7 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
     ...(numImages !== undefined && { numImages }),
     ...described,
     // For an id that it knows, the service names the first job, whatever is wanted: each wish gets one of its own.
-    ...(requestId !== undefined && { requestId: await hashText(toDataKey(args)) }),
+    ...(requestId !== undefined && { requestId: await hashText(toDataKey(wish)) }),
   });
 };
 
