@@ -49,10 +49,14 @@ test('pages run their own scripts and engines alone, and load nothing from elsew
     };
   }, `http://127.0.0.1:${port}`);
   // To be measured, a drawing without a size becomes part of a document.
-  await page.evaluate((origin) => {
-    const link = `<link xmlns="http://www.w3.org/1999/xhtml" rel="preconnect" href="${origin}"/>`;
-    const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h9v9z"/>${link}</svg>`;
-    return window.glimbra?.materials.importBytes({ data: new TextEncoder().encode(drawing), fileName: 'a.svg' });
+  await page.evaluate(async (origin) => {
+    const ofPages = 'xmlns="http://www.w3.org/1999/xhtml"';
+    const inside = `<path d="M0 0h9v9z"/><link ${ofPages} rel="preconnect" href="${origin}"/>`;
+    const drawings = [`<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`, `<svg ${ofPages}>${inside}</svg>`];
+    for (const drawing of drawings) {
+      const file = { data: new TextEncoder().encode(drawing), fileName: 'a.svg' };
+      await window.glimbra?.materials.importBytes(file).catch(() => {});
+    }
   }, `http://127.0.0.1:${port}`);
   stranger.close();
   expect(calls).toEqual([]);

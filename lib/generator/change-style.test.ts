@@ -65,6 +65,8 @@ test('what would be too much for a page is refused; a style that has it already 
   const message = 'A gradient can have at most 600 stops.';
   expect(() => addBackgroundLayer(start, gradient('a', 601), 'a')).toThrow(message);
   expect(() => readStyle({ backgroundLayers: [gradient('a', 601)] })).toThrow(message);
+  const many = Array.from({ length: 30 }, (_, index) => gradient(`${index}`, 300));
+  expect(() => readStyle({ backgroundLayers: many })).toThrow(message);
   expect(() => readStyle({ backgroundLayers: Array(601).fill({}) })).toThrow('A style can have at most 600 layers.');
   const former = normalizeProcessingOptions({ backgroundLayers: [gradient('a', 900), gradient('b', 600)] });
   const [changed] = updateBackgroundLayer(former, 'a', { stops: gradient('a', 899).stops }).backgroundLayers;

@@ -15,6 +15,8 @@ interface LibraryItem {
   readonly createdAt: MaterialTime;
   /** The cloud id of an item that also lies on this device. */
   readonly desktopRemoteId?: string | null;
+  /** Of equal images on this device that are shown as this one. They are deleted with it, or they would take its place. */
+  readonly copyIds?: readonly string[];
   /** Its address there: under that, other panels may know it. */
   readonly remoteUrl?: string | null;
   /** Whose it is among the images that pages without a host keep: a user's id or "guest". */

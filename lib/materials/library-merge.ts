@@ -77,8 +77,10 @@ function findPlace(
 
 function merge(known: LibraryMaterialItem, added: LibraryMaterialItem): LibraryMaterialItem {
   const [winner, loser] = isBetter(known, added) ? [known, added] : [added, known];
+  const copyIds = [loser.id, ...(known.copyIds ?? []), ...(added.copyIds ?? [])];
   return {
     ...winner,
+    copyIds: copyIds.filter((id) => id !== winner.id && isDesktopMaterialId(id)),
     displayName: winner.displayName ?? loser.displayName,
     desktopRemoteId: winner.desktopRemoteId || loser.desktopRemoteId || getCloudIdOfCopy(winner, loser),
   };

@@ -29,8 +29,7 @@ beforeEach(() => {
   useMaterialsStore.setState(useMaterialsStore.getInitialState());
 });
 
-async function open(given: Partial<MaterialsLibraryProps> = {}) {
-  let stored: readonly DesktopMaterial[] = materials;
+async function open(given: Partial<MaterialsLibraryProps> = {}, stored: readonly DesktopMaterial[] = materials) {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus(),
     'materials.list': ({ sortOrder, offset = 0, limit } = {}) =>
@@ -135,6 +134,17 @@ test('deletes what was selected, and keeps the place in the list', async () => {
   expect(useMaterialsStore.getState().multiSelectMode).toBe(false);
   const after = picture(186).element().getBoundingClientRect().top;
   expect(after).toBeCloseTo(before ?? 0, 0);
+});
+
+test('deletes all copies of a picture that it shows as one', async () => {
+  const copies = ['mat_copy', 'mat_later'].map((id) => sampleMaterial({ ...materials[0], id }));
+  const { host } = await open({}, [...copies, ...materials]);
+  useMaterialsStore.getState().openDeleteDialog(useMaterialsStore.getState().allMaterials[0]?.id ?? '', 'uploaded');
+  await button('Delete').click();
+  await expect.element(page.getByRole('tab', { name: 'All 2,499' })).toBeVisible();
+  expect(host.calls('materials.deleteAll').map(([ids]) => ids.toSorted())).toEqual([
+    ['mat_0', 'mat_copy', 'mat_later'],
+  ]);
 });
 
 test('is as it was when it opens again at once, and reads anew later', async () => {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { deleteMaterial, deleteMaterials } from '@/client/materials/delete-material';
+import { deleteMaterials } from '@/client/materials/delete-material';
 import { downloadImageSource } from '@/client/materials/image-download';
 import {
   getMaterialKind,
@@ -57,7 +57,8 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
       const { itemToDelete, setIsDeleting, closeDeleteDialog } = store();
       if (!itemToDelete) return;
       setIsDeleting(true);
-      const isDeleted = await deleteMaterial(itemToDelete.id, itemToDelete.type);
+      const chosen = withCopies([itemToDelete]);
+      const isDeleted = (await deleteMaterials(chosen)).length === chosen.length;
       setIsDeleting(false);
       closeDeleteDialog();
       if (!isDeleted) complain(words.deleteFailed);
@@ -69,7 +70,7 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
     closeBatchQuestion: () => setIsBatchAsked(false),
     /** What couldn't be deleted stays selected. */
     deleteSelectedMaterials: async () => {
-      const chosen = listSelected();
+      const chosen = withCopies(listSelected());
       const count = chosen.length;
       setBatch({ count, done: 0 });
       store().setIsDeleting(true);
@@ -103,4 +104,9 @@ function listSelected(): readonly DeletedMaterial[] {
     const item = items.get(id);
     return item ? [{ id, type: getMaterialKind(item) }] : [];
   });
+}
+
+function withCopies(chosen: readonly DeletedMaterial[]): readonly DeletedMaterial[] {
+  const copies = new Map(store().allMaterials.map(({ id, copyIds = [] }) => [id, copyIds]));
+  return chosen.flatMap(({ id, type }) => [id, ...(copies.get(id) ?? [])].map((each) => ({ id: each, type })));
 }

@@ -81,6 +81,14 @@ test.each([
     'that appears later',
     `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z"><set attributeName="opacity" to="1" begin="1s"/></path></svg>`,
   ],
+  [
+    'that fades in again and again',
+    `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" d="M0 0h1v1H0z"><animate attributeName="opacity" values="0;1;0" dur="1s" repeatCount="indefinite"/></path></svg>`,
+  ],
+  [
+    'that pulses by its styles, begun before',
+    `<svg ${SVG} viewBox="0 0 1 1"><style>@keyframes p {0%, 100% {opacity: 0}} path {animation: p 2s -1s infinite}</style><path fill="green" d="M0 0h1v1H0z"/></svg>`,
+  ],
 ])('a drawing %s is whole', async (_, text) => {
   const { pictures } = await drawApart(toFile(text), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);

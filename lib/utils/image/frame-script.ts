@@ -4,6 +4,7 @@
  */
 export const FRAME_SCRIPT = `
 const SVG = 'image/svg+xml';
+const MOVES = 'animate, animateMotion, animateTransform, set';
 
 /** From any other address, a canvas would keep the pixels of drawings with parts for other programs to itself. */
 const readAsUrl = (file) => new Promise((resolve, reject) => {
@@ -32,37 +33,52 @@ const loadImage = (url) => new Promise((resolve, reject) => {
 async function loadDrawing(file) {
   const url = await readAsUrl(new Blob([file], { type: SVG }));
   const root = (await readDrawing(url))?.documentElement;
-  if (!root) throw 'damaged';
+  // What a page is made of would call its sender's server from this document.
+  if (root?.namespaceURI !== 'http://www.w3.org/2000/svg') throw 'damaged';
   const isSized = root.hasAttribute('viewBox') ||
     ['width', 'height'].every((side) => /^\\s*[\\d.]+(?!.*%)/.test(root.getAttribute(side)));
   if (!isSized) showAll(root);
-  const isChanged = endMoves(root) || !isSized;
+  const hasStyledMoves = [...root.querySelectorAll('style')].some(({ textContent }) => textContent.includes('@keyframes'));
+  const hasMoves = hasStyledMoves || root.querySelector(MOVES) !== null;
+  const isChanged = endMoves(root, hasStyledMoves) || !isSized;
   const loadAnew = () => loadImage('data:' + SVG + ',' + encodeURIComponent(new XMLSerializer().serializeToString(root)));
-  return isChanged ? loadAnew() : loadImage(url).catch(loadAnew);
+  const image = await (isChanged ? loadAnew() : loadImage(url).catch(loadAnew));
+  if (!hasMoves || !isEmpty(image)) return image;
+  for (const move of root.querySelectorAll(MOVES)) move.remove();
+  addStyle(root, '* { animation: none !important }');
+  return loadAnew();
+}
+
+/** What moves for ever may begin with nothing. */
+function isEmpty(image) {
+  const context = new OffscreenCanvas(128, 128).getContext('2d', { willReadFrequently: true });
+  context.drawImage(image, 0, 0, 128, 128);
+  return context.getImageData(0, 0, 128, 128).data.every((value) => value === 0);
+}
+
+function addStyle(root, text) {
+  const style = document.createElementNS(root.namespaceURI, 'style');
+  style.textContent = text;
+  root.append(style);
 }
 
 /** At its first moment, one that fades in or draws itself is empty. It is shown as it stays. */
-function endMoves(root) {
+function endMoves(root, hasStyledMoves) {
   const isEndless = (move) => ['repeatCount', 'repeatDur'].some((name) => move.getAttribute(name) === 'indefinite');
   const isAskedFor = (move) => /click|focus|indefinite|key|mouse|touch/i.test(move.getAttribute('begin'));
-  const moves = [...root.querySelectorAll('animate, animateMotion, animateTransform, set')].filter((move) =>
-    !isEndless(move) && !isAskedFor(move));
+  const moves = [...root.querySelectorAll(MOVES)].filter((move) => !isEndless(move) && !isAskedFor(move));
   for (const move of moves) {
     const isSet = move.localName === 'set';
-    const stays = move.getAttribute('fill') === 'freeze' || (isSet && !/\\d/.test(move.getAttribute('dur')));
+    const isTimed = ['dur', 'end'].some((name) => /\\d/.test(move.getAttribute(name)));
+    const stays = move.getAttribute('fill') === 'freeze' || (isSet && !isTimed);
     if (!stays) move.remove();
     for (const name of ['dur', 'end', 'max', 'min', 'repeatCount', 'repeatDur']) move.removeAttribute(name);
     // What is over when a drawing begins would count as never been.
     move.setAttribute('begin', '-3600s');
     if (!isSet) move.setAttribute('dur', '3600.001s');
   }
-  const hasStyledMoves = [...root.querySelectorAll('style')].some(({ textContent }) => textContent.includes('@keyframes'));
-  if (hasStyledMoves) {
-    const style = document.createElementNS(root.namespaceURI, 'style');
-    // An hour holds most lengths a whole number of times: what never ends stands at its start.
-    style.textContent = '* { animation-delay: -3600s !important }';
-    root.append(style);
-  }
+  // An hour holds most lengths a whole number of times: what never ends stands at its start.
+  if (hasStyledMoves) addStyle(root, '* { animation-delay: -3600s !important }');
   return hasStyledMoves || moves.length > 0;
 }
 
