@@ -399,6 +399,22 @@ describe('a set that is there', () => {
     expect(await run('generate', order({ requestId: 'set_2' }))).toMatchObject({ status: 'queued' });
   });
 
+  test('is made also by a service that says its order in other words', async () => {
+    const prompt = `Thin  lines\n${'and round corners '.repeat(20)}`;
+    const batch = { id: 'set_1', offset: 0, total: 1 };
+    const iconSet = { version: 1, name: 'Tools', icons: ['Sun'], appearance: 'monochrome', batch };
+    const own = { jobId: 'own', status: 'processing', type: 'generation' };
+    const generationMeta = { userDescription: prompt.replace(/\s+/g, ' ').slice(0, 255), iconSet };
+    const others = { ...own, predictionId: 'other', status: 'failed' };
+    const answerQueue = { jobId: 'own', predictionIds: ['first'], creditsRemaining: 1 };
+    service.answerNext({ path: '/api/ai/queue', status: 200, body: answerQueue });
+    const predictions = [others, { ...own, predictionId: 'first', generationMeta }];
+    service.answerNext({ path: '/api/ai/predictions', status: 200, body: { predictions } });
+    const wish = order({ icons: ['Sun'], prompt, outputFormat: 'png' });
+    expect(await run('generate', wish)).toMatchObject({ status: 'queued', jobId: 'own' });
+    expect(queued()).toHaveLength(1);
+  });
+
   test('is made after all when its agent repeats an order whose job has failed', async () => {
     service.holdJobs({ hold: true });
     const small = order({ icons: names(3) });

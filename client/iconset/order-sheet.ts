@@ -2,7 +2,7 @@ import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
-import { parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { getJobEnd } from '@/lib/operations/job-states';
 import { askTwice } from '@/lib/operations/paid-orders';
 import { toDataKey } from '@/lib/utils/data-key';
@@ -35,6 +35,9 @@ const ID_TAKEN_MESSAGE =
 
 /** A model that fails at once would be asked for ever. */
 const MOST_REPEATS = 5;
+
+/** Of a longer text, the service may keep the beginning only. */
+const LEAST_CUT_TEXT = 200;
 
 /**
  * Orders a sheet of an icon set. Fails when nobody knows whether the service has the order. For an id that it knows, the
@@ -85,22 +88,27 @@ async function readJob({ predictionIds }: QueueAnswer, userId: string | null): P
   if (ids.length === 0) return undefined;
   try {
     const response = await requestPredictions(ids, toUserNamespace(userId));
-    return parsePredictions(await response.json())[0];
+    return parsePredictions(await response.json()).find(({ predictionId }) => ids.includes(predictionId));
   } catch {
     return undefined;
   }
 }
 
+/** The service may say an order in other words. One that is taken for another's by mistake is paid for nothing. */
 function isSameWish({ iconSet, userDescription }: GenerationMeta, order: SheetOrder): boolean {
-  const wanted = filledText(order.userDescription) ?? toText(order.prompt);
-  if (userDescription && userDescription.trim() !== wanted.trim()) return false;
-  return toWishKey(iconSet) === toWishKey(order.iconSet);
+  const said = toPlainText(userDescription);
+  const text = toPlainText(filledText(order.userDescription) ?? toText(order.prompt));
+  const isSameText = !said || said === text || (said.length >= LEAST_CUT_TEXT && text.startsWith(said));
+  const wanted = parseIconSetSpec(order.iconSet);
+  return isSameText && toWishKey(iconSet) === toWishKey(wanted && { ...wanted, style: iconSet?.style && wanted.style });
 }
 
+const toPlainText = (text: string): string => text.normalize().replace(/\s+/g, ' ').trim();
+
 /** Without what may change before an order is repeated: the set's name, and the sheet that gives the style. */
-function toWishKey(iconSet: unknown): string {
-  const { icons, style, batch, replacement, revision, outputFormat, animation } = parseIconSetSpec(iconSet) ?? {};
-  return toDataKey([icons, style, batch, replacement, revision?.sourceId, outputFormat, animation]);
+function toWishKey(spec: IconSetSpec | undefined): string {
+  const { icons, style, batch, replacement, revision, outputFormat = 'png', animation } = spec ?? {};
+  return toDataKey([icons, style, batch, replacement, revision?.sourceId, outputFormat, animation]).normalize();
 }
 
 /** What the service says of the balance counts for the whole page, whoever has ordered. */

@@ -86,8 +86,9 @@ function showAll(root) {
   // What page engines take for the size of a drawing that names none.
   root.setAttribute('width', 300);
   root.setAttribute('height', 150);
-  const shown = document.importNode(root, true);
-  // What pages are made of could lead the frame elsewhere, or tell a server that somebody looks.
+  // What pages are made of could lead the frame elsewhere, or tell a server that somebody looks. So it is gone before the
+  // copy comes into the frame's own document: the one that it was read into loads nothing.
+  const shown = root.cloneNode(true);
   for (const element of shown.querySelectorAll('*')) if (element.namespaceURI !== root.namespaceURI) element.remove();
   document.body.append(shown);
   let { x, y, width, height } = shown.getBBox();
