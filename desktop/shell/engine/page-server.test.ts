@@ -31,12 +31,18 @@ afterAll(() => server.close());
 const HOST = 'renderer.glimbra.localhost';
 const cookie = () => `${server.cookie.name}=${server.cookie.value}`;
 
-async function ask(path: string, headers: Record<string, string | undefined>): Promise<[number | undefined, string]> {
+type Headers = Record<string, string | undefined>;
+
+function send(path: string, headers: Headers): Promise<IncomingMessage> {
   const defined = Object.fromEntries(Object.entries(headers).filter(([, value]) => value !== undefined));
-  const answer = await new Promise<IncomingMessage>((resolve, reject) => {
+  return new Promise((resolve, reject) => {
     const outgoing = request({ port: server.port, path, headers: defined as Record<string, string> });
     outgoing.once('response', resolve).once('upgrade', resolve).once('error', reject).end();
   });
+}
+
+async function ask(path: string, headers: Headers): Promise<[number | undefined, string]> {
+  const answer = await send(path, headers);
   return [answer.statusCode, answer.statusCode === 101 ? '' : await text(answer)];
 }
 
@@ -62,6 +68,14 @@ test.each([
   const upgrade = { connection: 'upgrade', upgrade: 'websocket', origin: `http://${HOST}` };
   await expect(ask('/glimbra-shell/bridge?ticket', { ...upgrade, ...headers })).rejects.toThrow();
   expect(sockets).toEqual([]);
+});
+
+test('only our own window is told to come again: a foreign frame would do so as a page of ours', async () => {
+  const comesAgain = async (headers: Headers) =>
+    (await send('/index.html', { host: HOST, ...headers })).resume().headers.refresh !== undefined;
+  expect(await comesAgain({ 'sec-fetch-site': 'none' })).toBe(true);
+  expect(await comesAgain({ 'sec-fetch-site': 'cross-site' })).toBe(false);
+  expect(await comesAgain({ 'sec-fetch-site': 'same-site', cookie: cookie() })).toBe(false);
 });
 
 test('not even the empty start page answers to another name', async () => {

@@ -39,6 +39,16 @@ function toRequest({ method = 'GET', headers: { cookie: _, ...headers } }: Incom
   return new Request(url, { method, headers: pairs });
 }
 
+/**
+ * The cookie alone isn't enough: a page under another name that ends like ours would send it along. The engine says
+ * where a request comes from, which no page can change.
+ */
+function comesFromUs({ headers }: IncomingMessage): boolean {
+  const site = headers['sec-fetch-site'];
+  const isSameOrigin = site === undefined || site === 'same-origin' || site === 'none';
+  return headers.host === PAGE_HOST && isSameOrigin && (headers.origin ?? PAGE_ORIGIN) === PAGE_ORIGIN;
+}
+
 export class PageServer {
   /** Set in our engine before its first page loads. Only requests that carry it are ours. */
   readonly cookie: Cookie = {
@@ -107,8 +117,10 @@ export class PageServer {
       outgoing.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(startPage);
     } else if (!this.#isOurs(incoming)) {
       this.#events.emit('refused');
-      // Should it be our window that has lost its cookie, it comes again with the new one.
-      outgoing.writeHead(403, { 'content-type': 'text/plain', refresh: '1' }).end('Forbidden');
+      // Should it be our window that has lost its cookie, it comes again with the new one. A foreign frame must not: its
+      // second request would come from a page of ours, as this answer is one.
+      if (comesFromUs(incoming)) outgoing.setHeader('refresh', '1');
+      outgoing.writeHead(403, { 'content-type': 'text/plain' }).end('Forbidden');
     } else if (path.startsWith(SHELL_PATH)) {
       if (!this.options.answerPage(incoming, outgoing)) outgoing.writeHead(404).end();
     } else {
@@ -116,17 +128,9 @@ export class PageServer {
     }
   }
 
-  /**
-   * The cookie alone isn't enough: a page under another name that ends like ours would send it along. The engine says
-   * where a request comes from, which no page can change.
-   */
-  #isOurs({ headers }: IncomingMessage): boolean {
-    const cookies = headers.cookie?.split('; ') ?? [];
-    const comesFromUs = headers.origin === undefined || headers.origin === PAGE_ORIGIN;
-    const site = headers['sec-fetch-site'];
-    const isSameOrigin = site === undefined || site === 'same-origin' || site === 'none';
-    const hasCookie = cookies.includes(`${this.cookie.name}=${this.cookie.value}`);
-    return headers.host === PAGE_HOST && hasCookie && comesFromUs && isSameOrigin;
+  #isOurs(incoming: IncomingMessage): boolean {
+    const cookies = incoming.headers.cookie?.split('; ') ?? [];
+    return cookies.includes(`${this.cookie.name}=${this.cookie.value}`) && comesFromUs(incoming);
   }
 
   async #serve(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
