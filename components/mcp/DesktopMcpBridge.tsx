@@ -3,7 +3,7 @@ import { useStableCallback } from '@/components/ui';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { FormerWorkQuestion } from './FormerWorkQuestion';
-import { EditorFollower } from './follow-editor';
+import { EditorFollower, settleFormerWork } from './follow-editor';
 import { followMaterials } from './follow-materials';
 import { runPageTool } from './tools/run-page-tool';
 
@@ -44,5 +44,5 @@ export function DesktopMcpBridge({ syncEditorState = true, onTakenOver }: Deskto
       stopFollowingMaterials();
     };
   }, [syncEditorState, tellTakenOver]);
-  return syncEditorState ? <FormerWorkQuestion work={formerWork} onClose={() => setFormerWork(null)} /> : null;
+  return syncEditorState ? <FormerWorkQuestion work={formerWork} onClose={settleFormerWork} /> : null;
 }

@@ -95,6 +95,9 @@ test('work that waited for its user is offered before what a guest has begun rep
   host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
   const open = page.getByRole('button', { name: 'Open Earlier Icon' });
   await expect.element(open).toBeVisible();
+  editor().updateIconScale(35); // the guest's image gets its copy meanwhile, for example
+  await pause();
+  expect(reports(host), 'who leaves without an answer finds the former work again').toHaveLength(2);
   host.answer('editor.getCurrentSnapshot', null);
   host.send('app.onStatusUpdated', sampleStatus({ userId: 'grace' }));
   await expect.element(open).not.toBeInTheDocument();
@@ -104,6 +107,12 @@ test('work that waited for its user is offered before what a guest has begun rep
   await open.click();
   expect([editor().processingOptions.iconScale, editor().currentSourceImageId]).toEqual([70, 'mat_1']);
   await expect.poll(() => reports(host).at(-1)).toBe(70);
+
+  editor().updateIconScale(30);
+  host.send('app.onStatusUpdated', sampleStatus({ userId: 'grace' }));
+  await page.getByRole('button', { name: 'Keep This One' }).click();
+  await expect.element(open).not.toBeInTheDocument();
+  await expect.poll(() => reports(host).at(-1)).toBe(30);
 });
 
 test('the work of one who has signed out waits for them, and is reported to nobody’s record', async () => {

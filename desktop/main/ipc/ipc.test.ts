@@ -213,6 +213,8 @@ describe('images', () => {
     const copy = (id: string, expectedNamespace: string) =>
       call('desktop:materials:copy-from-guest', { id, expectedNamespace });
     expect(await copy(guests, 'user:ada')).toMatchObject({ namespace: 'user:ada', originalName: 'fox.svg' });
+    store.db.prepare("UPDATE materials SET remote_id = 'cloud_1' WHERE namespace = 'user:ada'").run();
+    expect(await copy(guests, 'user:ada'), 'on the next visit').toMatchObject({ remoteId: 'cloud_1' });
     expect(await copy(bobs, 'user:ada')).toBeNull();
     await expect(copy(guests, 'user:bob')).rejects.toThrow('Desktop account changed');
     expect(await call('desktop:materials:list')).toHaveLength(1);

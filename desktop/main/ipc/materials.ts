@@ -52,6 +52,9 @@ export function registerMaterialHandlers(
     if (!material || !path) return null;
     const bytes = await readFile(path);
     assertExpectedNamespace(expectedNamespace, store.getActiveNamespace());
+    // Whoever was a guest in between has it already. Imported anew, one that lies in the cloud would be there twice.
+    const known = store.findUploadedMaterial(material.hash);
+    if (known) return store.touchMaterial(known.id);
     const { displayName, originalName, mimeType } = material;
     const fileName = originalName ?? displayName ?? 'material.png';
     return store.importMaterialBytes(bytes, { fileName, mimeType, displayName });

@@ -348,6 +348,10 @@ export class DesktopStore {
     return this.#parts.materials.get(id, namespace);
   }
 
+  findUploadedMaterial(hash: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
+    return this.#parts.materials.findUploaded(hash, namespace);
+  }
+
   getMaterialByRemoteId(remoteId: string, namespace = this.getActiveNamespace()): DesktopMaterial | null {
     return this.#parts.remoteMaterials.get(remoteId, namespace);
   }

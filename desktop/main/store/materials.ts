@@ -33,6 +33,12 @@ export class Materials {
     return row ? rowToMaterial(row) : null;
   }
 
+  /** The newest image of the same bytes that the user has brought in. */
+  findUploaded(hash: string, namespace: StorageNamespace): DesktopMaterial | null {
+    const row = this.#sql().findUploaded.get(namespace, hash);
+    return row ? rowToMaterial(row) : null;
+  }
+
   assetPath(id: string, namespace: StorageNamespace): string | null {
     const row = this.#sql().get.get(id, namespace);
     return row ? this.#assets.resolve(row.asset_path) : null;
@@ -145,6 +151,9 @@ const BY_LAST_USE = `
 function prepareStatements(db: Connection) {
   return {
     get: db.prepare<[string, string], MaterialRow>('SELECT * FROM materials WHERE id = ? AND namespace = ?'),
+    findUploaded: db.prepare<[string, string], MaterialRow>(`
+      SELECT * FROM materials WHERE namespace = ? AND hash = ? AND kind = 'uploaded'
+      ORDER BY rowid DESC LIMIT 1`),
     list: db.prepare<[string, number, number], MaterialRow>(
       `SELECT * FROM materials WHERE namespace = ? ${BY_LAST_USE} LIMIT ? OFFSET ?`,
     ),
