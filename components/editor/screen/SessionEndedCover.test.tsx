@@ -12,13 +12,16 @@ test('who goes on as a guest after a session has ended is asked before unsaved w
   const work = await renderHook(() => useUnsavedWork(true, async () => true));
   await render(<SessionEndedCover />, { wrapper: TestLanguage });
   const guest = page.getByRole('button', { name: 'Continue as Guest' });
+  const cancel = page.getByRole('button', { name: 'Cancel' });
   await guest.click();
-  await page.getByRole('button', { name: 'Cancel' }).click();
+  await cancel.click();
+  await expect.element(cancel).not.toBeInTheDocument(); // it fades
   expect([hasEnded, useSessionStore.getState().hasEnded]).toEqual([false, true]);
 
   await guest.click();
   await guest.last().click();
   await expect.poll(() => useSessionStore.getState().hasEnded).toBe(false);
+  await expect.element(guest).not.toBeInTheDocument();
 
   await work.unmount();
   useSessionStore.getState().endSession();
