@@ -44,6 +44,9 @@ export async function isProject(
   return !shown.includes(false);
 }
 
+const isLibrary = async (folder: ProjectFolder, { librarySign }: PlatformProject): Promise<boolean> =>
+  librarySign !== undefined && showsSign(folder, '', librarySign, (name) => folder.hasDirectory(name));
+
 /** Whether the folder is a project for several platforms, with a part for this one. */
 export async function hasProjectPart(folder: ProjectFolder, project: PlatformProject): Promise<boolean> {
   return project.partFolder !== undefined && isProject(folder, project, project.partFolder);
@@ -70,7 +73,8 @@ export async function showsIconsOf(folder: ProjectFolder, platform: Platform): P
   const { project, signs = [] } = platform;
   if (!project) return isProject(folder, { folders: [], signs });
   if (project.signs !== 'xcode') {
-    return anyOf([hasProjectPart(folder, project), isWholeProject(folder, platform, project)]);
+    const isProjectOfIt = await anyOf([hasProjectPart(folder, project), isWholeProject(folder, platform, project)]);
+    return isProjectOfIt && !(await isLibrary(folder, project));
   }
   const system = platform.appIconSets?.mac ? 'mac' : 'phone';
   const isShownFrom = (path: string) => isXcodeProjectFor(new ProjectFolder(join(folder.path, path)), system);

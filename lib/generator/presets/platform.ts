@@ -63,6 +63,8 @@ export interface PlatformProject {
   readonly folders: readonly string[];
   /** What a project shows, all of it. Xcode projects also tell where their icons lie. */
   readonly signs: readonly ProjectSign[] | 'xcode';
+  /** What only a library or a plugin shows. It has no icon: the app that tries it lies in a folder of its own. */
+  readonly librarySign?: ProjectSign;
   /** Has the files in a project for several platforms. In one for this platform alone, they lie at its root. */
   readonly partFolder?: string;
   /** Where an export has the manifest of the Android app. The module around it can have any name in a project. */

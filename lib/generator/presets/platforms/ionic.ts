@@ -19,6 +19,7 @@ export const ionic: Platform = {
         packages: ['@capacitor/core', '@ionic/angular', '@ionic/react', '@ionic/vue'],
       },
     ],
+    librarySign: { paths: ['android/src/'] },
   },
   preset: {
     name: 'ionic',
