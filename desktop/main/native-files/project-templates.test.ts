@@ -337,6 +337,28 @@ test('two apps can have their icon sets in one catalogue', async () => {
   expect(findFaults()).toEqual([]);
 });
 
+test('tells which of several apps has got the icon, and gives it to another one in its own folder', async () => {
+  const project = folder;
+  const phoneIcons = iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' });
+  plant({
+    'settings.gradle': '',
+    ...inFolder('driver/src/main', manifest('@mipmap/driver')),
+    ...inFolder('rider/src/main', manifest('@mipmap/rider')),
+    'rider/build.gradle': '',
+    'Kite.xcodeproj/project.pbxproj': '',
+    ...inFolder('Kite/Assets.xcassets/AppIcon.appiconset', phoneIcons),
+    ...inFolder('KiteBeta/Assets.xcassets/AppIcon.appiconset', phoneIcons),
+  });
+  expect(await exportForAgent('android', 'ios')).toMatchObject({ chosenApps: ['driver', 'Kite/Assets.xcassets'] });
+  folder = join(project, 'rider');
+  expect(await exportForAgent('android')).not.toHaveProperty('chosenApps');
+  folder = join(project, 'KiteBeta');
+  expect(await exportForAgent('ios')).not.toHaveProperty('chosenApps');
+  folder = project;
+  expect(existsSync(join(folder, 'rider/src/main/res/mipmap-hdpi/rider.png'))).toBe(true);
+  expect(findFaults()).toEqual([]);
+});
+
 test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));
@@ -397,6 +419,21 @@ test.each<[string, Template, preset: string, isShown: boolean]>([
   ['Unity', { 'ProjectSettings/ProjectSettings.asset': '' }, 'unity', true],
   ['Unreal', { 'Config/DefaultEngine.ini': '' }, 'unreal', true],
   ['another engine', { 'project.godot': '' }, 'unreal', false],
+  [
+    'a React Native library',
+    {
+      'package.json': '{"devDependencies":{"react-native":"0.87.0"}}',
+      'android/src/main/AndroidManifest.xml': '<manifest/>',
+    },
+    'react-native',
+    false,
+  ],
+  [
+    'a Flutter plugin',
+    { 'pubspec.yaml': 'flutter:\n  plugin:\n    platforms:\n', 'ios/kite.podspec': '' },
+    'flutter',
+    false,
+  ],
 ])('tells whether a project for %s shows the icons, also after an export', async (_, template, preset, isShown) => {
   plant({ ...template, '.git': '' });
   const expected = isShown ? undefined : [preset];

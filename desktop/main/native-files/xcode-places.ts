@@ -1,6 +1,10 @@
 import { join, posix } from 'node:path';
 import { ProjectFolder } from '../project-detection/folder';
-import { findIconSetNames, findNativeAppleTargetLayout } from '../project-detection/native-apple-layout';
+import {
+  findIconSetNames,
+  findIconSetsOfSystem,
+  findNativeAppleTargetLayout,
+} from '../project-detection/native-apple-layout';
 import { findNativeAppleDirectoryMatches, joinRelative } from '../project-detection/native-apple-search';
 import { isXcodeEntry } from '../project-detection/xcode-project';
 import type { OwnPlaces } from './folder-files';
@@ -11,6 +15,7 @@ const ICON_SET = /^.*\.xcassets\/[^/]+\.appiconset(?=\/)/;
 export async function followXcodeProjects(folder: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
   const moves = new Map<string, string>();
   const obstacles: string[] = [];
+  const chosenApps: string[] = [];
   for (const iconSet of new Set(paths.flatMap((path) => ICON_SET.exec(path)?.[0] ?? []))) {
     const root = await findProjectAround(folder, iconSet);
     if (root === null) continue;
@@ -30,12 +35,21 @@ export async function followXcodeProjects(folder: ProjectFolder, paths: readonly
     }
     const layered = await findLayeredIcons(project, [...names, getName(ownSet)]);
     obstacles.push(...layered.map((path) => joinRelative(root, path)));
+
+    const appSets = (await findIconSetsOfSystem(project, system))
+      .filter((path) => names.length === 0 || names.includes(getName(path)))
+      .map((path) => joinRelative(root, path));
+    // One app can have several sets, but hardly outside its own folder.
+    const isOfOther = (path: string) => getTarget(path) !== getTarget(ownSet);
+    if (appSets.includes(ownSet) && appSets.some(isOfOther)) chosenApps.push(posix.dirname(ownSet));
   }
   const isNew = (iconSet: string) => Array.from(moves.values()).some((path) => path.startsWith(`${iconSet}/`));
-  return { moves, obstacles: obstacles.filter((path) => !isNew(path)) };
+  return { moves, obstacles: obstacles.filter((path) => !isNew(path)), chosenApps };
 }
 
 const getName = (iconSet: string): string => posix.basename(iconSet, '.appiconset');
+
+const getTarget = (iconSet: string): string => posix.dirname(posix.dirname(iconSet));
 
 /** They win over the sets of their names, and an app can do without a set. */
 async function findLayeredIcons(project: ProjectFolder, names: readonly string[]): Promise<readonly string[]> {
