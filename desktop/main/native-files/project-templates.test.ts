@@ -345,16 +345,22 @@ test('tells which of several apps has got the icon, and gives it to another one 
     ...inFolder('driver/src/main', manifest('@mipmap/driver')),
     ...inFolder('rider/src/main', manifest('@mipmap/rider')),
     'rider/build.gradle': '',
-    'Kite.xcodeproj/project.pbxproj': '',
+    'Kite.xcodeproj/project.pbxproj':
+      'ASSETCATALOG_COMPILER_APPICON_NAME = AppIcon;ASSETCATALOG_COMPILER_APPICON_NAME = Hawk;',
     ...inFolder('Kite/Assets.xcassets/AppIcon.appiconset', phoneIcons),
-    ...inFolder('KiteBeta/Assets.xcassets/AppIcon.appiconset', phoneIcons),
+    ...inFolder('Kite/Others.xcassets/Gold.appiconset', phoneIcons),
+    ...inFolder('Hawk/Assets.xcassets/Hawk.appiconset', phoneIcons),
+    'Hawk/Hawk.icon/icon.json': '{}',
   });
   expect(await exportForAgent('android', 'ios')).toMatchObject({ chosenApps: ['driver', 'Kite/Assets.xcassets'] });
   folder = join(project, 'rider');
   expect(await exportForAgent('android')).not.toHaveProperty('chosenApps');
-  folder = join(project, 'KiteBeta');
-  expect(await exportForAgent('ios')).not.toHaveProperty('chosenApps');
+  folder = join(project, 'Hawk');
+  const ofHawk = await exportForAgent('ios');
+  expect(ofHawk).toMatchObject({ obstacles: ['Hawk.icon'] });
+  expect(ofHawk).not.toHaveProperty('chosenApps');
   folder = project;
+  rmSync(join(folder, 'Kite/Others.xcassets'), { recursive: true });
   expect(existsSync(join(folder, 'rider/src/main/res/mipmap-hdpi/rider.png'))).toBe(true);
   expect(findFaults()).toEqual([]);
 });
