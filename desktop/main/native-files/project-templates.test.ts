@@ -36,6 +36,7 @@ import {
   type Template,
   tauri,
   vite,
+  wpf,
   xcode,
 } from './testing/project-templates';
 
@@ -272,6 +273,15 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     undefined,
   ],
   ['Electron', electronVite, 'build', ['electron'], ['icon.png', '../resources/icon.png']],
+  [
+    'Electron with its icons among the assets',
+    { 'package.json': '{"devDependencies":{"electron":"^39.0.0"}}', ...images('assets/icon.icns') },
+    '',
+    ['electron'],
+    ['assets/icon.icns'],
+  ],
+  ['WPF', wpf('kite.ico'), '', ['wpf'], ['Kite/Kite.csproj']],
+  ['WPF, the folder of its project', wpf('Assets\\App.ico'), 'Kite', ['wpf'], undefined],
   ['Electron, only its web app', electronVite, '', ['pwa'], undefined],
   ['an extension', extension, '', ['chrome-extension'], ['manifest.json']],
   [
