@@ -445,6 +445,12 @@ test.each<[string, Template, preset: string, isShown: boolean]>([
     false,
   ],
   [
+    'an Expo module',
+    { 'package.json': '{"devDependencies":{"expo":"^57.0.0"}}', 'expo-module.config.json': '{}' },
+    'expo',
+    false,
+  ],
+  [
     'a Flutter plugin',
     { 'pubspec.yaml': 'flutter:\n  plugin:\n    platforms:\n', 'ios/kite.podspec': '' },
     'flutter',

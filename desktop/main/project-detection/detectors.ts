@@ -44,9 +44,6 @@ export async function isProject(
   return !shown.includes(false);
 }
 
-const isLibrary = async (folder: ProjectFolder, { librarySign }: PlatformProject): Promise<boolean> =>
-  librarySign !== undefined && showsSign(folder, '', librarySign, (name) => folder.hasDirectory(name));
-
 /** Whether the folder is a project for several platforms, with a part for this one. */
 export async function hasProjectPart(folder: ProjectFolder, project: PlatformProject): Promise<boolean> {
   return project.partFolder !== undefined && isProject(folder, project, project.partFolder);
@@ -70,11 +67,11 @@ export const isWholeProject = (folder: ProjectFolder, platform: Platform, projec
  * projects have no place for icons.
  */
 export async function showsIconsOf(folder: ProjectFolder, platform: Platform): Promise<boolean> {
-  const { project, signs = [] } = platform;
+  const { project, signs = [], librarySign } = platform;
+  if (librarySign && (await isProject(folder, { folders: [], signs: [librarySign] }))) return false;
   if (!project) return isProject(folder, { folders: [], signs });
   if (project.signs !== 'xcode') {
-    const isProjectOfIt = await anyOf([hasProjectPart(folder, project), isWholeProject(folder, platform, project)]);
-    return isProjectOfIt && !(await isLibrary(folder, project));
+    return anyOf([hasProjectPart(folder, project), isWholeProject(folder, platform, project)]);
   }
   const system = platform.appIconSets?.mac ? 'mac' : 'phone';
   const isShownFrom = (path: string) => isXcodeProjectFor(new ProjectFolder(join(folder.path, path)), system);

@@ -40,6 +40,8 @@ export interface Platform {
   readonly project?: PlatformProject;
   /** What the folder of its projects shows, where exports don't adapt to these any further. */
   readonly signs?: readonly ProjectSign[];
+  /** What only a library or a plugin shows. It has no icon: the app that tries it lies in a folder of its own. */
+  readonly librarySign?: ProjectSign;
 
   /** What the list of platforms says in place of the number of sizes. */
   readonly contents?: string;
@@ -63,8 +65,6 @@ export interface PlatformProject {
   readonly folders: readonly string[];
   /** What a project shows, all of it. Xcode projects also tell where their icons lie. */
   readonly signs: readonly ProjectSign[] | 'xcode';
-  /** What only a library or a plugin shows. It has no icon: the app that tries it lies in a folder of its own. */
-  readonly librarySign?: ProjectSign;
   /** Has the files in a project for several platforms. In one for this platform alone, they lie at its root. */
   readonly partFolder?: string;
   /** Where an export has the manifest of the Android app. The module around it can have any name in a project. */

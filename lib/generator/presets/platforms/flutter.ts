@@ -45,8 +45,8 @@ export const flutter: Platform = {
         },
       },
     ],
-    librarySign: { text: { file: 'pubspec.yaml', pattern: /^\s+plugin\s*:/m } },
   },
+  librarySign: { text: { file: 'pubspec.yaml', pattern: /^\s+plugin\s*:/m } },
   systems: {
     Android: ['android/'],
     iOS: ['ios/'],

@@ -19,8 +19,8 @@ export const ionic: Platform = {
         packages: ['@capacitor/core', '@ionic/angular', '@ionic/react', '@ionic/vue'],
       },
     ],
-    librarySign: { paths: ['android/src/'] },
   },
+  librarySign: { paths: ['android/src/'] },
   preset: {
     name: 'ionic',
     description: 'Ionic / Capacitor mobile project icons (android/app + ios/App/App resources)',
