@@ -314,6 +314,7 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
   plant({ 'Clip/Info.plist': '<dict><key>NSAppClip</key><dict/></dict>' });
   plantTarget('Clip', 'iphone');
   plantTarget('Clock', 'iphone');
+  plantTarget('Clock/Resources', 'iphone');
   plantTarget('Desk', 'mac');
   plantTarget('Phone', 'iphone');
   plantTarget('Band', 'watch');
@@ -330,7 +331,9 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
     tree()
       .filter((path) => path.endsWith('/a.png'))
       .toSorted(),
-  ).toEqual(['Band', 'Clip', 'Clock'].map((target) => `${target}/Assets.xcassets/AppIcon.appiconset/a.png`));
+  ).toEqual(
+    ['Band', 'Clip', 'Clock', 'Clock/Resources'].map((target) => `${target}/Assets.xcassets/AppIcon.appiconset/a.png`),
+  );
 });
 
 test('two apps can have their icon sets in one catalogue', async () => {

@@ -110,9 +110,10 @@ export async function findIconSetsOfSystem(folder: ProjectFolder, system: AppleS
 }
 
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
-  const target = posix.dirname(posix.dirname(iconSet));
-  const infoPlist = await folder.readText(joinRelative(target, 'Info.plist'));
-  if (/<key>NS(Extension|AppClip)<\/key>/.test(infoPlist ?? '')) return true;
+  // A target can have its catalogue in a folder for resources.
+  const around = posix.dirname(posix.dirname(iconSet));
+  const targets = [around, posix.dirname(around)].map((target) => folder.readText(joinRelative(target, 'Info.plist')));
+  if (/<key>NS(Extension|AppClip)<\/key>/.test((await Promise.all(targets)).join())) return true;
   const images = readListedImages((await folder.readText(`${iconSet}/Contents.json`)) ?? '');
   return images.length > 0 && !images.some((image) => getAppleSystem(image) === system);
 }
