@@ -378,6 +378,19 @@ test('tells which of several apps has got the icon, and gives it to another one 
   expect(findFaults()).toEqual([]);
 });
 
+test('tells which project of an Xcode workspace has got the icon', async () => {
+  plant({ 'Kite.xcworkspace/contents.xcworkspacedata': '' });
+  for (const name of ['Driver', 'Rider']) {
+    plant(
+      inFolder(name, {
+        [`${name}.xcodeproj/project.pbxproj`]: '',
+        ...inFolder(`${name}/Assets.xcassets/AppIcon.appiconset`, iconSet()),
+      }),
+    );
+  }
+  expect(await exportForAgent('ios')).toMatchObject({ chosenApps: ['Driver/Driver/Assets.xcassets'] });
+});
+
 test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
   plant(androidStudio('mipmap-anydpi', 'drawable'));
   plant(inFolder('app/src/main', manifest(`\${'appIcon'}`)));

@@ -45,7 +45,8 @@ export async function followXcodeProjects(folder: ProjectFolder, paths: readonly
 
     // One app can have several sets, but hardly outside its own folder.
     const isOfOther = (path: string) => getTarget(path) !== getTarget(ownSet);
-    if ((await findAppSets(folder, system)).some(isOfOther)) chosenApps.push(posix.dirname(ownSet));
+    const appSets = await findAppSets(folder, await findWorkspace(folder, root), system);
+    if (appSets.some(isOfOther)) chosenApps.push(posix.dirname(ownSet));
   }
   const isNew = (iconSet: string) => Array.from(moves.values()).some((path) => path.startsWith(`${iconSet}/`));
   return { moves, obstacles: obstacles.filter((path) => !isNew(path)), chosenApps };
@@ -55,9 +56,17 @@ const getName = (iconSet: string): string => posix.basename(iconSet, '.appiconse
 
 const getTarget = (iconSet: string): string => posix.dirname(posix.dirname(iconSet));
 
-/** The sets for the system that the projects in the folder show, as far as they say so. */
-async function findAppSets(folder: ProjectFolder, system: 'phone' | 'mac'): Promise<readonly string[]> {
-  const found = (await findIconSetsOfSystem(folder, system)).map(async (iconSet) => {
+/** The outermost folder with an Xcode project around the one at `root`. */
+async function findWorkspace(folder: ProjectFolder, root: string): Promise<string> {
+  const around = root === '' ? null : await findProjectAround(folder, root);
+  return around === null ? root : findWorkspace(folder, around);
+}
+
+/** The sets for the system that the projects in the workspace show, as far as they say so. */
+async function findAppSets(folder: ProjectFolder, workspace: string, system: 'phone' | 'mac') {
+  const iconSets = await findIconSetsOfSystem(new ProjectFolder(join(folder.path, workspace)), system);
+  const found = iconSets.map(async (path) => {
+    const iconSet = joinRelative(workspace, path);
     const root = await findProjectAround(folder, iconSet);
     if (root === null) return [];
     const names = await findIconSetNames(new ProjectFolder(join(folder.path, root)));
