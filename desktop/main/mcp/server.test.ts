@@ -162,6 +162,8 @@ describe('the editor', () => {
     expect(await call('export_png', { snapshot: { processingOptions } })).toMatchObject(refused);
     const gradient = { type: 'linear-gradient', stops: Array(5000).fill({}) };
     expect(await call('style_layer_add', { layer: gradient })).toMatchObject(refused);
+    const sizes = Array.from({ length: 50_000 }, (_, index) => ({ name: `${index}.png`, width: 16, height: 16 }));
+    expect(await call('style_update', { customSizes: { ios: sizes } })).toMatchObject(refused);
     const state = (await call('style_get_state')).structuredContent as unknown as { editor: DesktopEditorSnapshot };
     expect(state.editor.processingOptions.backgroundLayers.length).toBeLessThan(3);
   });
