@@ -56,11 +56,11 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
     ...(requestId !== undefined && { requestId: await hashText(toDataKey(wish)) }),
   });
   const isFailed = requestId !== undefined && !answer.isError && (await hasFailed(answer.structuredContent, context));
-  return isFailed ? toolError('job_failed', FAILED_JOB, answer.structuredContent) : answer;
+  return isFailed ? toolError('job_failed', FAILED_JOB, { jobId: answer.structuredContent?.jobId }) : answer;
 };
 
 const FAILED_JOB =
-  'The job of this requestId has failed, and gave its credits back. To try again, call the tool with a new requestId.';
+  'The job of this requestId has failed: glimbra_ai_get_job tells why. To try again, call the tool with a new requestId.';
 
 /** False when it can't be found out: the order itself was taken. */
 async function hasFailed(ordered: ToolArguments | undefined, context: ToolContext): Promise<boolean> {
