@@ -457,6 +457,12 @@ describe('the service', () => {
     expect(answer).toMatchObject({ isError: true, structuredContent: { error: 'account_changed' } });
   });
 
+  test('orders nothing with a text that would fill the lists of the account', async () => {
+    const order = await call('ai_generate', { prompt: 'x'.repeat(1_000_000) });
+    expect(order).toMatchObject({ isError: true, structuredContent: { error: 'invalid_request' } });
+    expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
+  });
+
   test('tells what credits are missing', async () => {
     service.setCredits({ credits: 0 });
     expect(await call('ai_generate', { prompt: 'A fox' })).toMatchObject({
