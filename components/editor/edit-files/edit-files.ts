@@ -25,6 +25,8 @@ import {
 import { findExcess, MAX_STYLE_PARTS } from '@/lib/generator/style-limits';
 import { removeExtension } from '@/lib/utils/file-name';
 import { fetchFile } from '@/lib/utils/image/data-url';
+import { isDrawing } from '@/lib/utils/image/drawing-frame';
+import { identifyImage } from '@/lib/utils/image/image-format';
 import { readImageRefusal } from '@/lib/utils/image/image-refusal';
 import { measurePicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
@@ -107,6 +109,9 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   }
 }
 
+/** Drawings are as sharp at any size, and many don't tell one, or that of a small icon. */
+const LEAST_DRAWING_SIDE = 1024;
+
 /** At the size of the source image. */
 export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   const editor = useEditorStore.getState();
@@ -115,8 +120,9 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   editor.setError(null);
   try {
     const source = await loadRenderSource(image.preview);
-    const { width, height } = await measurePicture(await fetchFile(source), 'Failed to load image');
-    const size = Math.max(width, height);
+    const file = await identifyImage(await fetchFile(source));
+    const { width, height } = await measurePicture(file, 'Failed to load image');
+    const size = Math.max(width, height, isDrawing(file) ? LEAST_DRAWING_SIDE : 0);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
     const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;
