@@ -181,7 +181,8 @@ test.each<[string, FakeAnswers, string | null]>([
 
 test.each([
   ['viewBox="0 0 24 24"', 1024],
-  ['width="1500" height="1200"', 1500],
+  ['viewBox="0 0 24 6"', 1024],
+  ['width="640" height="480"', 640],
 ])('a drawing with %s is saved at %i pixels', async (size, side) => {
   const host = await installHost();
   showOldWork();

@@ -109,8 +109,11 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   }
 }
 
-/** Drawings are as sharp at any size, and many don't tell one, or that of a small icon. */
-const LEAST_DRAWING_SIDE = 1024;
+/** For drawings that don't tell their size. The page engine fits them into 300 × 150 pixels. */
+const DRAWING_SIDE = 1024;
+
+const tellsNoSize = ({ width, height }: { readonly width: number; readonly height: number }): boolean =>
+  (width === 300 && height <= 150) || (height === 150 && width <= 300);
 
 /** At the size of the source image. */
 export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
@@ -121,8 +124,8 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   try {
     const source = await loadRenderSource(image.preview);
     const file = await identifyImage(await fetchFile(source));
-    const { width, height } = await measurePicture(file, 'Failed to load image');
-    const size = Math.max(width, height, isDrawing(file) ? LEAST_DRAWING_SIDE : 0);
+    const measured = await measurePicture(file, 'Failed to load image');
+    const size = isDrawing(file) && tellsNoSize(measured) ? DRAWING_SIDE : Math.max(measured.width, measured.height);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
     const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;
