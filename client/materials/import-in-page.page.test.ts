@@ -28,6 +28,7 @@ function answer(
     const [path] = String(input).split('?');
     if (path === '/api/user/preferences') return Response.json({ preferences: {} });
     if (!path?.startsWith('/api/')) return realFetch(input, options);
+    if (path === '/api/upload/use') return Response.json({}); // comes a moment later, maybe from the test before
     requests.push(`${options?.method ?? 'GET'} ${path}`);
     return path === '/api/upload/by-hash' ? find() : upload();
   });
