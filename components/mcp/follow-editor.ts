@@ -102,9 +102,12 @@ export class EditorFollower {
         console.warn('Failed to note a choice:', error),
       );
     };
-    const isOther = work && isStyled(work) && !isSameData(work, captureEditorSnapshot());
-    if (isOther && !isSettled) return this.#offerFormerWork(work);
-    if (isOther) applyEditorSnapshot(work);
+    if (work && !isSameData(work, captureEditorSnapshot())) {
+      if (isSettled) {
+        useEditorStore.getState().resetEditor(); // theirs may be an empty one
+        applyEditorSnapshot(work);
+      } else if (isStyled(work)) return this.#offerFormerWork(work);
+    }
     this.settleFormerWork();
   }
 
