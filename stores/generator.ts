@@ -2,6 +2,7 @@
 import { create } from 'zustand';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
+import { isSameData } from '@/lib/utils/data-key';
 import { onSessionUserChange, onSessionUserLeave } from './session';
 import { resolveValue, type ValueOrUpdater } from './value-or-updater';
 import { WaitingPlace } from './waiting-work';
@@ -271,7 +272,8 @@ onSessionUserChange(() => {
 });
 onSessionUserLeave((userId) => {
   const { resetAll, closeDeleteDialog } = useGeneratorStore.getState();
-  waitingForm.leave(userId, captureForm(useGeneratorStore.getState()));
+  const form = captureForm(useGeneratorStore.getState());
+  if (!isSameData(form, captureForm(useGeneratorStore.getInitialState()))) waitingForm.leave(userId, form);
   resetAll();
   closeDeleteDialog();
   const { selectedModel, batchSize } = useGeneratorStore.getInitialState(); // or the next one would see, and pay, their price
