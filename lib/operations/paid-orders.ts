@@ -182,8 +182,7 @@ export class PaidOrders {
   }
 
   async #note({ account, source, details }: PaidOrder, requestId: string, outcome: OrderOutcome): Promise<void> {
-    if (outcome.kind === 'lost') return;
-    if (outcome.kind === 'refused' && !FINAL_REFUSALS.includes(outcome.status)) return;
+    if (!isSettled(outcome)) return;
     const { data: answer } = outcome;
     const isRunning = outcome.kind === 'taken' && [answer.predictionId, answer.predictionIds].flat().some(isFilledText);
     if (!isRunning || source === undefined) return this.end(account, requestId);
@@ -219,6 +218,10 @@ export class PaidOrders {
     await this.#lastChange;
   }
 }
+
+/** Whether it is known now what became of the order, and of one before it whose answer was lost. */
+export const isSettled = (outcome: OrderOutcome): boolean =>
+  outcome.kind === 'taken' || (outcome.kind === 'refused' && FINAL_REFUSALS.includes(outcome.status));
 
 const relateOrders = (orders: readonly OpenOrder[], versions: readonly string[]): readonly OpenOrder[] =>
   orders.map((order) => {
