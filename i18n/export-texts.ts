@@ -10,6 +10,7 @@ export interface ExportTexts {
   readonly nothingTaken: string;
   readonly noProject: string;
   readonly obstacles: string;
+  readonly chosenApps: string;
 }
 
 const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
@@ -22,6 +23,8 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     noProject:
       'No project in this folder shows the icons for {platforms}. To replace a project’s icon, choose that project’s own folder.',
     obstacles: 'The project may still show another icon, because of {files}.',
+    chosenApps:
+      'There are several apps in this folder. The new icon went to {files}. For another app, choose its own folder.',
   },
   zh: {
     whiteOnWhite: '白底白图',
@@ -31,6 +34,7 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     nothingTaken: '此文件夹中的项目没有存放这些平台图标的位置。',
     noProject: '此文件夹中没有使用 {platforms} 图标的项目。要替换某个项目的图标，请选择该项目自己的文件夹。',
     obstacles: '由于 {files}，项目可能仍会显示其他图标。',
+    chosenApps: '此文件夹中有多个应用，新图标已用于 {files}。要更换其他应用的图标，请选择该应用自己的文件夹。',
   },
   ko: {
     whiteOnWhite: '흰색 바탕에 흰색 아이콘',
@@ -41,6 +45,8 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     noProject:
       '이 폴더에는 {platforms} 아이콘을 사용하는 프로젝트가 없습니다. 프로젝트의 아이콘을 바꾸려면 해당 프로젝트의 폴더를 선택하세요.',
     obstacles: '다음 파일 때문에 프로젝트에 다른 아이콘이 계속 표시될 수 있습니다: {files}',
+    chosenApps:
+      '이 폴더에는 앱이 여러 개 있습니다. 새 아이콘이 적용된 위치: {files}. 다른 앱의 아이콘을 바꾸려면 해당 앱의 폴더를 선택하세요.',
   },
   ja: {
     whiteOnWhite: '白地に白いアイコン',
@@ -51,6 +57,8 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     noProject:
       'このフォルダには、{platforms} のアイコンを使うプロジェクトがありません。プロジェクトのアイコンを置き換えるには、そのプロジェクトのフォルダを選択してください。',
     obstacles: '次のファイルがあるため、プロジェクトに別のアイコンが表示されたままになることがあります：{files}',
+    chosenApps:
+      'このフォルダには複数のアプリがあります。新しいアイコンが入った場所：{files}。別のアプリのアイコンを置き換えるには、そのアプリのフォルダを選択してください。',
   },
 };
 

@@ -64,6 +64,8 @@ export interface DesktopDirectoryExportResult {
   readonly overwrittenFiles?: number;
   /** Files of the project that have it show another icon than the new one. Absent when there are none. */
   readonly obstacles?: readonly string[];
+  /** Which apps have got the icons, when the project has further ones that could have them. */
+  readonly chosenApps?: readonly string[];
   readonly skippedFiles: readonly DesktopExportSkippedFile[];
   readonly skippedPlatformFolders: readonly DesktopExportSkippedPlatformFolder[];
   readonly projectDetection: readonly DesktopExportProjectDetection[];

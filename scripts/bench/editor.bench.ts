@@ -11,6 +11,8 @@ const STYLES = [
   ['glass', 'iconScale', { shadow: { enabled: false }, liquidGlass: { enabled: true } }],
 ] as const;
 
+type TileTime = Record<'time' | 'pictures', number>;
+
 export async function run(): Promise<void> {
   const page = await openPage('scripts/bench/editor.page.ts', [tailwindcss(), offlineIconsPlugin()]);
   await page.run('openEditor', 4096);
@@ -20,13 +22,13 @@ export async function run(): Promise<void> {
   }
   await page.run('countFrames', 'iconScale', { liquidGlass: { enabled: false } });
   const [ios, all] = [
-    await page.run<number>('timeTiles', ['ios']),
-    await page.run<number>('timeTiles', getPresetNames()),
+    await page.run<TileTime>('timeTiles', ['ios']),
+    await page.run<TileTime>('timeTiles', getPresetNames()),
   ];
   const plain = await page.run<number>('timeCanvases', 'ios');
   console.log(
-    `  icons of ios         ${ios.toFixed(0)} ms after a change (goal 300; plain canvases: ${plain.toFixed(0)})`,
+    `  icons of ios         ${ios.time.toFixed(0)} ms after a change (goal 300; plain canvases: ${plain.toFixed(0)})`,
   );
-  console.log(`  icons of all         ${all.toFixed(0)} ms after a change`);
+  console.log(`  icons of all         ${all.time.toFixed(0)} ms after a change, ${all.pictures} pictures`);
   await page.close();
 }

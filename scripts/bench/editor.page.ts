@@ -67,8 +67,8 @@ export async function countFrames(field: 'iconScale' | 'iconRotation', style: ob
 
 let lastScale = 70;
 
-/** Milliseconds from a change of the style until all pictures of the platforms show it. */
-export async function timeTiles(presets: readonly string[]): Promise<number> {
+/** Milliseconds from a change of the style until all tiles of the platforms show it, and how many pictures they share. */
+export async function timeTiles(presets: readonly string[]) {
   useEditorStore.getState().setSelectedPresets(presets);
   document.querySelector<HTMLElement>('[aria-label="Render"]')?.click();
   const count = getAllPresets()
@@ -90,7 +90,7 @@ export async function timeTiles(presets: readonly string[]): Promise<number> {
     await waitFor(areThere);
     times.push(performance.now() - start);
   }
-  return times.sort((a, b) => a - b)[2] ?? 0;
+  return { time: times.sort((a, b) => a - b)[2] ?? 0, pictures: new Set(findPictures().map(({ src }) => src)).size };
 }
 
 /** Milliseconds that the page engine takes to scale and encode the same pictures one by one, without any style. */

@@ -82,18 +82,19 @@ interface DeliveredPack {
   readonly strayPresets?: readonly string[];
   /** What has a project show another icon. */
   readonly obstacles?: readonly string[] | undefined;
+  /** Those of several apps that have the icons. */
+  readonly chosenApps?: readonly string[] | undefined;
 }
 
-function describeDoubts(
-  { files, archiveName, strayPresets = [], obstacles = [], whitePresets, missingBundles }: DeliveredPack & PackDoubts,
-  texts: Texts,
-): readonly string[] {
+function describeDoubts(pack: DeliveredPack & PackDoubts, texts: Texts): readonly string[] {
+  const { files, archiveName, strayPresets = [], obstacles = [], chosenApps = [], whitePresets, missingBundles } = pack;
   if (archiveName === undefined && files.size === 0) return [texts.nothingTaken];
   return [
     ...namePlatforms(texts.whiteIcons, whitePresets, texts),
     ...nameFiles(texts.missingBundles, missingBundles),
     ...namePlatforms(texts.noProject, strayPresets, texts),
     ...nameFiles(texts.obstacles, obstacles),
+    ...nameFiles(texts.chosenApps, chosenApps),
   ];
 }
 
@@ -157,7 +158,7 @@ async function writeToFolder(
   const written = new Set(Array.from(pack.files.values(), ({ preset }) => preset));
   const leftOut = result.skippedFiles.map(({ preset }) => preset).filter((preset) => !written.has(preset));
   const strayPresets = [...new Set([...(folder.presetsWithoutProject ?? []), ...leftOut])];
-  return { files: pack.files, strayPresets, obstacles: result.obstacles };
+  return { files: pack.files, strayPresets, obstacles: result.obstacles, chosenApps: result.chosenApps };
 }
 
 /** Null when the user wants to keep the files that are there. */

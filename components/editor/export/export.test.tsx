@@ -146,12 +146,16 @@ test('an export of which the project in the folder takes nothing is remembered, 
 test('says which icons no project in the folder shows, and what outdoes the others', async () => {
   installHost({
     'files.chooseExportDirectory': { ...folder, presetsWithoutProject: ['ios', 'tauri'] },
-    'files.exportFiles': ({ files }) => ({ ...written(files.length), obstacles: ['Kite/AppIcon.icon'] }),
+    'files.exportFiles': ({ files }) => ({
+      ...written(files.length),
+      obstacles: ['Kite/AppIcon.icon'],
+      chosenApps: ['Kite/Assets.xcassets'],
+    }),
   });
   await startExport();
   const { result } = await renderHook(useToast);
   expect(result.current.toasts[0]?.description).toBe(
-    'No project in this folder shows the icons for iOS, Tauri. To replace a project’s icon, choose that project’s own folder. The project may still show another icon, because of Kite/AppIcon.icon.',
+    'No project in this folder shows the icons for iOS, Tauri. To replace a project’s icon, choose that project’s own folder. The project may still show another icon, because of Kite/AppIcon.icon. There are several apps in this folder. The new icon went to Kite/Assets.xcassets. For another app, choose its own folder.',
   );
 });
 

@@ -1,5 +1,5 @@
 import { posix } from 'node:path';
-import { readManifestIcons } from '../project-detection/android-app';
+import { findPhoneApps, readManifestIcons } from '../project-detection/android-app';
 import type { ProjectFolder } from '../project-detection/folder';
 import type { OwnPlaces } from './folder-files';
 
@@ -12,6 +12,7 @@ const RESOURCE = /^@(mipmap|drawable(?!\/ic_launcher_(?:fore|back)ground))\/(\w+
 export async function followAndroidManifests(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
   const moves = new Map<string, string>();
   const obstacles: string[] = [];
+  const chosenApps: string[] = [];
   for (const app of new Set(paths.flatMap((path) => LAUNCHER_ICON.exec(path)?.[1] ?? []))) {
     const manifest = `${app}AndroidManifest.xml`;
     const icons = readManifestIcons(await project.readText(manifest));
@@ -26,8 +27,18 @@ export async function followAndroidManifests(project: ProjectFolder, paths: read
       if (type && place === app) moves.set(path, `${app}res/${type}${density}/${ownName}${ending}`);
     }
     obstacles.push(...(await findVariants(project, app, icon)));
+    chosenApps.push(...(await findChosenModule(project, app)));
   }
-  return { moves, obstacles };
+  return { moves, obstacles, chosenApps };
+}
+
+/** The module of the app, when the project around it has apps in others, too. */
+async function findChosenModule(project: ProjectFolder, app: string): Promise<readonly string[]> {
+  const module = posix.dirname(posix.dirname(app));
+  if (module === '.') return [];
+  const parent = posix.dirname(module);
+  const apps = await findPhoneApps(project, parent === '.' ? '' : parent);
+  return apps.length > 1 && apps.includes(app.slice(0, -1)) ? [module] : [];
 }
 
 /** Resources and manifests of further builds of an app, such as the one for testing, that have an icon of their own. */

@@ -24,6 +24,8 @@ export interface OwnPlaces {
   readonly kept?: readonly string[];
   /** What has the project show another icon, and isn't ours to change. */
   readonly obstacles?: readonly string[];
+  /** Where the icons go when the project has several apps that could have them. */
+  readonly chosenApps?: readonly string[];
 }
 
 /** Written side by side, waiting for the disk costs them little. */

@@ -169,7 +169,7 @@ export class NativeFileService {
     const folder = request.outputDirectory || (await this.showExportDirectoryDialog(request.suggestedName));
     if (!folder) return { ...nothingWritten(request, null), canceled: true };
     const path = resolve(folder);
-    const { files: placed, replaced, obstacles } = await this.#fitIntoFolder(path, files);
+    const { files: placed, replaced, doubts } = await this.#fitIntoFolder(path, files);
     if (placed.length === 0) {
       if (files.length > 0 && !hasSkipped) throw new Error('No valid files to export');
       this.#recordExport(path, 0, 'desktop-directory');
@@ -184,7 +184,7 @@ export class NativeFileService {
     }
     const isReplaceable = existing.has.bind(existing);
     const written = await this.#writeFiles(path, { files: placed, replaced, isReplaceable });
-    return { ...nothingWritten(request, path), ...written, overwrittenFiles: old.length, ...obstacles };
+    return { ...nothingWritten(request, path), ...written, overwrittenFiles: old.length, ...doubts };
   }
 
   /** Replaces files without asking. */
@@ -194,7 +194,7 @@ export class NativeFileService {
     const fitted = await this.#fitIntoFolder(path, readZip(request.data));
     const written = await this.#writeFiles(path, { ...fitted, isReplaceable: () => true });
     const { overwrittenFiles: _, ...result } = nothingWritten(request, path);
-    return { ...result, ...written, ...fitted.obstacles };
+    return { ...result, ...written, ...fitted.doubts };
   }
 
   /** Without a path the user is asked for a project file, which may be of any size: its own photo makes it large. */
@@ -243,13 +243,13 @@ export class NativeFileService {
   /** Considers what the project in the folder has for the same icons. */
   async #fitIntoFolder(folder: string, exported: readonly DesktopExportFile[]) {
     await assertNoResourceFolder(folder);
-    const { files: moved, obstacles } = await moveToOwnPlaces(folder, exported);
+    const { files: moved, obstacles, chosenApps } = await moveToOwnPlaces(folder, exported);
     const placed = await placeFiles(folder, moved, this.#shell.app.platform);
     const [sameResources, { files, replaced }] = await Promise.all([findSameResources(placed), joinIconSets(placed)]);
     return {
       files,
       replaced: new Map([...sameResources, ...replaced]),
-      obstacles: obstacles.length > 0 ? { obstacles } : {},
+      doubts: { ...(obstacles.length > 0 && { obstacles }), ...(chosenApps.length > 0 && { chosenApps }) },
     };
   }
 

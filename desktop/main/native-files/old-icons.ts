@@ -22,7 +22,7 @@ type FindIcons = (project: SearchedProject) => Promise<readonly string[]>;
 const SERVED_FOLDERS = ['public', 'static', 'static/img', 'app', 'src/app', 'src', 'src/lib/assets'];
 const MANIFESTS = ['manifest.json', 'manifest.webmanifest', 'site.webmanifest'];
 /** What the tools of Electron take icons from, for the package and for the window. */
-const ELECTRON_FOLDERS = ['build', 'resources'];
+const ELECTRON_FOLDERS = ['build', 'resources', 'assets', 'images', 'icons'];
 /** Tools that write the manifest of an extension → where they find its icons. */
 const EXTENSION_TOOLS: readonly (readonly [name: string, folders: readonly string[]])[] = [
   ['wxt', ['public', 'public/icon', 'public/icons']],
@@ -40,6 +40,7 @@ const RIVALS: readonly (readonly [exported: RegExp, find: FindIcons])[] = [
   [/^images\/icon-\d+\.png$/, (project) => findManifests(project, SERVED_FOLDERS, true)],
   [/^images\/icon-\d+\.png$/, findExtensionIcons],
   [/^(electron\/|windows\/)?(\dx\/)?(png\/|webp\/)?icon\b(?!-\d+x)[^/]*$/, findElectronIcons],
+  [/^(wpf\/)?Assets\/App\.ico$|^(windows\/)?icon\.ico$/, findWindowsPrograms],
   [/(^|\/)favicon\.ico$|^(android|ios|macos|linux|windows)\//, findFlutterWebIcons],
 ];
 
@@ -150,6 +151,19 @@ async function findExtensionIcons(project: SearchedProject): Promise<readonly st
 async function findElectronIcons(project: SearchedProject): Promise<readonly string[]> {
   const isElectron = await isProject(project.root, { folders: [], signs: [{ packages: ['electron'] }] });
   return isElectron ? findFiles(project, ELECTRON_FOLDERS, (name) => /^icon\.(png|ico|icns|svg)$/.test(name)) : [];
+}
+
+/** The project files of programs for Windows name an icon, or the program has none of its own. */
+async function findWindowsPrograms(project: SearchedProject): Promise<readonly string[]> {
+  const folders = (await project.root.list()).filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  const files = await findFiles(project, ['', ...folders], (name) => name.endsWith('.csproj'));
+  const found = files.map(async (path) => {
+    const text = (await project.root.readText(path)) ?? '';
+    const icon = /<ApplicationIcon>\s*(.*?)\s*<\/ApplicationIcon>/.exec(text)?.[1]?.replaceAll('\\', '/') ?? '';
+    const isShown = project.isNew(posix.join(posix.dirname(path), icon));
+    return isShown || !/<OutputType>\s*WinExe/i.test(text) ? [] : [path];
+  });
+  return (await Promise.all(found)).flat();
 }
 
 /** Flutter serves a folder that others don't, and an export for it has nothing for browsers. */

@@ -44,7 +44,11 @@ export async function moveToOwnPlaces(folder: string, exported: readonly Desktop
     const earlier = files.get(key);
     files.set(key, { relativePath, data: earlier && isIconSetList(key) ? joinLists(earlier.data, data) : data });
   }
-  return { files: [...files.values()], obstacles: [...new Set(places.flatMap(({ obstacles = [] }) => obstacles))] };
+  return {
+    files: [...files.values()],
+    obstacles: [...new Set(places.flatMap(({ obstacles = [] }) => obstacles))],
+    chosenApps: places.flatMap((place) => place.chosenApps ?? []),
+  };
 }
 
 const isIconSetList = (path: string): boolean => path.endsWith('.appiconset/Contents.json');

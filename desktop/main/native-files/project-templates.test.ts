@@ -36,6 +36,7 @@ import {
   type Template,
   tauri,
   vite,
+  wpf,
   xcode,
 } from './testing/project-templates';
 
@@ -272,6 +273,15 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
     undefined,
   ],
   ['Electron', electronVite, 'build', ['electron'], ['icon.png', '../resources/icon.png']],
+  [
+    'Electron with its icons among the assets',
+    { 'package.json': '{"devDependencies":{"electron":"^39.0.0"}}', ...images('assets/icon.icns') },
+    '',
+    ['electron'],
+    ['assets/icon.icns'],
+  ],
+  ['WPF', wpf('kite.ico'), '', ['wpf'], ['Kite/Kite.csproj']],
+  ['WPF, the folder of its project', wpf('Assets\\App.ico'), 'Kite', ['wpf'], undefined],
   ['Electron, only its web app', electronVite, '', ['pwa'], undefined],
   ['an extension', extension, '', ['chrome-extension'], ['manifest.json']],
   [
@@ -304,6 +314,7 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
   plant({ 'Clip/Info.plist': '<dict><key>NSAppClip</key><dict/></dict>' });
   plantTarget('Clip', 'iphone');
   plantTarget('Clock', 'iphone');
+  plantTarget('Clock/Resources', 'iphone');
   plantTarget('Desk', 'mac');
   plantTarget('Phone', 'iphone');
   plantTarget('Band', 'watch');
@@ -320,7 +331,9 @@ test('each app of an Xcode project gets the icons of its system, and a layered i
     tree()
       .filter((path) => path.endsWith('/a.png'))
       .toSorted(),
-  ).toEqual(['Band', 'Clip', 'Clock'].map((target) => `${target}/Assets.xcassets/AppIcon.appiconset/a.png`));
+  ).toEqual(
+    ['Band', 'Clip', 'Clock', 'Clock/Resources'].map((target) => `${target}/Assets.xcassets/AppIcon.appiconset/a.png`),
+  );
 });
 
 test('two apps can have their icon sets in one catalogue', async () => {
@@ -335,6 +348,47 @@ test('two apps can have their icon sets in one catalogue', async () => {
   expect(await exportForAgent('ios')).toMatchObject({ obstacles: ['Shared/Assets.xcassets/Desk.appiconset'] });
   expect(await exportForAgent('ios', 'macos')).not.toHaveProperty('obstacles');
   expect(findFaults()).toEqual([]);
+});
+
+test('tells which of several apps has got the icon, and gives it to another one in its own folder', async () => {
+  const project = folder;
+  const phoneIcons = iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' });
+  plant({
+    'settings.gradle': '',
+    ...inFolder('driver/src/main', manifest('@mipmap/driver')),
+    ...inFolder('rider/src/main', manifest('@mipmap/rider')),
+    'rider/build.gradle': '',
+    'Kite.xcodeproj/project.pbxproj':
+      'ASSETCATALOG_COMPILER_APPICON_NAME = AppIcon;ASSETCATALOG_COMPILER_APPICON_NAME = Hawk;',
+    ...inFolder('Kite/Assets.xcassets/AppIcon.appiconset', phoneIcons),
+    ...inFolder('Kite/Others.xcassets/Gold.appiconset', phoneIcons),
+    ...inFolder('Hawk/Assets.xcassets/Hawk.appiconset', phoneIcons),
+    'Hawk/Hawk.icon/icon.json': '{}',
+  });
+  expect(await exportForAgent('android', 'ios')).toMatchObject({ chosenApps: ['driver', 'Kite/Assets.xcassets'] });
+  folder = join(project, 'rider');
+  expect(await exportForAgent('android')).not.toHaveProperty('chosenApps');
+  folder = join(project, 'Hawk');
+  const ofHawk = await exportForAgent('ios');
+  expect(ofHawk).toMatchObject({ obstacles: ['Hawk.icon'] });
+  expect(ofHawk).not.toHaveProperty('chosenApps');
+  folder = project;
+  rmSync(join(folder, 'Kite/Others.xcassets'), { recursive: true });
+  expect(existsSync(join(folder, 'rider/src/main/res/mipmap-hdpi/rider.png'))).toBe(true);
+  expect(findFaults()).toEqual([]);
+});
+
+test('tells which project of an Xcode workspace has got the icon', async () => {
+  plant({ 'Kite.xcworkspace/contents.xcworkspacedata': '' });
+  for (const name of ['Driver', 'Rider']) {
+    plant(
+      inFolder(name, {
+        [`${name}.xcodeproj/project.pbxproj`]: '',
+        ...inFolder(`${name}/Assets.xcassets/AppIcon.appiconset`, iconSet()),
+      }),
+    );
+  }
+  expect(await exportForAgent('ios')).toMatchObject({ chosenApps: ['Driver/Driver/Assets.xcassets'] });
 });
 
 test('tells when an Android app leaves its icon open, and when another build has its own', async () => {
@@ -397,6 +451,27 @@ test.each<[string, Template, preset: string, isShown: boolean]>([
   ['Unity', { 'ProjectSettings/ProjectSettings.asset': '' }, 'unity', true],
   ['Unreal', { 'Config/DefaultEngine.ini': '' }, 'unreal', true],
   ['another engine', { 'project.godot': '' }, 'unreal', false],
+  [
+    'a React Native library',
+    {
+      'package.json': '{"devDependencies":{"react-native":"0.87.0"}}',
+      'android/src/main/AndroidManifest.xml': '<manifest/>',
+    },
+    'react-native',
+    false,
+  ],
+  [
+    'an Expo module',
+    { 'package.json': '{"devDependencies":{"expo":"^57.0.0"}}', 'expo-module.config.json': '{}' },
+    'expo',
+    false,
+  ],
+  [
+    'a Flutter plugin',
+    { 'pubspec.yaml': 'flutter:\n  plugin:\n    platforms:\n', 'ios/kite.podspec': '' },
+    'flutter',
+    false,
+  ],
 ])('tells whether a project for %s shows the icons, also after an export', async (_, template, preset, isShown) => {
   plant({ ...template, '.git': '' });
   const expected = isShown ? undefined : [preset];

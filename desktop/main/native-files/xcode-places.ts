@@ -1,6 +1,10 @@
 import { join, posix } from 'node:path';
 import { ProjectFolder } from '../project-detection/folder';
-import { findIconSetNames, findNativeAppleTargetLayout } from '../project-detection/native-apple-layout';
+import {
+  findIconSetNames,
+  findIconSetsOfSystem,
+  findNativeAppleTargetLayout,
+} from '../project-detection/native-apple-layout';
 import { findNativeAppleDirectoryMatches, joinRelative } from '../project-detection/native-apple-search';
 import { isXcodeEntry } from '../project-detection/xcode-project';
 import type { OwnPlaces } from './folder-files';
@@ -11,9 +15,17 @@ const ICON_SET = /^.*\.xcassets\/[^/]+\.appiconset(?=\/)/;
 export async function followXcodeProjects(folder: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
   const moves = new Map<string, string>();
   const obstacles: string[] = [];
+  const chosenApps: string[] = [];
   for (const iconSet of new Set(paths.flatMap((path) => ICON_SET.exec(path)?.[0] ?? []))) {
     const root = await findProjectAround(folder, iconSet);
-    if (root === null) continue;
+    if (root === null) {
+      const own = await followProjectAbove(folder, iconSet);
+      for (const path of paths.filter((file) => file.startsWith(`${iconSet}/`))) {
+        moves.set(path, joinRelative(own.iconSet, path.slice(iconSet.length)));
+      }
+      obstacles.push(...own.layered);
+      continue;
+    }
     const project = new ProjectFolder(join(folder.path, root));
     const names = await findIconSetNames(project);
     const isUsed = names.length === 0 || names.includes(getName(iconSet));
@@ -30,12 +42,52 @@ export async function followXcodeProjects(folder: ProjectFolder, paths: readonly
     }
     const layered = await findLayeredIcons(project, [...names, getName(ownSet)]);
     obstacles.push(...layered.map((path) => joinRelative(root, path)));
+
+    // One app can have several sets, but hardly outside its own folder.
+    const isOfOther = (path: string) => getTarget(path) !== getTarget(ownSet);
+    const appSets = await findAppSets(folder, await findWorkspace(folder, root), system);
+    if (appSets.some(isOfOther)) chosenApps.push(posix.dirname(ownSet));
   }
   const isNew = (iconSet: string) => Array.from(moves.values()).some((path) => path.startsWith(`${iconSet}/`));
-  return { moves, obstacles: obstacles.filter((path) => !isNew(path)) };
+  return { moves, obstacles: obstacles.filter((path) => !isNew(path)), chosenApps };
 }
 
 const getName = (iconSet: string): string => posix.basename(iconSet, '.appiconset');
+
+const getTarget = (iconSet: string): string => posix.dirname(posix.dirname(iconSet));
+
+/** The outermost folder with an Xcode project around the one at `root`. */
+async function findWorkspace(folder: ProjectFolder, root: string): Promise<string> {
+  const around = root === '' ? null : await findProjectAround(folder, root);
+  return around === null ? root : findWorkspace(folder, around);
+}
+
+/** The sets for the system that the projects in the workspace show, as far as they say so. */
+async function findAppSets(folder: ProjectFolder, workspace: string, system: 'phone' | 'mac') {
+  const iconSets = await findIconSetsOfSystem(new ProjectFolder(join(folder.path, workspace)), system);
+  const found = iconSets.map(async (path) => {
+    const iconSet = joinRelative(workspace, path);
+    const root = await findProjectAround(folder, iconSet);
+    if (root === null) return [];
+    const names = await findIconSetNames(new ProjectFolder(join(folder.path, root)));
+    return names.length === 0 || names.includes(getName(iconSet)) ? [iconSet] : [];
+  });
+  return (await Promise.all(found)).flat();
+}
+
+/** The folder can be that of one app in a project, whose catalogue has the set under a name of its own. */
+async function followProjectAbove(folder: ProjectFolder, iconSet: string) {
+  const catalog = posix.dirname(iconSet);
+  if (!(await folder.hasDirectory(catalog))) return { iconSet, layered: [] };
+  const above = ['..', '../..', '../../..'].map((path) => findIconSetNames(new ProjectFolder(join(folder.path, path))));
+  const names = (await Promise.all(above)).flat();
+  const present = (await folder.list(catalog)).map(({ name }) => `${catalog}/${name}`);
+  const sets = names.map((name) => `${catalog}/${name}.appiconset`).filter((path) => present.includes(path));
+  return {
+    iconSet: sets.includes(iconSet) ? iconSet : (sets[0] ?? iconSet),
+    layered: await findLayeredIcons(folder, names),
+  };
+}
 
 /** They win over the sets of their names, and an app can do without a set. */
 async function findLayeredIcons(project: ProjectFolder, names: readonly string[]): Promise<readonly string[]> {

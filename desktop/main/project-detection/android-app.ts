@@ -4,6 +4,7 @@ import { isIgnoredFolder, joinRelative } from './native-apple-search';
 /** Where a module keeps the manifest and the resources of an app, the second one in projects for several platforms. */
 const SOURCE_SETS = ['src/main', 'src/androidMain'];
 
+const PHONE_APP = 2;
 const FOR_WATCH_OR_CAR = /android\.hardware\.type\.(watch|automotive)/;
 
 /**
@@ -13,13 +14,21 @@ const FOR_WATCH_OR_CAR = /android\.hardware\.type\.(watch|automotive)/;
 export async function findAndroidApp(folder: ProjectFolder, path = ''): Promise<string | null> {
   const usual = joinRelative(path, 'app/src/main');
   if (await folder.hasDirectory(usual)) return usual;
+  const best = (await rateApps(folder, path)).toSorted((a, b) => b.rating - a.rating)[0];
+  return best && best.rating > 0 ? best.sourceSet : null;
+}
+
+/** The folders of all manifests that give an app for phones its icon. */
+export async function findPhoneApps(folder: ProjectFolder, path: string): Promise<readonly string[]> {
+  return (await rateApps(folder, path)).flatMap(({ sourceSet, rating }) => (rating === PHONE_APP ? [sourceSet] : []));
+}
+
+async function rateApps(folder: ProjectFolder, path: string) {
   const modules = (await folder.list(path)).filter((entry) => entry.isDirectory() && !isIgnoredFolder(entry.name));
   const names = ['', ...modules.map(({ name }) => name).toSorted()];
-  const found = await Promise.all(
+  return Promise.all(
     names.flatMap((name) => SOURCE_SETS.map((sourceSet) => rateApp(folder, joinRelative(path, name, sourceSet)))),
   );
-  const best = found.toSorted((a, b) => b.rating - a.rating)[0];
-  return best && best.rating > 0 ? best.sourceSet : null;
 }
 
 /** What a manifest says of the app's icons, as it stands there. Null for libraries and when there is no manifest. */
@@ -40,7 +49,7 @@ export function readManifestIcons(manifest: string | null) {
 async function rateApp(folder: ProjectFolder, sourceSet: string) {
   const manifest = await folder.readText(`${sourceSet}/AndroidManifest.xml`);
   if (manifest !== null && readManifestIcons(manifest)?.icon)
-    return { sourceSet, rating: FOR_WATCH_OR_CAR.test(manifest) ? 1 : 2 };
+    return { sourceSet, rating: FOR_WATCH_OR_CAR.test(manifest) ? 1 : PHONE_APP };
   const resources = await folder.list(`${sourceSet}/res`);
   return { sourceSet, rating: resources.some(({ name }) => name.startsWith('mipmap')) ? 1 : 0 };
 }

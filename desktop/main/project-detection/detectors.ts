@@ -67,7 +67,8 @@ export const isWholeProject = (folder: ProjectFolder, platform: Platform, projec
  * projects have no place for icons.
  */
 export async function showsIconsOf(folder: ProjectFolder, platform: Platform): Promise<boolean> {
-  const { project, signs = [] } = platform;
+  const { project, signs = [], librarySign } = platform;
+  if (librarySign && (await isProject(folder, { folders: [], signs: [librarySign] }))) return false;
   if (!project) return isProject(folder, { folders: [], signs });
   if (project.signs !== 'xcode') {
     return anyOf([hasProjectPart(folder, project), isWholeProject(folder, platform, project)]);

@@ -91,27 +91,29 @@ export async function findNativeAppleTargetLayout(
     icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings, iconSet !== null);
   }
   if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
-    iconSet = (await findIconSetOfSystem(folder, system)) ?? iconSet;
+    iconSet = (await findIconSetsOfSystem(folder, system))[0] ?? iconSet;
   }
   return { iconSet, icns };
 }
 
 /** A project can have several targets: an app for each system, widgets, and a watch's app. */
-async function findIconSetOfSystem(folder: ProjectFolder, system: AppleSystem): Promise<string | null> {
+export async function findIconSetsOfSystem(folder: ProjectFolder, system: AppleSystem): Promise<readonly string[]> {
+  const iconSets: string[] = [];
   for (const catalog of await findCatalogs(folder, '')) {
     const names = (await folder.list(catalog)).map((entry) => entry.name);
     for (const name of names.filter((entry) => entry.endsWith('.appiconset')).toSorted()) {
       const iconSet = `${catalog}/${name}`;
-      if (!(await isForeignIconSet(folder, iconSet, system))) return iconSet;
+      if (!(await isForeignIconSet(folder, iconSet, system))) iconSets.push(iconSet);
     }
   }
-  return null;
+  return iconSets;
 }
 
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
-  const target = posix.dirname(posix.dirname(iconSet));
-  const infoPlist = await folder.readText(joinRelative(target, 'Info.plist'));
-  if (/<key>NS(Extension|AppClip)<\/key>/.test(infoPlist ?? '')) return true;
+  // A target can have its catalogue in a folder for resources.
+  const around = posix.dirname(posix.dirname(iconSet));
+  const targets = [around, posix.dirname(around)].map((target) => folder.readText(joinRelative(target, 'Info.plist')));
+  if (/<key>NS(Extension|AppClip)<\/key>/.test((await Promise.all(targets)).join())) return true;
   const images = readListedImages((await folder.readText(`${iconSet}/Contents.json`)) ?? '');
   return images.length > 0 && !images.some((image) => getAppleSystem(image) === system);
 }

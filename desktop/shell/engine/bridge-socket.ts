@@ -91,7 +91,7 @@ export class BridgeSocket implements Messaging {
           console.error('A message of a page failed:', error); // nobody waits for an answer
         }
       });
-      page.open(webSocket);
+      page.open(webSocket, documentOf(incoming));
     });
   }
 
@@ -126,53 +126,57 @@ function transmit(socket: WebSocket, frame: FrameToPage): void {
   for (const message of encode(frame)) socket.send(message);
 }
 
-const ticketOf = ({ url = '' }: IncomingMessage): string => url.slice(url.indexOf('?') + 1);
+// What stands behind the question mark.
+const ticketOf = ({ url = '' }: IncomingMessage): string => url.split(/[?&]/)[1] ?? '';
+const documentOf = ({ url = '' }: IncomingMessage): string => url.split('&')[1] ?? '';
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** One page's connection. Its sockets change with its documents. */
+/** One page's connection. Each of its documents has a socket, and the former one's can open and close after the next's. */
 export class PageConnection {
-  #socket: WebSocket | null = null;
-  #leaving: WebSocket | null = null;
+  readonly #sockets = new Map<string, WebSocket>();
+  #document = '';
   #unsent: FrameToPage[] = [];
 
   constructor(readonly end: PageEnd) {}
 
   /** Waits for the page's next document while there is none. */
   send(frame: FrameToPage): void {
-    if (this.#socket) transmit(this.#socket, frame);
+    const socket = this.#sockets.get(this.#document);
+    if (socket) transmit(socket, frame);
     else this.#unsent.push(frame);
   }
 
   /** For what the next document learns when it connects. */
   tell(frame: FrameToPage): void {
-    if (this.#socket) transmit(this.#socket, frame);
+    const socket = this.#sockets.get(this.#document);
+    if (socket) transmit(socket, frame);
   }
 
-  open(socket: WebSocket): void {
-    this.#socket = socket;
+  open(socket: WebSocket, document: string): void {
+    this.#sockets.set(document, socket);
     socket.on('close', () => {
-      if (this.#socket === socket) this.#socket = null;
+      if (this.#sockets.get(document) === socket) this.#sockets.delete(document);
     });
+    if (document === this.#document) this.#greet(socket);
+  }
+
+  /** The page shows this document now; none while it isn't known which. */
+  showDocument(document: string): void {
+    this.#document = document;
+    const socket = this.#sockets.get(document);
+    if (socket) this.#greet(socket);
+  }
+
+  #greet(socket: WebSocket): void {
     this.end.connected();
     for (const frame of this.#unsent) transmit(socket, frame);
     this.#unsent = [];
   }
 
-  /** Another document has been asked for, which may take the place of the present one. */
-  expectDocument(): void {
-    this.#leaving = this.#socket;
-  }
-
-  /** It has. Nobody hears any more what the former one's socket gets until it closes. */
-  changeDocument(): void {
-    if (this.#socket === this.#leaving) this.#socket = null;
-    this.#leaving = null;
-  }
-
   close(): void {
-    this.#socket?.terminate();
-    this.#socket = null;
+    for (const socket of this.#sockets.values()) socket.terminate();
+    this.#sockets.clear();
     this.#unsent = [];
   }
 }

@@ -17,7 +17,6 @@ export interface PageTarget {
 export interface PageNavigationOptions {
   readonly events: Emitter<PageEvents>;
   readonly addresses: Addresses;
-  readonly onDocumentAsked: () => void;
   readonly onDocumentChanged: () => void;
   /** The user or the page wants to close the window. It stays open for now. */
   readonly onCloseAsked: () => void;
@@ -25,6 +24,10 @@ export interface PageNavigationOptions {
   /** Whether someone could see a question of the page. */
   readonly isOnScreen: () => boolean;
 }
+
+/** So end loads that begin just when another document appears: the engine forgets them before it asks for theirs. */
+const DROPPED = 'net::ERR_ABORTED';
+const MAX_TRIES = 10;
 
 export class PageNavigation {
   /** The current address, in the host's words. */
@@ -38,6 +41,7 @@ export class PageNavigation {
   #hasAwayHistory = true;
   /** How many loads of the host are under way. Nobody is asked about them. */
   #loads = 0;
+  #documentsAsked = 0;
   /** Where the page goes with the host's consent. */
   #allowedUrl = '';
   /** The engine leaves the page, and nobody in it asked for that: a load, a reload, a step back. */
@@ -120,8 +124,12 @@ export class PageNavigation {
     const url = this.#wantedUrl;
     this.#loads++;
     try {
-      const { errorText = '' } = await session.send('Page.navigate', { url: this.options.addresses.toEngine(url) });
-      this.#failure = errorText;
+      for (let tries = 0; tries < MAX_TRIES && url === this.#wantedUrl; tries++) {
+        const asked = this.#documentsAsked;
+        const { errorText = '' } = await session.send('Page.navigate', { url: this.options.addresses.toEngine(url) });
+        this.#failure = errorText;
+        if (errorText !== DROPPED || this.#documentsAsked !== asked) break;
+      }
     } catch (error) {
       if (error instanceof Error && !(error instanceof BrowserEnded)) this.#fail(error.message, url);
     } finally {
@@ -171,7 +179,7 @@ export class PageNavigation {
   ): void {
     if (frameId === id) {
       this.#isLeaving = false; // the page has let go
-      this.options.onDocumentAsked();
+      this.#documentsAsked++;
     }
     const isDecided = frameId !== id || this.#loads > 0 || request.url === this.#allowedUrl;
     const decision =

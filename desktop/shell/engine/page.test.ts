@@ -95,10 +95,18 @@ test('the console’s messages and uncaught errors reach the host with their lev
 });
 
 test('what is sent to a page that has just been loaded reaches it, and not the one before', async () => {
-  const heard = running.nextReport();
-  page.once('navigated', () => page.send('greeting', 'hello'));
-  await follow(() => page.load(running.addPage(`<script>transport.on('greeting', report)</script>`)));
-  expect(await heard).toBe('hello');
+  const greeter = running.addPage(`<script>transport.on('greeting', report)</script>`);
+  for (let time = 0; time < 10; time++) {
+    // Now and then the engine forgets the next load, or the page before connects only when it is left.
+    await new Promise<void>((done) => {
+      page.once('navigated', () => done());
+      page.load(running.addPage(''));
+    });
+    const heard = running.nextReport();
+    page.once('navigated', () => page.send('greeting', time));
+    await follow(() => page.load(greeter));
+    expect(await heard).toBe(time);
+  }
 });
 
 test.each([

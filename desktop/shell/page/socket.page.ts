@@ -27,7 +27,9 @@ export function openSocket(ticket: string, { onFrame, onBroken }: SocketListener
   let socket = connect();
 
   function connect(): WebSocket {
-    const next = new WebSocket(`${PAGE_ORIGIN.replace('http', 'ws')}${SOCKET_PATH}?${ticket}`);
+    const origin = PAGE_ORIGIN.replace('http', 'ws');
+    // The time tells the host which of the page's documents this is.
+    const next = new WebSocket(`${origin}${SOCKET_PATH}?${ticket}&${performance.timeOrigin}`);
     const decoder = new Decoder<FrameToPage>();
     next.binaryType = 'arraybuffer';
     next.addEventListener('open', sendWaiting);

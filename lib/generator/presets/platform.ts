@@ -40,6 +40,8 @@ export interface Platform {
   readonly project?: PlatformProject;
   /** What the folder of its projects shows, where exports don't adapt to these any further. */
   readonly signs?: readonly ProjectSign[];
+  /** What only a library or a plugin shows. It has no icon: the app that tries it lies in a folder of its own. */
+  readonly librarySign?: ProjectSign;
 
   /** What the list of platforms says in place of the number of sizes. */
   readonly contents?: string;

@@ -16,6 +16,8 @@ const NO_PROJECT =
 const NOTHING_WRITTEN =
   'No file was written: the project in outputDirectory lacks the folders in skippedPlatformFolders. Make them with the tools of the platform first.';
 const OBSTACLES = 'The files in output.obstacles may have the project show another icon than the new one.';
+const CHOSEN_APPS =
+  'The project has several apps, and only those in output.chosenApps have the new icon. For another one, export into its own folder.';
 
 /** An agent's own snapshot may lack anything. */
 function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext): DesktopEditorSnapshot {
@@ -117,12 +119,13 @@ const renderIconPackTool: HostTool = async (args, context) => {
   }
   const request = { data, outputDirectory, suggestedName, ...(filtering && { filtering }) };
   const output = await context.files.extractZip(request).catch(refuseFile);
-  const { skippedFiles, skippedPlatformFolders, projectDetection, obstacles } = output;
+  const { skippedFiles, skippedPlatformFolders, projectDetection, obstacles, chosenApps } = output;
   const doubts = [
     ...(message ? [message] : []),
     ...(output.filesWritten === 0 ? [NOTHING_WRITTEN] : []),
     ...(presetsWithoutProject.length > 0 ? [NO_PROJECT] : []),
     ...(obstacles ? [OBSTACLES] : []),
+    ...(chosenApps ? [CHOSEN_APPS] : []),
   ];
   return textToolResult({
     output,

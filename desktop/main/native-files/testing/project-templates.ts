@@ -266,3 +266,9 @@ export const extension: Template = {
   'manifest.json': '{"manifest_version":3,"icons":{"16":"icons/16.png"},"action":{"default_popup":"popup.html"}}',
   ...images('icons/16.png'),
 };
+
+export const wpf = (icon: string): Template => ({
+  'Kite.sln': '',
+  'Kite/Kite.csproj': `<OutputType>WinExe</OutputType><ApplicationIcon>${icon}</ApplicationIcon>`,
+  'Kite.Tests/Kite.Tests.csproj': '<Project/>',
+});

@@ -9,6 +9,7 @@ export const expo: Platform = {
   opaqueFiles: /^assets\/images\/icon\.png$/,
   ownFiles: 'expo',
   signs: [{ paths: ['app.json', 'app.config.ts', 'app.config.js'], packages: ['expo'] }],
+  librarySign: { paths: ['expo-module.config.json'] },
   contents: '4 assets',
   preset: {
     name: 'expo',

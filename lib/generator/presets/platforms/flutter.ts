@@ -46,6 +46,7 @@ export const flutter: Platform = {
       },
     ],
   },
+  librarySign: { text: { file: 'pubspec.yaml', pattern: /^\s+plugin\s*:/m } },
   systems: {
     Android: ['android/'],
     iOS: ['ios/'],

@@ -20,6 +20,7 @@ export const ionic: Platform = {
       },
     ],
   },
+  librarySign: { paths: ['android/src/'] },
   preset: {
     name: 'ionic',
     description: 'Ionic / Capacitor mobile project icons (android/app + ios/App/App resources)',

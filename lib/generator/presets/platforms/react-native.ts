@@ -18,6 +18,7 @@ export const reactNative: Platform = {
   appIconSets: { iphone: ICON_SET },
   opaqueFiles: APPLE_ICONS,
   project: { folders: ['android', 'ios'], signs: [{ packages: ['react-native'] }] },
+  librarySign: { paths: ['android/src/'] },
   preset: {
     name: 'react-native',
     description: 'React Native project icons (android/app + ios/<AppName>/Images.xcassets)',
