@@ -1,5 +1,5 @@
 /** Finds out which language the user reads, and hands its texts to every component below. */
-import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { en } from './dictionaries/en';
 import type { UiDictionary } from './dictionaries/ui-dictionary';
 import { getStoredLanguage, type LanguagePreference, storeLanguage } from './language-storage';
@@ -106,7 +106,8 @@ export function LanguageProvider({
     return () => window.removeEventListener('language-changed', showChosen);
   }, [show]);
 
-  useEffect(() => {
+  // Before the texts show: it chooses their fonts.
+  useLayoutEffect(() => {
     document.documentElement.lang = language;
     document.documentElement.dataset.language = language;
   }, [language]);

@@ -5,6 +5,12 @@ export const MAX_STYLE_PARTS = 600;
 /** In all gradients together. */
 const MAX_STOPS = 10 * MAX_STYLE_PARTS;
 
+/** Several times what the largest styles take. With more, pages are busy for seconds, or end. */
+const MAX_SETTINGS_LENGTH = 2_000_000;
+
+/** A style with its platforms and sizes. */
+export const isTooLarge = (settings: object): boolean => JSON.stringify(settings).length > MAX_SETTINGS_LENGTH;
+
 const countStops = (layers: ProcessingOptions['backgroundLayers']) =>
   layers.reduce((sum, { stops = [] }) => sum + stops.length, 0);
 

@@ -179,6 +179,21 @@ test.each<[string, FakeAnswers, string | null]>([
   expect(host.log).toEqual(['files.saveBinary']);
 });
 
+test.each([
+  ['viewBox="0 0 24 24"', 1024],
+  ['viewBox="0 0 24 6"', 1024],
+  ['width="640" height="480"', 640],
+])('a drawing with %s is saved at %i pixels', async (size, side) => {
+  const host = await installHost();
+  showOldWork();
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><circle cx="12" cy="12" r="9"/></svg>`;
+  const preview = `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+  editor().setUploadedImages([{ id: 'a', file: null, preview, displayName: 'logo.svg' }]);
+  await act('exportEditAsPng');
+  const [[saved] = []] = host.calls('files.saveBinary');
+  expect(await readPixels(new Blob([new Uint8Array(saved?.data ?? [])]))).toMatchObject({ width: side, height: side });
+});
+
 test('the icon is saved as large as its source', async () => {
   const host = await installHost();
   showOldWork();

@@ -25,6 +25,8 @@ import {
 import { findExcess, MAX_STYLE_PARTS } from '@/lib/generator/style-limits';
 import { removeExtension } from '@/lib/utils/file-name';
 import { fetchFile } from '@/lib/utils/image/data-url';
+import { isDrawing } from '@/lib/utils/image/drawing-frame';
+import { identifyImage } from '@/lib/utils/image/image-format';
 import { readImageRefusal } from '@/lib/utils/image/image-refusal';
 import { measurePicture } from '@/lib/utils/image/load-picture';
 import { useEditorStore } from '@/stores/editor';
@@ -107,6 +109,12 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   }
 }
 
+/** For drawings that don't tell their size. The page engine fits them into 300 × 150 pixels. */
+const DRAWING_SIDE = 1024;
+
+const tellsNoSize = ({ width, height }: { readonly width: number; readonly height: number }): boolean =>
+  (width === 300 && height <= 150) || (height === 150 && width <= 300);
+
 /** At the size of the source image. */
 export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   const editor = useEditorStore.getState();
@@ -115,8 +123,9 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   editor.setError(null);
   try {
     const source = await loadRenderSource(image.preview);
-    const { width, height } = await measurePicture(await fetchFile(source), 'Failed to load image');
-    const size = Math.max(width, height);
+    const file = await identifyImage(await fetchFile(source));
+    const measured = await measurePicture(file, 'Failed to load image');
+    const size = isDrawing(file) && tellsNoSize(measured) ? DRAWING_SIDE : Math.max(measured.width, measured.height);
     const png = await generateIconPNG(source, size, editor.processingOptions, 1, 'png', false);
     const name = removeExtension(image.displayName ?? '') || 'icon';
     const suggestedName = `${name}-edit-${new Date().toISOString().slice(0, 10)}.png`;

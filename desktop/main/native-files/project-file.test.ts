@@ -87,6 +87,11 @@ test.each<[string, Buffer, message: string, hostMessage?: string]>([
     DECRYPTION,
     'Invalid authentication tag length: 4',
   ],
+  [
+    'far more settings than the editor can show',
+    saveGlimbraFileBuffer({ imageName: 'Kite', data: { ...data, selectedPresets: Array(300_000).fill('invented') } }),
+    'Invalid file: too many settings',
+  ],
   ['without an image', assemble('{}', '{"imageDataUrl":""}'), 'Invalid file: image data missing'],
 ])('refuses a file: %s', async (_, file, message, hostMessage = message) => {
   await expect(loadGlimbraFile(new Blob([new Uint8Array(file)]))).rejects.toThrow(message);

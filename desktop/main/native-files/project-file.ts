@@ -8,7 +8,7 @@ import {
   TAG_SIZE,
   unpackProjectFile,
 } from '@/lib/generator/project-file/layout';
-import { normalizeData, PROJECT_FILE_VERSION } from '@/lib/generator/project-file/normalize';
+import { normalizeData, PROJECT_FILE_VERSION, readData } from '@/lib/generator/project-file/normalize';
 import type { ProjectFileContent, ProjectFileSource } from '@/lib/generator/project-file/types';
 import { findExcess, MAX_STYLE_PARTS } from '@/lib/generator/style-limits';
 import { dataUrlToBuffer } from './data-url';
@@ -28,7 +28,7 @@ export function saveGlimbraFileBuffer({ imageName, data: source }: ProjectFileSo
 
 export function loadGlimbraFileBuffer(bytes: Uint8Array): ProjectFileContent {
   const { meta, encryptedData } = unpackProjectFile(bytes);
-  const data = normalizeData(JSON.parse(decryptData(encryptedData)));
+  const data = readData(decryptData(encryptedData));
   const excess = findExcess(data.processingOptions);
   if (excess) throw new Error(`The file has ${EXCESS[excess]} than the editor can show (${MAX_STYLE_PARTS}).`);
   return { meta, data };

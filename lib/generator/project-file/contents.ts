@@ -3,7 +3,7 @@ import { sha256Hex } from '@/lib/utils/hash-text';
 import { fetchFile, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
 import { createEncryptionKey, IV_SIZE, packProjectFile, stringifyContents, unpackProjectFile } from './layout';
-import { normalizeData, PROJECT_FILE_VERSION } from './normalize';
+import { normalizeData, PROJECT_FILE_VERSION, readData } from './normalize';
 import type { EditedProjectFile, OpenedProjectFile, ProjectFileContent } from './types';
 
 interface ImageSize {
@@ -62,7 +62,7 @@ export async function readProjectFile(file: Blob | Uint8Array<ArrayBuffer>): Pro
   const text = await decrypt(encryptedData).catch(() => {
     throw new Error('Invalid file: decryption failed. The file may be corrupted.');
   });
-  return { meta, data: normalizeData(JSON.parse(text)) };
+  return { meta, data: readData(text) };
 }
 
 /** SHA-256 of a base64 data URL's bytes, in lower-case hex. */

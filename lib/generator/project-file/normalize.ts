@@ -4,9 +4,13 @@ import { isRecord } from '@/lib/utils/records';
 import { isOutputPath } from '../preset-support/export-metadata';
 import type { PresetSize } from '../presets/types';
 import { normalizeProcessingOptions } from '../processing-options';
+import { isTooLarge } from '../style-limits';
 import type { ProjectFileData, ProjectFileMeta } from './types';
 
 export const PROJECT_FILE_VERSION = '1.0';
+
+/** Of any name that people give. What opens the file records it. */
+const MAX_NAME_LENGTH = 1000;
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isNumber = (value: unknown): value is number => typeof value === 'number';
@@ -16,7 +20,7 @@ export function normalizeMeta(value: unknown): ProjectFileMeta {
   return {
     version: isText(version) ? version : PROJECT_FILE_VERSION,
     createdAt: isNumber(createdAt) ? createdAt : Date.now(),
-    imageName: isText(imageName) && imageName.trim() ? imageName : 'untitled-image',
+    imageName: isText(imageName) && imageName.trim() ? imageName.slice(0, MAX_NAME_LENGTH) : 'untitled-image',
     ...(isNumber(imageWidth) && { imageWidth }),
     ...(isNumber(imageHeight) && { imageHeight }),
     ...(isText(imageHash) && { imageHash }),
@@ -34,6 +38,14 @@ export function normalizeData(value: unknown): ProjectFileData {
     ...normalizeExportSelection(data),
     imageDataUrl: data.imageDataUrl,
   };
+}
+
+/** The contents of a file, from their JSON. */
+export function readData(text: string): ProjectFileData {
+  const data = normalizeData(JSON.parse(text));
+  const { imageDataUrl: _, ...settings } = data;
+  if (isTooLarge(settings)) throw new Error('Invalid file: too many settings');
+  return data;
 }
 
 export function normalizeExportSelection(

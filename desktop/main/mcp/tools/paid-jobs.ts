@@ -1,13 +1,14 @@
 // Tools that queue work on the service. All of them cost credits.
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
+import { getJobEnd } from '@/lib/operations/job-states';
 import { toDataKey } from '@/lib/utils/data-key';
 import { hashText } from '@/lib/utils/hash-text';
-import { filledText, numberOrUndefined } from '@/lib/utils/records';
+import { filledText, isRecord, numberOrUndefined } from '@/lib/utils/records';
 import { describeGeneration } from '../queued-jobs';
-import type { ToolArguments } from '../results';
+import { type ToolArguments, toolError } from '../results';
 import { type HostTool, type ToolContext, ToolFailure } from './context';
-import { remoteAiQueueTool } from './service';
+import { askService, remoteAiQueueTool } from './service';
 
 /** The service knows only images with a copy in the account. */
 function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference', { store }: ToolContext) {
@@ -47,14 +48,34 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
     subUsage: meta.subUsage,
     styles: meta.styles,
   };
-  return remoteAiQueueTool(context, 'glimbra_ai_generate', '/api/ai/queue', {
+  const answer = await remoteAiQueueTool(context, 'glimbra_ai_generate', '/api/ai/queue', {
     ...body,
     ...(numImages !== undefined && { numImages }),
     ...described,
     // For an id that it knows, the service names the first job, whatever is wanted: each wish gets one of its own.
     ...(requestId !== undefined && { requestId: await hashText(toDataKey(wish)) }),
   });
+  const isFailed = requestId !== undefined && !answer.isError && (await hasFailed(answer.structuredContent, context));
+  return isFailed ? toolError('job_failed', FAILED_JOB, { jobId: answer.structuredContent?.jobId }) : answer;
 };
+
+const FAILED_JOB =
+  'The job of this requestId has failed: glimbra_ai_get_job tells why. To try again, call the tool with a new requestId.';
+
+/** False when it can't be found out: the order itself was taken. */
+async function hasFailed(ordered: ToolArguments | undefined, context: ToolContext): Promise<boolean> {
+  try {
+    const { data } = await askService(
+      context,
+      'GET',
+      `/api/ai/jobs?jobIds=${encodeURIComponent(String(ordered?.jobId))}`,
+    );
+    const jobs = isRecord(data) && Array.isArray(data.jobs) ? data.jobs : [];
+    return jobs.some((job) => isRecord(job) && job.jobId === ordered?.jobId && getJobEnd(job.status) === 'failed');
+  } catch {
+    return false;
+  }
+}
 
 const vectorize: HostTool = (args, context) => {
   const material = resolveSyncedMaterial(args.materialId, 'source', context);

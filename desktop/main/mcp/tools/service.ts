@@ -2,6 +2,7 @@
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { PaidJobPath } from '@/lib/operations/admission';
+import { toText } from '@/lib/utils/records';
 import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs';
 import { type ToolArguments, textToolResult, toolError } from '../results';
 import { holdAccount, responseArrayBufferToJson, type ToolContext, ToolFailure } from './context';
@@ -54,12 +55,22 @@ const NO_ANSWER =
 const OTHER_ACCOUNT =
   'Another account was signed in to Glimbra before the answer came. The job may have been started and charged to the former one. Ask the user before calling the tool again: it would charge the account that is signed in now.';
 
+/** An agent may write a whole image into one. The account's lists bring them with each result, and no page reads such lists. */
+const TEXTS = ['prompt', 'negativePrompt', 'userDescription', 'displayName'];
+const MAX_TEXT_LENGTH = 100_000;
+
+function refuseLongTexts(body: ToolArguments): void {
+  const long = TEXTS.find((name) => toText(body[name]).length > MAX_TEXT_LENGTH);
+  if (long) throw new ToolFailure('invalid_request', `${long} can have at most ${MAX_TEXT_LENGTH} characters`);
+}
+
 export async function remoteAiQueueTool(
   context: ToolContext,
   tool: string,
   path: PaidJobPath,
   body: ToolArguments,
 ): Promise<McpToolResult> {
+  refuseLongTexts(body);
   const { namespace } = holdAccount(context);
   const { orders, signal, store, notifyAIQueued } = context;
   const outcome = await orders.place({ path, account: namespace, choice: body, body }, signal);

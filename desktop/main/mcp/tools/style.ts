@@ -11,6 +11,7 @@ import { getPreset } from '@/lib/generator/presets';
 import type { PresetSize } from '@/lib/generator/presets/types';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
+import { isTooLarge } from '@/lib/generator/style-limits';
 import { describeError } from '@/lib/utils/describe-error';
 import { filledText, isRecord } from '@/lib/utils/records';
 import { desktopMcpEditingCapabilities } from '../catalogue/editing-capabilities';
@@ -65,8 +66,8 @@ function patchSnapshot(
 /** What was left out is said: the agent would count on it. */
 function describeRefusedSizes({ customSizes }: ToolArguments) {
   const given = Object.values(isRecord(customSizes) ? customSizes : {}).flat();
-  const kept: readonly unknown[] = Object.values(readSelection({ customSizes }).customSizes).flat();
-  const refusedSizes = given.filter((size) => !kept.includes(size));
+  const kept = new Set<unknown>(Object.values(readSelection({ customSizes }).customSizes).flat());
+  const refusedSizes = given.filter((size) => !kept.has(size));
   const message =
     'Some custom sizes were left out. Each needs a relative path without ".." as its name, which no other file of its platform has, and a width and a height of 1 to 4096 pixels.';
   return refusedSizes.length > 0 ? { refusedSizes, message } : {};
@@ -83,10 +84,14 @@ export function orRefuse<Result>(change: () => Result): Result {
 
 function changeEditor(context: ToolContext, change: (current: DesktopEditorSnapshot) => DesktopEditorSnapshot) {
   const current = requireCurrentSnapshot(context);
-  return persistSnapshot(
-    context,
-    orRefuse(() => change(current)),
-  );
+  const changed = orRefuse(() => change(current));
+  if (isTooLarge(changed) && !isTooLarge(current)) {
+    throw new ToolFailure(
+      'invalid_request',
+      'The editor would hold more settings than it can show. Nothing was changed.',
+    );
+  }
+  return persistSnapshot(context, changed);
 }
 
 type StyleChange = (current: ProcessingOptions, args: ToolArguments) => ProcessingOptions;
