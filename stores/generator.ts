@@ -2,8 +2,10 @@
 import { create } from 'zustand';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
-import { onSessionUserLeave } from './session';
+import { isSameData } from '@/lib/utils/data-key';
+import { onSessionUserChange, onSessionUserLeave } from './session';
 import { resolveValue, type ValueOrUpdater } from './value-or-updater';
+import { WaitingPlace } from './waiting-work';
 
 /** A card of the results grid. */
 export interface AiGeneratorResult {
@@ -251,8 +253,27 @@ export const useGeneratorStore = create<GeneratorState & GeneratorActions>()((se
   resetAll: () => set(EMPTY_WORK),
 }));
 
-onSessionUserLeave(() => {
+/** What its user would have to put together anew. */
+const captureForm = (state: GeneratorState) => ({
+  description: state.description,
+  selectedStyle: state.selectedStyle,
+  selectedUsage: state.selectedUsage,
+  selectedSubUsage: state.selectedSubUsage,
+  selectedReferences: state.selectedReferences,
+  referenceImageMegapixels: state.referenceImageMegapixels,
+});
+const waitingForm = new WaitingPlace<ReturnType<typeof captureForm>>();
+
+onSessionUserChange(() => {
+  const form = waitingForm.find();
+  if (!form) return;
+  useGeneratorStore.setState(form);
+  waitingForm.drop();
+});
+onSessionUserLeave((userId) => {
   const { resetAll, closeDeleteDialog } = useGeneratorStore.getState();
+  const form = captureForm(useGeneratorStore.getState());
+  if (!isSameData(form, captureForm(useGeneratorStore.getInitialState()))) waitingForm.leave(userId, form);
   resetAll();
   closeDeleteDialog();
   const { selectedModel, batchSize } = useGeneratorStore.getInitialState(); // or the next one would see, and pay, their price

@@ -129,12 +129,12 @@ export function onSessionUserChange(listener: (userId: string | null) => void): 
   return useSessionStore.subscribe((state) => state.session?.user.id ?? null, listener);
 }
 
-/** Calls the listener when the one who was signed in no longer is. What a guest has begun goes on after a sign-in. */
-export function onSessionUserLeave(listener: () => void): () => void {
+/** Tells the listener who was signed in and no longer is. What a guest has begun goes on after a sign-in. */
+export function onSessionUserLeave(listener: (userId: string) => void): () => void {
   return useSessionStore.subscribe(
     (state) => state.session?.user.id ?? null,
     (_, leaver) => {
-      if (leaver !== null) listener();
+      if (leaver !== null) listener(leaver);
     },
   );
 }

@@ -3,11 +3,13 @@ import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { dropOpenWork } from '@/client/account/drop-open-work';
 import type { IconGeneratorProps } from '@/components/editor';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import { useEditorStore } from '@/stores/editor';
+import { useGeneratorStore } from '@/stores/generator';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { RootLayout } from '../layout/RootLayout';
 import { DesktopShell } from './DesktopShell';
@@ -58,7 +60,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   useSessionStore.getState().reset();
-  useEditorStore.getState().resetEditor();
+  dropOpenWork();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -121,6 +123,8 @@ test('a guest takes the work into an account; nobody finds the work of another u
   editor.addUploadedImage({ id: 'mat_1', file: null, preview: 'glimbra-local://material/mat_1' });
   editor.updateIconShape('circle');
   editor.setSelectedPresets(['ios']);
+  useGeneratorStore.getState().setDescription('A fox');
+  const prompts: string[] = [];
 
   const steps: readonly [DesktopStatus, string][] = [
     [unknown(false), WAY_IN],
@@ -133,8 +137,10 @@ test('a guest takes the work into an account; nobody finds the work of another u
   for (const [status, text] of steps) {
     host.send('app.onStatusUpdated', status);
     await shows(text);
+    prompts.push(useGeneratorStore.getState().description);
   }
   expect(useEditorStore.getState()).toMatchObject(useEditorStore.getInitialState());
+  expect(prompts).toEqual(['A fox', 'A fox', '', 'A fox', '', '']);
 });
 
 test('a revoked device leads back to the way in, and the user is told why', async () => {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
+import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
@@ -154,6 +155,28 @@ test('a job whose answers were lost comes with the list, and the error goes', as
   // The next click is a new wish.
   await generate({ numImages: 1 });
   expect(cards().slice(0, 3)).toEqual(['waits', 'waits', 'image']);
+});
+
+test('a click gets the job whose answer was lost also when the list tells of it before the order is out', async () => {
+  const bridge = getDesktopBridge();
+  if (!bridge) throw new Error('There is no host.');
+  const history = new ResultsHistory(follower);
+  let readsList = false;
+  const list: typeof bridge.materials.list = async (query) => {
+    if (query?.id !== 'sun') return bridge.materials.list(query);
+    if (readsList) await history.reload({});
+    return [sampleMaterial({ id: 'sun', remoteUrl: `${service.origin}/api/static/image/ai_pro_1.png` })];
+  };
+  vi.stubGlobal('glimbra', { ...bridge, materials: { ...bridge.materials, list } });
+  await history.reload({});
+  const references = ['glimbra-local://material/sun'];
+  service.holdJobs({ hold: true });
+  service.answerNext({ path: '/api/ai/queue', status: 502, afterEffect: true, times: 2 });
+  await generate({ references });
+  readsList = true;
+  await generate({ references });
+  const sent = service.requests({ path: '/api/ai/queue' }).map(({ body }) => body as { requestId: string });
+  expect(new Set(sent.map(({ requestId }) => requestId)).size).toBe(1);
 });
 
 test('an order that is on its way when the page goes is found by the next one', async () => {

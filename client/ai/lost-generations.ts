@@ -2,6 +2,7 @@
 // the lost one when it is newer than all that was known at the click, and was asked for in the same words.
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { toDataKey } from '@/lib/utils/data-key';
+import { useGeneratorStore } from '@/stores/generator';
 import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import type { AiPredictionRecord, AiResultRecord } from './prediction-records';
@@ -50,6 +51,7 @@ export async function findLostJobs(
   const orders = await paidOrders.findUnanswered(expectedNamespace);
   for (const { requestId, details } of orders) {
     const wish = details as ReturnType<typeof describeWish> | undefined; // as it was noted with the order
+    if (useGeneratorStore.getState().isGenerating) break; // a click that hasn't seen them may ask for the same again
     if (wish?.known && listed.some((job) => isWished(job, wish))) await paidOrders.end(expectedNamespace, requestId);
   }
   for (const { jobId } of running) noteKnownJob(jobId);

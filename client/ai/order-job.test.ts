@@ -154,6 +154,12 @@ const misfortunes: Readonly<Record<string, Misfortune>> = {
   'a gateway answers with a web page': { before: (path) => lose(path, { status: 502, body: '<html>', times: 2 }) },
   'a gateway answers with JSON': { before: (path) => lose(path, { status: 502, body: { error: 'Busy' }, times: 2 }) },
   'the order itself never arrives': { before: (path) => service.answerNext({ path, status: 0, times: 2 }) },
+  'the answer is lost, and the next try comes too soon': {
+    before: (path) => {
+      lose(path, { status: 0 });
+      service.answerNext({ path, status: 429, body: {} });
+    },
+  },
   'the answer is lost and the disk is full': {
     before: (path) => {
       lose(path, { status: 0, times: 2 });
@@ -304,6 +310,16 @@ test('nobody pays more than the button said, and then it says the new price', as
   stop();
   await order('/api/ai/upscale-queue', 2 * price);
   expect(await getSpent()).toBe(2 * price);
+});
+
+test('the last credits buy one job, also when the next try after a lost answer comes too soon', async () => {
+  const path = '/api/ai/upscale-queue';
+  service.setCredits({ credits: getModel(path).price });
+  lose(path, { status: 0 });
+  service.answerNext({ path, status: 429, body: {} });
+  await expect(order(path)).rejects.toThrow('fetch failed');
+  await expect(order(path)).rejects.toMatchObject({ status: 429 });
+  expect(await order(path)).toMatchObject({ job: { predictionId: expect.any(String) } });
 });
 
 test('only the next click gets the job whose answer was lost', async () => {

@@ -5,6 +5,7 @@ import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
 import type { PaidJobPath } from '@/lib/operations/admission';
 import { getJobEnd } from '@/lib/operations/job-states';
 import {
+  isSettled,
   type OpenOrder,
   type OrderOutcome,
   type PaidOrder,
@@ -165,7 +166,8 @@ export async function placeAiOrder(order: AiOrder): Promise<TakenAiOrder> {
   const outcome = await placeWish({ ...rest, body, account: account.expectedNamespace }, isSeen);
   const { data } = outcome;
   const credits = useCreditsStore.getState();
-  if (account.isCurrent()) useUnclearCharge.setState(outcome.kind === 'lost' ? (order.price ?? 0) : 0);
+  if (account.isCurrent() && outcome.kind === 'lost') useUnclearCharge.setState(order.price ?? 0);
+  if (account.isCurrent() && isSettled(outcome)) useUnclearCharge.setState(0);
   switch (outcome.kind) {
     case 'taken':
       if (!account.isCurrent()) break;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { uploadEditSource } from '@/components/ai/tools/ai-edit/upload-source';
 import { paintPicture } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -11,6 +12,7 @@ import { MATERIAL_STORED_EVENT } from './material-events';
 
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
 const image = { id: 'up_1', imageUrl: '/api/static/image/up_1' };
+const realFetch = window.fetch.bind(window);
 const signInAs = (userId: string) => useSessionStore.getState().setSession(sampleSession(userId));
 
 let file: File;
@@ -25,6 +27,8 @@ function answer(
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const [path] = String(input).split('?');
     if (path === '/api/user/preferences') return Response.json({ preferences: {} });
+    if (!path?.startsWith('/api/')) return realFetch(input, options);
+    if (path === '/api/upload/use') return Response.json({}); // comes a moment later, maybe from the test before
     requests.push(`${options?.method ?? 'GET'} ${path}`);
     return path === '/api/upload/by-hash' ? find() : upload();
   });
@@ -154,4 +158,24 @@ test('an image that can be stored nowhere is there as long as the page', async (
   expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
   expect(await told).toEqual(stored);
   expect(await importFileInPage(file, { mustBeKept: true })).toEqual({ id: 'up_1', url: image.imageUrl });
+});
+
+test.each([
+  ['is on its way', 0],
+  ['waits for another try', 1],
+])('an image that %s is in the account once, also when the AI is to edit it', async (_, failures) => {
+  signInAs('ada');
+  let [isKept, left] = [false, failures];
+  const upload = () => {
+    if (left-- > 0) return Response.error();
+    isKept = true;
+    return Response.json({ cloudSynced: true, image });
+  };
+  answer(upload, () => Response.json(isKept ? { found: true, image } : { found: false }));
+  const { sent } = await importFileInPage(file);
+  if (failures > 0) await sent;
+  const source = await uploadEditSource({ url: PICTURE, imageId: null }, captureAccount());
+  expect(source).toEqual({ kind: 'library', id: 'up_1', url: image.imageUrl });
+  expect(requests.filter((request) => request === 'POST /api/upload')).toHaveLength(failures + 1);
+  expect(await getPendingUploads('ada')).toEqual([]);
 });

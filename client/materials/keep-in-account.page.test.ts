@@ -128,6 +128,14 @@ test.each<[string, boolean, () => Promise<unknown>]>([
     },
   ],
   ['an image for the AI', true, () => uploadEditSource({ url: '/moon.png', imageId: null }, captureAccount())],
+  [
+    'an image for the AI without a host',
+    false,
+    async () => {
+      await addPendingUpload(toFile(), 'ada', '');
+      await uploadEditSource({ url: PICTURE, imageId: null }, captureAccount());
+    },
+  ],
   ['an import without a host', false, () => importFileInPage(toFile())],
   ['an export without a host', false, () => recordExportHistory(null, record, captureAccount())],
   [

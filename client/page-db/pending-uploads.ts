@@ -129,6 +129,19 @@ export async function sendAtOnce(id: string, userId: string): Promise<void> {
   } else if (isWanted()) startPendingUploadProcessor(userId);
 }
 
+/**
+ * For who needs the image of these bytes in the account before they can go on: it is sent now, if it waits for that.
+ * Resolves like `sendAtOnce`.
+ */
+export async function sendIfWaiting(fileHash: string, userId: string): Promise<void> {
+  const waiting = (await getPendingUploads(userId)).find((upload) => upload.fileHash === fileHash);
+  if (!waiting) return;
+  await navigator.locks.request(toLockName(waiting.id), () => undefined); // it may be on its way
+  await sendAtOnce(waiting.id, userId);
+}
+
+const toLockName = (id: string) => `glimbra-upload-${id}`;
+
 type CountFailure = (id: string, reason: string) => Promise<void>;
 
 /** Whether the account has it now. */
@@ -140,7 +153,7 @@ async function uploadPendingUpload(
   // Large ones take longer than the pause, after which this page or another tab would send them a second time.
   const work = async (lock: Lock | null) =>
     lock !== null && (await getPendingUpload(upload.id)) !== undefined && tryUpload(upload, isWanted, countFailure);
-  return navigator.locks.request(`glimbra-upload-${upload.id}`, { ifAvailable: true }, work);
+  return navigator.locks.request(toLockName(upload.id), { ifAvailable: true }, work);
 }
 
 async function tryUpload(

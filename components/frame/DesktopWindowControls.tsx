@@ -1,13 +1,14 @@
 import { Minus, Square, X } from 'lucide-react';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { WindowControlAction } from '@/desktop/shared/channels';
+import { useLabelTexts } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 
 const highlight = 'hover:bg-control-hover hover:text-fg active:bg-control-press';
 const BUTTONS = [
-  { action: 'minimize', label: 'Minimize window', icon: Minus, look: highlight },
-  { action: 'toggle-maximize', label: 'Maximize or restore window', icon: Square, look: highlight },
-  { action: 'close', label: 'Close window', icon: X, look: 'hover:bg-[#c42b1c] hover:text-[#fff] active:bg-[#b3271a]' },
+  { action: 'minimize', label: 'minimizeWindow', icon: Minus, look: highlight },
+  { action: 'toggle-maximize', label: 'maximizeWindow', icon: Square, look: highlight },
+  { action: 'close', label: 'closeWindow', icon: X, look: 'hover:bg-[#c42b1c] hover:text-[#fff] active:bg-[#b3271a]' },
 ] as const;
 
 async function control(action: WindowControlAction): Promise<void> {
@@ -20,6 +21,7 @@ async function control(action: WindowControlAction): Promise<void> {
 
 /** The window's buttons, for Windows. Where the system draws its own, the style sheet hides them. */
 export function DesktopWindowControls({ className }: { readonly className?: string }) {
+  const texts = useLabelTexts();
   return (
     <div
       className={cn(
@@ -31,8 +33,8 @@ export function DesktopWindowControls({ className }: { readonly className?: stri
         <button
           key={action}
           type="button"
-          aria-label={label}
-          title={label}
+          aria-label={texts[label]}
+          title={texts[label]}
           onClick={() => control(action)}
           className={cn(
             'flex h-full w-12 items-center justify-center text-fg-muted transition-colors focus-visible:-outline-offset-2',

@@ -115,6 +115,43 @@ test('work that waited for its user is offered before what a guest has begun rep
   await expect.poll(() => reports(host).at(-1)).toBe(30);
 });
 
+test('a guest’s work about which a user has chosen is no question for them again, until it changes', async () => {
+  const host = install(null);
+  const notes = new Map<string, string | null>();
+  host.answer('notes.read', (owner) => notes.get(owner) ?? null);
+  host.answer('notes.write', (owner, _, text) => void notes.set(owner, text));
+  host.answer('editor.getCurrentSnapshot', snapshot(70));
+  await render(<DesktopMcpBridge />, { wrapper: TestLanguage });
+  await expect.poll(() => host.calls('mcp.markReady')).toHaveLength(1);
+  const keep = page.getByRole('button', { name: 'Keep This One' });
+  const signInAfterGuest = (userId: string, iconScale: number) => {
+    editor().updateIconScale(iconScale);
+    host.send('app.onStatusUpdated', sampleStatus({ userId }));
+  };
+  const leave = async () => {
+    host.send('app.onStatusUpdated', sampleStatus());
+    await keep.click(); // the fake guest has the same former work
+    await expect.element(keep).not.toBeInTheDocument();
+    editor().resetEditor();
+  };
+  signInAfterGuest('ada', 30);
+  await keep.click();
+  await expect.element(keep).not.toBeInTheDocument();
+  expect(editor().processingOptions.iconScale).toBe(30);
+  await leave();
+
+  signInAfterGuest('ada', 30);
+  await expect.poll(() => editor().processingOptions.iconScale).toBe(70);
+  expect(keep.query()).toBeNull();
+  editor().updateIconScale(50);
+  await leave();
+
+  signInAfterGuest('ada', 31);
+  await expect.element(keep).toBeVisible();
+  signInAfterGuest('grace', 30);
+  await expect.element(keep).toBeVisible();
+});
+
 test('the work of one who has signed out waits for them, and is reported to nobody’s record', async () => {
   const host = install(snapshot(70));
   host.answer('app.getStatus', sampleStatus({ userId: 'ada' }));

@@ -11,6 +11,10 @@ export const Dialog = Toolkit.Root;
 export const DialogTrigger = Toolkit.Trigger;
 export const DialogClose = Toolkit.Close;
 
+/** The second press of a double click on what opens a dialog lands beside it. */
+const DOUBLE_CLICK_MS = 500;
+let openedAt = Number.NEGATIVE_INFINITY;
+
 export interface DialogContentProps extends ComponentProps<typeof Toolkit.Content> {
   /** For dialogs that close by their own buttons. */
   hideCloseButton?: boolean;
@@ -31,7 +35,7 @@ export function DialogContent({
   children,
   ...props
 }: DialogContentProps) {
-  const focus = useDialogFocus(props);
+  const { onOpenAutoFocus, ...focus } = useDialogFocus(props);
   return (
     <Toolkit.Portal>
       <Toolkit.Overlay
@@ -43,6 +47,14 @@ export function DialogContent({
         onScroll={keepCross}
         {...props}
         {...focus}
+        onOpenAutoFocus={(event) => {
+          openedAt = performance.now();
+          onOpenAutoFocus(event);
+        }}
+        onPointerDownOutside={(event) => {
+          props.onPointerDownOutside?.(event);
+          if (event.detail.originalEvent.timeStamp < openedAt + DOUBLE_CLICK_MS) event.preventDefault();
+        }}
       >
         {!plain && <SpotlightBackdrop intensity="subtle" className="-z-1" />}
         <FloatLevel value={IN_DIALOG}>{children}</FloatLevel>

@@ -265,6 +265,34 @@ test('without its cross a dialog still closes on Escape, unless the caller says 
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
+test('the second press of a double click leaves the dialog open that the first has opened; a later one closes it', async () => {
+  const screen = await render(
+    <Dialog>
+      <DialogTrigger>Open</DialogTrigger>
+      <DialogContent>
+        <DialogTitle>Dialog</DialogTitle>
+        <DialogDescription>Dialog</DialogDescription>
+      </DialogContent>
+    </Dialog>,
+  );
+  const soon = new PointerEvent('pointerdown', { bubbles: true });
+  const later = new PointerEvent('pointerdown', { bubbles: true });
+  Object.defineProperty(later, 'timeStamp', { value: Number.POSITIVE_INFINITY });
+  const press = (down: PointerEvent) => {
+    document.body.dispatchEvent(down);
+    document.body.click();
+  };
+  await screen.getByText('Open').click();
+  const dialog = page.getByRole('dialog').element();
+  // The toolkit listens from the next task on.
+  await new Promise((done) => setTimeout(done));
+  press(soon);
+  await new Promise((done) => setTimeout(done));
+  expect(dialog).toHaveAttribute('data-state', 'open');
+  press(later);
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
 test('a second Escape closes the dialog below, while the upper one still fades', async () => {
   await render(
     <Dialog defaultOpen>

@@ -86,8 +86,11 @@ export type OrderOutcome =
 const REPEATED_PATH: PaidJobPath = '/api/ai/queue';
 /** A network that has just gone is often back by then. */
 const REPEAT_DELAY_MS = 1000;
-/** The service has looked at the order and said no: the next one is another wish. */
-const FINAL_REFUSALS: readonly number[] = [400, 402, 409, 429];
+/**
+ * The service has looked at the order and said no: the next one is another wish. "Too many requests" may come from
+ * something before it, which knows nothing of an order whose answer was lost.
+ */
+const FINAL_REFUSALS: readonly number[] = [400, 402, 409];
 const OLDEST_MS = 7 * 24 * 60 * 60 * 1000;
 const MOST_ORDERS = 50;
 
@@ -114,6 +117,8 @@ export class PaidOrders {
     const release = () => this.#sentIds.delete(requestId);
     signal?.addEventListener('abort', release, { once: true });
     try {
+      // Who left before it did buys nothing.
+      if (signal?.aborted) return { kind: 'lost', requestId, status: null, data: {}, cause: signal.reason };
       const { body, price: maxCredits } = order;
       const request = { requestId, ...(maxCredits !== undefined && { maxCredits }), ...body };
       const send = () => this.#send(order, request);
@@ -177,8 +182,7 @@ export class PaidOrders {
   }
 
   async #note({ account, source, details }: PaidOrder, requestId: string, outcome: OrderOutcome): Promise<void> {
-    if (outcome.kind === 'lost') return;
-    if (outcome.kind === 'refused' && !FINAL_REFUSALS.includes(outcome.status)) return;
+    if (!isSettled(outcome)) return;
     const { data: answer } = outcome;
     const isRunning = outcome.kind === 'taken' && [answer.predictionId, answer.predictionIds].flat().some(isFilledText);
     if (!isRunning || source === undefined) return this.end(account, requestId);
@@ -214,6 +218,10 @@ export class PaidOrders {
     await this.#lastChange;
   }
 }
+
+/** Whether it is known now what became of the order, and of one before it whose answer was lost. */
+export const isSettled = (outcome: OrderOutcome): boolean =>
+  outcome.kind === 'taken' || (outcome.kind === 'refused' && FINAL_REFUSALS.includes(outcome.status));
 
 const relateOrders = (orders: readonly OpenOrder[], versions: readonly string[]): readonly OpenOrder[] =>
   orders.map((order) => {

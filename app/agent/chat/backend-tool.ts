@@ -112,7 +112,7 @@ async function askUntilAnswered(ask: () => Promise<Response>, signal: AbortSigna
 
 /** It says what became of the call. A service that fails in the middle, or something before it, doesn't. */
 async function isClear(answer: Response): Promise<boolean> {
-  if (!answer.ok) return answer.status < 500 && answer.status !== 408;
+  if (!answer.ok) return answer.status < 500 && answer.status !== 408 && answer.status !== 429;
   return answer
     .clone()
     .json()

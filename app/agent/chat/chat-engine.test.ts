@@ -197,6 +197,7 @@ describe('a paid picture', () => {
     ['was lost', { status: 0 }],
     ['came from something on the way', { status: 200, body: '<html>Welcome' }],
     ['was a failure after the work was done', { status: 500 }],
+    ['was "too many requests"', { status: 429 }],
   ])('is not ordered twice when the answer %s', async (_, answer) => {
     service.answerNext({ path: EXECUTE, afterEffect: true, ...answer });
     await say('A friendly rocket');

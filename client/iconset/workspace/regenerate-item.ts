@@ -38,7 +38,7 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
       account: captureAccount(),
       choice: { sheet: sheet.id, index: isWholeSheet ? 'all' : index, model },
       price,
-      isSeen: ({ jobId }) => isShown(session, jobId),
+      isSeen: ({ jobId }) => openSet.sheets.some((shown) => shown.jobId === jobId), // at the click
       createBody: () => describeReplacement(sheet, spec, model),
     });
     signal.throwIfAborted();
@@ -58,7 +58,3 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
     session.isRegenerating = false;
   }
 }
-
-/** Whether the picture that a job has drawn has come into the open set. */
-const isShown = ({ store }: WorkspaceSession, jobId: unknown): boolean =>
-  store.getState().openSet?.sheets.some((sheet) => sheet.jobId === jobId) === true;

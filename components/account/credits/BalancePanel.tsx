@@ -1,6 +1,6 @@
 import { Wallet } from 'lucide-react';
 import { Button, Spinner, Tooltip } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { cn } from '@/lib/utils/cn';
 import type { CreditOverview } from './use-credit-overview';
@@ -12,6 +12,7 @@ interface BalancePanelProps {
 
 export function BalancePanel({ overview: { balance, parts, isBalanceLoading }, onTopUp }: BalancePanelProps) {
   const { dialog } = useLanguage().t.credits;
+  const { credits } = useLabelTexts();
   return (
     <div className="flex items-end justify-between gap-4">
       <div>
@@ -20,7 +21,7 @@ export function BalancePanel({ overview: { balance, parts, isBalanceLoading }, o
           {balance !== null ? (
             <>
               {formatCreditUnits(balance)}
-              <span className="ml-2 self-end pb-0.5 font-normal text-body text-fg-muted">credits</span>
+              <span className="ml-2 self-end pb-0.5 font-normal text-body text-fg-muted">{credits}</span>
             </>
           ) : (
             (isBalanceLoading && <Spinner className="size-5" />) || 'N/A'

@@ -2,7 +2,7 @@ import { Check, TriangleAlert } from 'lucide-react';
 import { useEffect } from 'react';
 import { openSupportPortal } from '@/client/account/support-portal';
 import { Button, Dialog, DialogContent, DialogTitle, Keylines, Spinner } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useUiStore } from '@/stores/ui';
 import { celebrate } from './celebrate';
@@ -11,6 +11,7 @@ import { type PurchaseStatus, usePurchaseCheck } from './use-purchase-check';
 /** Tells whether a purchase has arrived. It opens by the page's address. */
 export function CreditsSuccessDialog() {
   const { verifying, success, failed } = useLanguage().t.credits.successDialog;
+  const { paymentStatus } = useLabelTexts();
   const { isOpen, status, amount, close } = usePurchaseCheck();
 
   useEffect(() => {
@@ -34,7 +35,7 @@ export function CreditsSuccessDialog() {
         overlayClassName="z-(--z-menu-over-dialog)"
         onPointerDownOutside={(event) => status === 'verifying' && event.preventDefault()}
       >
-        <DialogTitle className="sr-only">Payment Status</DialogTitle>
+        <DialogTitle className="sr-only">{paymentStatus}</DialogTitle>
         <StatusIcon status={status} />
         <div role="status">
           <h2 className="font-semibold text-fg text-title">{texts.title}</h2>

@@ -1,7 +1,7 @@
 import { type ClipboardEvent, type KeyboardEvent, useId, useRef } from 'react';
 import { Label } from '@/components/ui';
 import { fieldLook } from '@/components/ui/look';
-import { useLanguage } from '@/i18n';
+import { fillPlaceholders, useLabelTexts, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { INVITATION_CODE_LENGTH } from './use-auth-form';
 
@@ -16,6 +16,7 @@ const PLACES = Array.from({ length: INVITATION_CODE_LENGTH }, (_, place) => plac
 /** One box for each character. They fill and empty as if they were one field. */
 export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCodeInputProps) {
   const label = useLanguage().t.invitation.input.placeholder;
+  const { codeCharacter } = useLabelTexts();
   const labelId = useId();
   const boxes = useRef<HTMLDivElement>(null);
   const focus = (place: number) => {
@@ -67,7 +68,7 @@ export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCode
         {PLACES.map((place) => (
           <input
             key={place}
-            aria-label={`Character ${place + 1} of invitation code`}
+            aria-label={fillPlaceholders(codeCharacter, { place: place + 1 })}
             placeholder="·"
             autoComplete="off"
             readOnly={readOnly}

@@ -10,7 +10,7 @@ import {
   DropdownMenuTrigger,
   Spinner,
 } from '@/components/ui';
-import { fillPlaceholders, useLanguage } from '@/i18n';
+import { fillPlaceholders, useLabelTexts, useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { getReferenceCost } from '@/lib/ai/prices';
 import { describeError } from '@/lib/utils/describe-error';
@@ -145,23 +145,26 @@ function EmptyBox({ isUploading, ...trigger }: { readonly isUploading: boolean }
   );
 }
 
-const Thumbnails = ({ references }: { readonly references: readonly string[] }) => (
-  <ul className="mt-1 grid grid-cols-4 gap-3">
-    {references.map((url, index) => (
-      <li key={url} className="checkered relative aspect-square overflow-hidden rounded-card">
-        <MaterialImage src={url} useThumbnail containerClassName="size-full" />
-        <button
-          type="button"
-          aria-label="Remove"
-          className="absolute top-1 right-1 flex size-4.5 items-center justify-center rounded-chip bg-float/90 text-fg hover:bg-float"
-          onClick={() => useGeneratorStore.getState().removeReference(index)}
-        >
-          <X className="size-3" />
-        </button>
-      </li>
-    ))}
-  </ul>
-);
+function Thumbnails({ references }: { readonly references: readonly string[] }) {
+  const { remove } = useLabelTexts();
+  return (
+    <ul className="mt-1 grid grid-cols-4 gap-3">
+      {references.map((url, index) => (
+        <li key={url} className="checkered relative aspect-square overflow-hidden rounded-card">
+          <MaterialImage src={url} useThumbnail containerClassName="size-full" />
+          <button
+            type="button"
+            aria-label={remove}
+            className="absolute top-1 right-1 flex size-4.5 items-center justify-center rounded-chip bg-float/90 text-fg hover:bg-float"
+            onClick={() => useGeneratorStore.getState().removeReference(index)}
+          >
+            <X className="size-3" />
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
 
 interface PricingNoteProps {
   readonly model: AiGenerationModel;

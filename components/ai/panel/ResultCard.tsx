@@ -2,7 +2,7 @@ import { CircleAlert, TriangleAlert, X } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import { MaterialImage } from '@/components/materials';
 import { IconButton, Spinner, Thumbnail } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import type { AiGeneratorResult } from '@/stores/generator';
 
@@ -25,6 +25,7 @@ export const ResultCard = memo(function ResultCard({
   isTabStop,
   ...actions
 }: ResultCardProps) {
+  const { result } = useLabelTexts();
   const { id, url, isPlaceholder, isCensored, isFailed, generationMeta } = card;
   if (isPlaceholder) return <ResultPlaceholderCard />;
   if (isCensored) return <BlockedResultCard onDismiss={() => actions.onDismiss(card)} />;
@@ -32,7 +33,7 @@ export const ResultCard = memo(function ResultCard({
   return (
     <Thumbnail
       data-result={id}
-      label={generationMeta?.userDescription || 'Result'}
+      label={generationMeta?.userDescription || result}
       title={undefined}
       size="fill"
       selected={isSelected}
@@ -42,7 +43,7 @@ export const ResultCard = memo(function ResultCard({
     >
       <MaterialImage
         src={url}
-        alt="Result"
+        alt={result}
         useThumbnail
         hoverScale
         preloadFullOnHover
@@ -80,12 +81,15 @@ function FailedResultCard({ id, onDismiss }: DismissableProps & { readonly id: s
   );
 }
 
-const BlockedResultCard = ({ onDismiss }: DismissableProps) => (
-  <EndedCard dismiss="Dismiss" onDismiss={onDismiss} className="bg-warning-soft text-warning">
-    <TriangleAlert className="size-4" />
-    Blocked
-  </EndedCard>
-);
+function BlockedResultCard({ onDismiss }: DismissableProps) {
+  const { ai, aiEdit } = useLanguage().t;
+  return (
+    <EndedCard dismiss={ai.failedCard.dismiss} onDismiss={onDismiss} className="bg-warning-soft text-warning">
+      <TriangleAlert className="size-4" />
+      {aiEdit.blocked}
+    </EndedCard>
+  );
+}
 
 interface EndedCardProps extends DismissableProps {
   /** For its context menu. */

@@ -1,6 +1,6 @@
 import { Download, ImagePlus, Palette, Trash2 } from 'lucide-react';
 import { ContextMenuItem, ContextMenuSeparator } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { ImageToolMenuItems } from '../tools/ImageToolMenuItems';
@@ -15,6 +15,7 @@ export interface ResultMenuItemsProps {
 
 export function ResultMenuItems({ card, model, onDismiss }: ResultMenuItemsProps) {
   const { t } = useLanguage();
+  const { noRepaint } = useLabelTexts();
   const { id, url, remoteId, editSetId, generationMeta, isFailed } = card;
   const remove = (onSelect: () => void) => (
     <ContextMenuItem icon={<Trash2 />} destructive onSelect={onSelect}>
@@ -33,7 +34,7 @@ export function ResultMenuItems({ card, model, onDismiss }: ResultMenuItemsProps
       >
         <span>
           {t.ai.reuseStyle.menuItem}
-          {isRepaint(card) && <span className="block text-fg-faint text-meta">Not available for repaint</span>}
+          {isRepaint(card) && <span className="block text-fg-faint text-meta">{noRepaint}</span>}
         </span>
       </ContextMenuItem>
       {model?.supportsReferenceImages && (

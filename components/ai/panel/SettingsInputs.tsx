@@ -6,7 +6,7 @@ import {
   saveVariantPreferences,
 } from '@/client/ai/generation-settings';
 import { Label, Slider, Switch } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { fillPlaceholders, useLabelTexts, useLanguage } from '@/i18n';
 import { AI_GENERATION_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
@@ -87,13 +87,14 @@ function ModelOptions({
 
 function BatchSize({ isSignedIn }: Pick<SettingsInputsProps, 'isSignedIn'>) {
   const { batchSize: label } = useLanguage().t.ai.settings;
+  const { oneImage, images } = useLabelTexts();
   const batchSize = useGeneratorStore((state) => state.batchSize);
   const maxBatchSize = useGeneratorStore((state) => state.maxBatchSize);
   const largest = getLargestBatch({ maxBatchSize });
   return (
     <div className="flex items-center gap-3">
       <span className="mr-auto shrink-0 text-fg-muted">{label}</span>
-      <span className="shrink-0 text-fg-muted text-meta">1 image</span>
+      <span className="shrink-0 text-fg-muted text-meta">{oneImage}</span>
       <Slider
         label={label}
         min={1}
@@ -106,7 +107,7 @@ function BatchSize({ isSignedIn }: Pick<SettingsInputsProps, 'isSignedIn'>) {
         onValueChange={useGeneratorStore.getState().setBatchSize}
         onValueCommit={(size) => saveGenerationSettings(isSignedIn, { batchSize: size })}
       />
-      <span className="shrink-0 text-fg-muted text-meta">{largest} images</span>
+      <span className="shrink-0 text-fg-muted text-meta">{fillPlaceholders(images, { count: largest })}</span>
     </div>
   );
 }

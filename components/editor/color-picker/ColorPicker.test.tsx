@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { ColorPicker, type ColorPickerProps } from './ColorPicker';
 
 afterEach(() => void vi.unstubAllGlobals());
@@ -20,7 +21,7 @@ async function show(start: string, props: Partial<ColorPickerProps> = {}) {
       </div>
     );
   }
-  const screen = await render(<Held />);
+  const screen = await render(<Held />, { wrapper: TestLanguage });
   const pad = screen.container.querySelector('[data-color-pad]');
   return {
     screen,

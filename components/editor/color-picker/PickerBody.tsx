@@ -1,4 +1,5 @@
 import { Input, NumberField, type SegmentOption, Segments, Slider } from '@/components/ui';
+import { useLabelTexts } from '@/i18n';
 import type { ColorFormat } from '@/lib/utils/color';
 import { FieldGroup } from '../style-fields/FieldGroup';
 import { ColorPad } from './ColorPad';
@@ -26,18 +27,19 @@ export interface PickerBodyProps {
 
 export function PickerBody({ picker, value, showAlpha }: PickerBodyProps) {
   const { color, format, pick } = picker;
+  const { hue, colorCode } = useLabelTexts();
   const setAlpha = (alpha: number) => pick({ ...color, alpha });
   return (
     <div className="flex flex-col gap-2">
       <ColorPad picker={picker} value={value} />
       <div className="mt-1 flex h-6 items-center gap-3 text-fg-muted">
-        <span className="w-9 shrink-0">Hue</span>
+        <span className="w-9 shrink-0">{hue}</span>
         <Slider
-          label="Hue"
+          label={hue}
           max={360}
           rail={rainbow}
           value={Math.round(color.hue)}
-          onValueChange={(hue) => pick({ ...color, hue })}
+          onValueChange={(angle) => pick({ ...color, hue: angle })}
         />
       </div>
       {showAlpha && (
@@ -47,12 +49,12 @@ export function PickerBody({ picker, value, showAlpha }: PickerBodyProps) {
           <NumberField label="Alpha" unit="%" min={0} max={100} value={color.alpha} onValueChange={setAlpha} />
         </div>
       )}
-      <FieldGroup title="Color Code">
-        <Segments label="Color Code" value={format} onValueChange={picker.setFormat} options={formats} />
+      <FieldGroup title={colorCode}>
+        <Segments label={colorCode} value={format} onValueChange={picker.setFormat} options={formats} />
       </FieldGroup>
       <div className="flex gap-2">
         <Input
-          aria-label="Color Code"
+          aria-label={colorCode}
           className="flex-1"
           inputClassName="font-mono text-meta"
           spellCheck={false}

@@ -1,6 +1,7 @@
 import { Pipette } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { IconButton, useStableCallback } from '@/components/ui';
+import { useLabelTexts } from '@/i18n';
 
 declare global {
   interface Window {
@@ -12,6 +13,7 @@ declare global {
 /** Absent where the platform can't pick from the screen. */
 export function ScreenPickerButton({ onPick }: { onPick: (hex: string) => void }) {
   const [EyeDropper] = useState(() => window.EyeDropper);
+  const { pickFromScreen } = useLabelTexts();
   const opened = useRef<AbortController>(undefined);
   const report = useStableCallback(onPick);
   useEffect(() => () => opened.current?.abort(), []);
@@ -25,7 +27,7 @@ export function ScreenPickerButton({ onPick }: { onPick: (hex: string) => void }
   };
   return (
     <IconButton
-      label="Pick color from screen"
+      label={pickFromScreen}
       icon={<Pipette />}
       variant="secondary"
       // Above, it would cover the choice of formats.

@@ -12,7 +12,7 @@ import {
   Switch,
   Tooltip,
 } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import type { ExportScale, IconExportOptions, IconFormat, ProcessingOptions } from '@/lib/generator/processing-options';
 import { cn } from '@/lib/utils/cn';
 import { isValidAppName } from './use-react-native-app-name';
@@ -100,12 +100,10 @@ interface ScaleRowProps {
 
 /** The last scale stays on, as does the last format. */
 function ScaleRow({ scales, onChange }: ScaleRowProps) {
+  const { scaleHint } = useLabelTexts();
   const t = useLanguage().t.iconGenerator.exportOptions;
   return (
-    <Row
-      className="mt-1"
-      label={<Hinted hint="Select multiple scales to export icons at different resolutions">{t.scale}</Hinted>}
-    >
+    <Row className="mt-1" label={<Hinted hint={scaleHint}>{t.scale}</Hinted>}>
       <MultiSegments
         label={t.scale}
         options={Array.from(SCALES.keys(), (label) => ({ value: label, label }))}
@@ -126,9 +124,10 @@ interface FormatRowProps {
 }
 
 function FormatRow({ formats, onChange }: FormatRowProps) {
+  const { formatHint } = useLabelTexts();
   const t = useLanguage().t.iconGenerator.exportOptions;
   return (
-    <Row label={<Hinted hint="Select multiple formats to export icons in different file types">{t.format}</Hinted>}>
+    <Row label={<Hinted hint={formatHint}>{t.format}</Hinted>}>
       <MultiSegments
         label={t.format}
         options={[

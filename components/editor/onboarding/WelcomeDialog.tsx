@@ -11,7 +11,7 @@ import {
   useIsCompactHeight,
 } from '@/components/ui';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
-import { useLanguage } from '@/i18n';
+import { fillPlaceholders, useLabelTexts, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { getWelcomeSteps, type WelcomeStep } from './welcome-steps';
 
@@ -186,13 +186,14 @@ interface StepDotsProps {
 }
 
 function StepDots({ count, index, onGoBack }: StepDotsProps) {
+  const { goToStep } = useLabelTexts();
   return (
     <div className="mt-4 flex justify-center">
       {Array.from({ length: count }, (_, step) => (
         <button
           key={step}
           type="button"
-          aria-label={`Go to step ${step + 1}`}
+          aria-label={fillPlaceholders(goToStep, { step: step + 1 })}
           aria-current={step === index ? 'step' : undefined}
           disabled={step > index}
           onClick={() => onGoBack(step)}

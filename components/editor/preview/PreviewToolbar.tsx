@@ -13,7 +13,7 @@ import {
   ToggleGroupItem,
   Tooltip,
 } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import type { PreviewBackground } from '@/stores/ui';
 import { EditorFileMenu } from '../edit-files/EditorFileMenu';
 import { BackgroundChooser } from './BackgroundChooser';
@@ -141,12 +141,13 @@ function Edits() {
 /** The number itself leads back to 100 %: a button that comes and goes would push the others from under the pointer. */
 function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoomChange'>) {
   const { resetZoom } = useLanguage().t.iconGenerator.preview.zoom;
+  const { zoomIn, zoomOut } = useLabelTexts();
   const { min, max } = ZOOM;
   const number = 'w-11 justify-center px-0 text-center font-medium text-fg-muted text-ui tabular-nums';
   return (
     <div className="flex items-center">
       <IconButton
-        label="Zoom out"
+        label={zoomOut}
         tooltip={false}
         icon={<Minus />}
         disabled={zoom <= min}
@@ -162,7 +163,7 @@ function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoom
         </Tooltip>
       )}
       <IconButton
-        label="Zoom in"
+        label={zoomIn}
         tooltip={false}
         icon={<Plus />}
         disabled={zoom >= max}

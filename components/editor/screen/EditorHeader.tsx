@@ -5,7 +5,7 @@ import { useImageTools } from '@/components/ai';
 import { Button, Separator, Spinner } from '@/components/ui';
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { DesktopPlatform } from '@/desktop/shared/status';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useCurrentPreviewUrl } from '@/stores/editor';
 import { EditorFileMenu } from '../edit-files/EditorFileMenu';
@@ -107,6 +107,7 @@ function HeaderButton({ icon, label, onClick }: HeaderButtonProps) {
 
 function SignInButton({ account: { signInPhase, openSignIn } }: { readonly account: EditorAccount }) {
   const { signIn } = useLanguage().t.auth;
+  const { waiting } = useLabelTexts();
   return (
     <Button
       variant="ghost"
@@ -114,7 +115,7 @@ function SignInButton({ account: { signInPhase, openSignIn } }: { readonly accou
       disabled={signInPhase === 'opening'}
       onClick={() => openSignIn()}
     >
-      {signInPhase === 'idle' ? signIn : 'Waiting...'}
+      {signInPhase === 'idle' ? signIn : waiting}
     </Button>
   );
 }

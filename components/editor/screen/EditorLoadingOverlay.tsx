@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Spinner } from '@/components/ui';
+import { useLabelTexts } from '@/i18n';
 import { useSessionStore } from '@/stores/session';
 
 /** What needs no account doesn't wait any longer for a slow service. */
@@ -8,6 +9,7 @@ const PATIENCE_MS = 4000;
 /** Covers the editor at its start, until it is known who works in it. */
 export function EditorLoadingOverlay() {
   const isFirstAnswerMissing = useSessionStore(({ hasInitialized }) => !hasInitialized);
+  const { loadingEditor } = useLabelTexts();
   const [isPatient, setPatient] = useState(true);
   useEffect(() => {
     const timer = setTimeout(() => setPatient(false), PATIENCE_MS);
@@ -22,7 +24,7 @@ export function EditorLoadingOverlay() {
       className="fixed inset-0 z-(--z-loading) flex flex-col items-center justify-center gap-3 bg-canvas text-body text-fg-muted"
     >
       <Spinner className="size-6 text-primary" />
-      Loading editor...
+      {loadingEditor}
     </div>
   );
 }

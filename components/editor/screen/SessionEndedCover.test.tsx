@@ -14,6 +14,7 @@ test('who goes on as a guest after a session has ended is asked before unsaved w
   const guest = page.getByRole('button', { name: 'Continue as Guest' });
   const cancel = page.getByRole('button', { name: 'Cancel' });
   await guest.click();
+  await expect.element(page.getByText('Your unsaved work will be lost.')).toBeVisible();
   await cancel.click();
   await expect.element(cancel).not.toBeInTheDocument(); // it fades
   expect([hasEnded, useSessionStore.getState().hasEnded]).toEqual([false, true]);

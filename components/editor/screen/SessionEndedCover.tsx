@@ -61,8 +61,8 @@ export function SessionEndedCover() {
         <ConfirmDialog
           open={isAsking}
           isOverDialog
-          title={auth.signOutConfirm.title}
-          description={auth.signOutConfirm.description}
+          title={texts.guestQuestion}
+          description={texts.guestWarning}
           cancel={common.cancel}
           confirm={texts.continueAsGuest}
           isBusy={false}

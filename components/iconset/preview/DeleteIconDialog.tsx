@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ConfirmDialog } from '@/components/ui';
+import { useLanguage } from '@/i18n';
 import type { IconSetCell } from '@/lib/icon-set/crops';
 import { describeError } from '@/lib/utils/describe-error';
 import { useIconSetTexts } from '../use-icon-set-texts';
@@ -13,6 +14,7 @@ export interface DeleteIconDialogProps {
 /** Stays until the icon is gone, or says why it isn't. */
 export function DeleteIconDialog({ icon, onDelete, onClose }: DeleteIconDialogProps) {
   const t = useIconSetTexts();
+  const { common } = useLanguage().t;
   const [isDeleting, setIsDeleting] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const confirm = async () => {
@@ -40,7 +42,7 @@ export function DeleteIconDialog({ icon, onDelete, onClose }: DeleteIconDialogPr
     >
       {error && (
         <p role="alert" className="break-words text-destructive">
-          Error: {error}
+          {common.error}: {error}
         </p>
       )}
     </ConfirmDialog>

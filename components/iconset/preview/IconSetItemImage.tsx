@@ -26,5 +26,7 @@ export function IconSetItemImage({ icon, vector, className }: IconSetItemImagePr
       if (url) URL.revokeObjectURL(url);
     };
   }, [svg, picture]);
-  return <img ref={image} alt="" draggable={false} className={cn('size-full object-contain', className)} />;
+  // Without an address, the browser draws a frame.
+  const look = 'size-full object-contain [&:not([src])]:invisible';
+  return <img ref={image} alt="" draggable={false} className={cn(look, className)} />;
 }

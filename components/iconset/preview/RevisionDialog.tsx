@@ -14,6 +14,7 @@ import {
   Label,
   TextArea,
 } from '@/components/ui';
+import { useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 import { IconSetReferencePicker } from '../workspace/IconSetReferencePicker';
@@ -37,6 +38,7 @@ const TITLES = { append: 'addToSet', batch: 'regenerateBatch', all: 'regenerateS
 /** Says what a new version of the set costs, then orders it. */
 export function RevisionDialog({ operation, material, target, onClose, ...owner }: RevisionDialogProps) {
   const t = useIconSetTexts();
+  const { common } = useLanguage().t;
   const describe = useFailureText();
   const id = useId();
   const [names, setNames] = useState('');
@@ -126,7 +128,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
         </fieldset>
         {error !== null && (
           <p role="alert" className="break-words text-destructive text-ui">
-            Error: {error}
+            {common.error}: {error}
           </p>
         )}
         <DialogFooter>

@@ -17,6 +17,8 @@ export interface IconSetNamesInputProps {
 
 /** Caption and line. */
 const FRAME_HEIGHT = 60;
+/** What is wrong with a name. */
+const MESSAGE_HEIGHT = 20;
 /** Two rows and a half: one sees that there are more. */
 const LEAST_LIST_HEIGHT = 78;
 
@@ -58,7 +60,7 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
   return (
     <div
       className="group/names flex shrink! flex-col"
-      style={{ minHeight: FRAME_HEIGHT + Math.min(listHeight, LEAST_LIST_HEIGHT) }}
+      style={{ minHeight: FRAME_HEIGHT + Math.min(listHeight, LEAST_LIST_HEIGHT) + (isValid ? 0 : MESSAGE_HEIGHT) }}
     >
       <div className="mb-1.5 flex shrink-0 items-center justify-between gap-3">
         <FieldCaption

@@ -18,6 +18,7 @@ const REMOVE: Readonly<Record<LanguageCode, string>> = { en: 'Remove', zh: 'ç§»é
 /** One image whose style the icons follow. */
 export function IconSetReferencePicker({ value, onChange }: IconSetReferencePickerProps) {
   const t = useIconSetTexts();
+  const { common } = useLanguage().t;
   const remove = REMOVE[useLanguage().language];
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
@@ -104,7 +105,7 @@ export function IconSetReferencePicker({ value, onChange }: IconSetReferencePick
       </div>
       {error && (
         <p role="alert" className="mt-1.5 break-words text-destructive">
-          Error: {error}
+          {common.error}: {error}
         </p>
       )}
     </div>

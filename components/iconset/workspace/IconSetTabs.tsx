@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { getIconSetCollectionId, getIconSetRevision, type IconSetSheet } from '@/client/iconset/sheets';
 import { getSetName } from '@/client/iconset/workspace/session';
 import { Button, Ellipsis, IconButton, Input, Spinner } from '@/components/ui';
+import { useLanguage } from '@/i18n';
 import type { IconSetTexts } from '@/i18n/icon-set';
 import { cn } from '@/lib/utils/cn';
 import { describeError } from '@/lib/utils/describe-error';
@@ -126,6 +127,7 @@ interface QuickRenameProps {
 /** Mounted anew for each set: what was typed for one isn't given to another. */
 function QuickRename({ title, onRename }: QuickRenameProps) {
   const t = useIconSetTexts();
+  const { common } = useLanguage().t;
   const [text, setText] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -190,7 +192,7 @@ function QuickRename({ title, onRename }: QuickRenameProps) {
           role="alert"
           className="absolute top-full left-0 z-(--z-menu) mt-1 w-60 rounded-control bg-float p-2 text-destructive shadow-menu"
         >
-          Error: {error}
+          {common.error}: {error}
         </span>
       )}
     </span>

@@ -43,6 +43,17 @@ test('names are typed, pasted, taken back and removed', async () => {
   expect(current).toEqual(['Mail']);
 });
 
+test('in a low window a wrong name stays in sight above what is said of it', async () => {
+  const change = () => {};
+  await show(
+    <div className="flex h-0 flex-col">
+      <IconSetNamesInput names={[]} onNamesChange={change} draft={'x'.repeat(49)} onDraftChange={change} />
+    </div>,
+  );
+  const { bottom } = page.getByPlaceholder('Add an icon…').element().getBoundingClientRect();
+  expect(page.getByRole('alert').element().getBoundingClientRect().top).toBeGreaterThanOrEqual(bottom);
+});
+
 test('an animation begins with its first icon, and ends with its last', async () => {
   const seen: (IconSetAnimation | undefined)[] = [];
   function Options() {

@@ -13,6 +13,7 @@ import { selectIconSet, type WorkspaceSession } from '@/client/iconset/workspace
 import { isIconSetModel, pickIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
+import { useWaitingWork, WaitingPlace } from '@/stores/waiting-work';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import {
   calculatePrice,
@@ -32,6 +33,8 @@ export interface SetGeneratorActions {
 /** What a guest had described before signing in to generate it. The user's own workspace begins with it. */
 let briefOfGuest: IconSetBrief | null = null;
 
+const waitingBrief = new WaitingPlace<IconSetBrief>();
+
 /** The description of the next set, what it costs, and the click that starts or resumes its making. */
 export function useSetGenerator(
   session: WorkspaceSession,
@@ -41,7 +44,10 @@ export function useSetGenerator(
   const t = useIconSetTexts();
   const { userId, store } = session;
   const { plan } = runner;
-  const [brief, setBrief] = useState(() => (userId && !plan && briefOfGuest) || createBrief(plan));
+  const [brief, setBrief] = useState(
+    () => (userId && !plan && (briefOfGuest ?? waitingBrief.find())) || createBrief(plan),
+  );
+  useWaitingWork(waitingBrief, () => brief);
   useEffect(() => {
     if (userId) briefOfGuest = null;
   }, [userId]);

@@ -3,7 +3,7 @@ import { type Ref, useMemo, useState } from 'react';
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { type HistoryListItem, searchHistory } from '@/client/history/history-rows';
 import { Badge, Button, DialogClose, DialogTitle, EmptyState, IconButton, Input, Keylines } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import { HistoryList } from './HistoryList';
 import { HistoryQuestions, type Question } from './HistoryQuestions';
 import { LoadingHistory } from './LoadingHistory';
@@ -98,6 +98,7 @@ interface HistoryBodyProps {
 
 function HistoryBody({ history, found, items, listKey, onAsk }: HistoryBodyProps) {
   const { errors, history: t } = useLanguage().t;
+  const { noResults, noResultsHint } = useLabelTexts();
   if (found.length > 0) {
     return (
       <HistoryList
@@ -111,7 +112,7 @@ function HistoryBody({ history, found, items, listKey, onAsk }: HistoryBodyProps
     );
   }
   if (history.items.length > 0) {
-    return <EmptyState title="No results found" description="Try a different search term" className="h-full" />;
+    return <EmptyState title={noResults} description={noResultsHint} className="h-full" />;
   }
   if (history.loading === 'loading') return <LoadingHistory />;
   if (history.loading === 'done') {

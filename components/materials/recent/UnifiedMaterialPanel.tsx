@@ -2,7 +2,7 @@ import { ChevronRight, Images, Upload } from 'lucide-react';
 import { type ComponentType, useRef, type WheelEvent } from 'react';
 import { Badge, Button, PanelHeader, Spinner, Thumbnail, useFileDrop, useSlidingRows } from '@/components/ui';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import { isSvgMaterial } from '@/lib/materials/library-texts';
 import { getRecentKey, type RecentMaterialItem } from '@/lib/materials/recent-items';
 import { cn } from '@/lib/utils/cn';
@@ -35,6 +35,7 @@ const TAKEN_FILES = /\.(png|jpe?g|svg)$/i;
 export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
   const { onSelectMaterial, onUpload, onOpenLibrary, selectedImageUrl, canSyncToCloud, isSignedIn } = props;
   const t = useLanguage().t.materials.recent;
+  const { uploadNewImage } = useLabelTexts();
   const row = useRef<HTMLDivElement>(null);
   const { items, isLoading, markAsUsed } = useRecentMaterials({
     ...props,
@@ -85,7 +86,7 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
         >
           <button
             type="button"
-            title="Upload new image"
+            title={uploadNewImage}
             onClick={actions.importImages}
             className="flex size-16 shrink-0 flex-col items-center justify-center gap-1 rounded-card border border-line-strong text-fg-muted text-meta transition-colors hover:border-primary-line hover:text-primary"
           >

@@ -186,6 +186,33 @@ test.each([
   await expect.poll(() => button(/^Iteration \d$/).elements().length).toBe(3);
 });
 
+test('an edit whose answer was lost is not paid again when it shows only after the next click', async () => {
+  const { routes, host } = openService();
+  let load = () => {};
+  const isClicked = new Promise<void>((resolve) => (load = resolve));
+  routes.set('GET /api/ai/edit-set', async () => {
+    await isClicked;
+    return sampleAnswer({ iterations: [{ id: 'ai_1', iterationIdx: 1, imageUrl: blue }] });
+  });
+  routes.set(QUEUE, sampleAnswer({}, 502));
+  const { rerender } = await openDialog({ editSetId: 'set' });
+  await order('Make it blue');
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await rerender(<p>Closed</p>);
+
+  const answer = vi.fn(async () => {
+    load();
+    await expect.poll(() => button(/^Iteration \d$/).elements().length).toBe(2);
+    const job = { jobId: 'job1', predictionId: 'mine1', completed: true };
+    return sampleAnswer({ ...job, editSetId: 'set', iterationIdx: 1 });
+  });
+  routes.set(QUEUE, answer);
+  await rerender(dialog({ editSetId: 'set' }));
+  await order('Make it blue');
+  await expect.poll(() => countFollowed(host)).toBe(1);
+  expect(answer).toHaveBeenCalledOnce();
+});
+
 test('an image that was deleted elsewhere goes along from its copy here', async () => {
   const jobPage = openService();
   const queue = jobPage.routes.get(QUEUE);

@@ -8,6 +8,7 @@ import { AI_EDIT_QUICK_PROMPTS } from '@/config/ai/edit-quick-prompts';
 import { useLanguage } from '@/i18n';
 import { AI_EDIT_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
+import { useWaitingWork, WaitingPlace } from '@/stores/waiting-work';
 import { ModelSeriesPicker } from '../../models/ModelSeriesPicker';
 import type { AIEditDialogProps } from '../dialog-props';
 import { EditFrame, EditTools } from '../EditFrame';
@@ -17,6 +18,8 @@ import { AiEdit, type AiEditSource } from './ai-edit';
 import { handOnNewResult } from './close-ai-edit';
 import { type AiEditIteration, isResult } from './iterations';
 import { useEditModels } from './use-edit-models';
+
+const waitingPrompt = new WaitingPlace<string>();
 
 /** Changes an image as the user describes it, step by step. */
 export function AIEditDialog(props: AIEditDialogProps) {
@@ -35,7 +38,8 @@ function OpenDialog({
   const edit = useAiEdit(source);
   const { models, model, selectModel, isLoading } = useEditModels();
   const includeReferencePrompt = useReferencePromptSetting();
-  const [prompt, setPrompt] = useState('');
+  const [prompt, setPrompt] = useState(() => waitingPrompt.find() ?? '');
+  useWaitingWork(waitingPrompt, () => prompt);
 
   const isClosing = useRef(false);
   const handleAiEditClose = async () => {

@@ -18,7 +18,7 @@ interface AiEditStageProps {
 
 /** The selected version, and all of them in a strip below. */
 export function AiEditStage({ edit, sourceImageUrl, onSelect }: AiEditStageProps) {
-  const t = useLanguage().t.aiEdit;
+  const { aiEdit: t, common } = useLanguage().t;
   const { iterations, selectedId } = useStore(edit.store);
   const [doomed, setDoomed] = useState<AiEditIteration | null>(null);
   const selected = findIteration(iterations, selectedId);
@@ -51,7 +51,7 @@ export function AiEditStage({ edit, sourceImageUrl, onSelect }: AiEditStageProps
           {!selected?.isPlaceholder && (
             <MaterialImage
               src={selected?.url || sourceImageUrl}
-              alt="Preview"
+              alt={common.preview}
               loading="eager"
               objectFit="contain"
               containerClassName="size-full"

@@ -180,8 +180,8 @@ export class AiEdit {
     iterationId: string,
   ): Promise<RunningJob | null> {
     const { sourceImageDisplayName } = this.#source;
-    const { iterations, selectedId } = this.store.getState();
-    const selected = findIteration(iterations, selectedId);
+    const shown = this.store.getState(); // what comes meanwhile, nobody has seen at the click
+    const selected = findIteration(shown.iterations, shown.selectedId);
     const describe = (images: EditImages) => ({
       prompt,
       model: model.id,
@@ -199,7 +199,7 @@ export class AiEdit {
       choice: { prompt, model: model.id, includeReferencePrompt },
       price: costMultiplierToCreditUnits(model.costMultiplier),
       leastBalance: 1,
-      isSeen: (answer) => this.#isShown(answer),
+      isSeen: (answer) => isShown(answer, shown),
       createBody: async () => {
         images = await this.#findImages(selected);
         this.store.setState((state) => ({
@@ -266,13 +266,6 @@ export class AiEdit {
     const { iterations } = this.store.getState();
     const known = iterations.filter((entry) => isResult(entry) || (entry.isOriginal && entry.id !== ORIGINAL_ID));
     return [nameSource(this.#source), ...known.map(({ id }) => id)];
-  }
-
-  #isShown({ editSetId, iterationIdx }: Readonly<Record<string, unknown>>): boolean {
-    const { iterations, editSetId: shownSetId } = this.store.getState();
-    return (
-      editSetId === shownSetId && iterations.some((entry) => isResult(entry) && entry.iterationIdx === iterationIdx)
-    );
   }
 
   #take(job: RunningJob, iterationId: string): void {
@@ -348,6 +341,13 @@ export class AiEdit {
     }));
   }
 }
+
+const isShown = (
+  { editSetId, iterationIdx }: Readonly<Record<string, unknown>>,
+  shown: Pick<AiEditState, 'editSetId' | 'iterations'>,
+): boolean =>
+  editSetId === shown.editSetId &&
+  shown.iterations.some((entry) => isResult(entry) && entry.iterationIdx === iterationIdx);
 
 const createPlaceholder = (id: string): AiEditIteration => ({ id, url: '', isPlaceholder: true });
 const toPlaceholderId = ({ predictionId }: RunningJob): string => `placeholder-${predictionId}`;

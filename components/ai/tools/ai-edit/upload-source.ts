@@ -5,7 +5,10 @@ import { loadDesktopImageBlob } from '@/client/images/desktop-images';
 import { fetchDirectly } from '@/client/materials/fetch-image';
 import { keepInAccount } from '@/client/materials/keep-in-account';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { findUploadByHash } from '@/client/materials/upload-material';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { sha256Hex } from '@/lib/utils/hash-text';
 import { isRecord } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 
@@ -54,9 +57,13 @@ async function attempt<Source>(
   }
 }
 
-const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, { expectedNamespace, isCurrent }) => {
+const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, account) => {
+  const { expectedNamespace, isCurrent } = account;
+  const image = await readEditSourceBlob(url, 'material');
+  const known = await findInLibrary(image, account).catch(() => null);
+  if (known) return { kind: 'library', ...known };
   const body = new FormData();
-  body.append('file', await readEditSourceBlob(url, 'material'), `ai-edit-source-${Date.now()}.png`);
+  body.append('file', image, `ai-edit-source-${Date.now()}.png`);
   const response = await keepInAccount('/api/upload', { body, expectedNamespace });
   if (!response) return null;
   const answer = await readAnswer(response);
@@ -67,6 +74,18 @@ const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, { expec
   if (isCurrent()) triggerRecentMaterialsUpdate();
   return { kind: 'library', id, url: imageUrl };
 };
+
+/**
+ * Without a host, an image that has just been brought in goes into the account by itself: sent from here, too, it would
+ * be there twice.
+ */
+async function findInLibrary(image: Blob, { userId, expectedNamespace }: AccountScope) {
+  if (getDesktopBridge() || !userId) return null;
+  const hash = await sha256Hex(await image.arrayBuffer());
+  const { sendIfWaiting } = await import('@/client/page-db/pending-uploads');
+  await sendIfWaiting(hash, userId);
+  return findUploadByHash(hash, expectedNamespace);
+}
 
 const uploadEditSourceTemporarily: Upload<TemporarySource> = async ({ url }, { expectedNamespace }) => {
   const image = await readEditSourceBlob(url, 'temporary');

@@ -171,6 +171,37 @@ test('selections are drawn with the pointer, wherever it goes, and slips count f
   expect([shownAt(130, 30), shownAt(399, 199)]).toEqual([red, blue]);
 });
 
+test('an edit whose user had to sign in again goes on, for nobody else', async () => {
+  const { setSession } = useSessionStore.getState();
+  const dialog = <BasicEditDialog open {...{ onOpenChange, onSaveComplete }} sourceImageUrl={flag} />;
+  const visit = async (userId: string, expected: string) => {
+    setSession(sampleSession(userId));
+    const screen = await render(dialog, { wrapper: TestLanguage });
+    await expect.element(field('Brightness')).toBeEnabled();
+    await expect.element(field('Brightness')).toHaveValue(expected);
+    return async () => {
+      setSession(null);
+      await screen.unmount();
+    };
+  };
+  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }) });
+  const leave = await visit('ada', '100');
+  await button('Crop').click();
+  await button('Apply Crop').click();
+  await field('Brightness').fill('50');
+  await userEvent.keyboard('{Enter}');
+  await leave();
+
+  const leaveAgain = await visit('ada', '50');
+  await button('Undo (Ctrl+Z)').click();
+  await expect.element(field('Brightness')).toHaveValue('100');
+  expect([picture()[0]?.width, shownAt(1, 1)]).toEqual([160, red]);
+  await leaveAgain();
+  await (await visit('bob', '100'))();
+  await visit('ada', '100');
+  expect(picture()[0]?.width).toBe(400);
+});
+
 test('closing asks only while there is something to lose', async () => {
   await open();
   await field('Contrast').fill('0');

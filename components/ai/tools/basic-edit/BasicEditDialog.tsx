@@ -5,14 +5,17 @@ import { UnsavedWorkDialog } from '@/components/frame';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { useUnsavedWork } from '@/stores/unsaved-work';
+import { useWaitingWork, WaitingPlace } from '@/stores/waiting-work';
 import type { BasicEditDialogProps } from '../dialog-props';
 import { EditFrame, EditStage, EditTools } from '../EditFrame';
 import { useUndoKeys } from '../undo-keys';
 import { ActionSection } from './ActionSection';
 import { AdjustmentSection } from './AdjustmentSection';
-import { ImageEdit } from './image-edit';
+import { ImageEdit, type LeftEdit } from './image-edit';
 import { Picture } from './Picture';
 import { StageFoot } from './StageFoot';
+
+const waitingEdit = new WaitingPlace<LeftEdit>();
 
 /** Edits an image on this device and saves the result as a new material. */
 export function BasicEditDialog({
@@ -23,7 +26,8 @@ export function BasicEditDialog({
   onSaveComplete,
 }: BasicEditDialogProps) {
   const t = useLanguage().t.basicEdit;
-  const [edit] = useState(() => new ImageEdit(t));
+  const [edit] = useState(() => new ImageEdit(t, waitingEdit.find()));
+  useWaitingWork(waitingEdit, () => edit.leave());
   const [isAsking, setIsAsking] = useState(false);
   const isRemoving = useStore(edit.store, ({ removal }) => removal !== null);
 

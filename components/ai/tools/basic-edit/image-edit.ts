@@ -46,32 +46,58 @@ const START: ImageEditState = {
   isSaving: false,
 };
 
+/** Work on an image whose dialog went with its user. */
+export interface LeftEdit extends Pick<ImageEditState, 'image' | 'adjustments' | 'history' | 'hasChanges' | 'eraser'> {
+  readonly url: string;
+  readonly initial: StripImage;
+}
+
 const ERASER_NAMES = { floodFill: 'Magic', rectangle: 'Rectangle', lasso: 'Lasso' } as const;
 
 /** One image on its way from the material it was to the one it becomes. */
 export class ImageEdit {
   readonly store = createStore<ImageEditState>(() => START);
+  private url = '';
   private initial: StripImage | null = null;
   private life = new AbortController();
   private removal: AbortController | null = null;
   private worker: Worker | null = null;
   private isEraseWanted = true;
 
-  constructor(private readonly texts: UiDictionary['basicEdit']) {}
+  constructor(
+    private readonly texts: UiDictionary['basicEdit'],
+    private readonly left: LeftEdit | null = null,
+  ) {}
 
   /** Begins anew with another image. Gives what ends the work on it, and all that still runs. */
   open(url: string): () => void {
     const life = new AbortController();
     this.life = life;
-    this.initial = null;
-    this.store.setState(START);
-    void this.load(url, life.signal);
+    this.url = url;
+    if (this.left?.url === url) this.goOn(this.left);
+    else {
+      this.initial = null;
+      this.store.setState(START);
+      void this.load(url, life.signal);
+    }
     return () => {
       life.abort();
       this.endRemoval();
       this.worker?.terminate();
       this.worker = null;
     };
+  }
+
+  /** Null while nothing would be lost. */
+  leave(): LeftEdit | null {
+    const { url, initial } = this;
+    const { image, adjustments, history, hasChanges, eraser } = this.store.getState();
+    return initial && hasChanges ? { url, initial, image, adjustments, history, hasChanges, eraser } : null;
+  }
+
+  private goOn({ url: _, initial, ...work }: LeftEdit): void {
+    this.initial = initial;
+    this.store.setState({ ...START, ...work, isLoading: false });
   }
 
   private async load(url: string, signal: AbortSignal): Promise<void> {

@@ -216,6 +216,15 @@ test('layers that are still being loaded can’t be paid again', async () => {
   await expect.poll(listLayers).toHaveLength(3);
 });
 
+test('layers whose answer was lost are asked for once more before they can be paid again', async () => {
+  const { routes } = openService();
+  const answers = [sampleAnswer('Bad gateway', 502), sampleSet()];
+  routes.set(SET, () => answers.shift() ?? sampleAnswer({}, 404));
+  await openDialog();
+  await expect.element(button('Segment Image')).toBeDisabled();
+  await expect.poll(listLayers).toHaveLength(3);
+});
+
 test('who sees the layers of an order without an answer gets others by the next one', async () => {
   const { routes } = openService();
   routes.set(QUEUE, sampleAnswer({}, 502));

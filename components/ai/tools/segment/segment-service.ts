@@ -33,7 +33,10 @@ export interface SegmentSetRecord {
 
 export type SegmentSetQuery = { readonly setId: string } | { readonly sourceImageId: string };
 
-/** Fails with `message` when the service has no such set. */
+/** The service has no such set. */
+export class MissingSegmentSet extends Error {}
+
+/** Fails with `message` when the service gives no set. */
 export async function loadSegmentSet(
   query: SegmentSetQuery,
   { expectedNamespace }: AccountScope,
@@ -43,6 +46,7 @@ export async function loadSegmentSet(
     cache: 'no-store',
     expectedNamespace,
   });
+  if (response.status === 404) throw new MissingSegmentSet(message);
   const record = response.ok ? parseSegmentSet(await response.json()) : null;
   if (!record) throw new Error(message);
   return record;

@@ -12,9 +12,17 @@ import { useCreditsStore } from '@/stores/credits';
 import { stepThrough } from '../basic-edit/edit-history';
 import { nameSource, orderForImage, type SourceImage } from '../order-for-image';
 import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
-import { loadSegmentSet, persistSegmentLayers, type SegmentLayers, type SegmentSetRecord } from './segment-service';
+import {
+  loadSegmentSet,
+  MissingSegmentSet,
+  persistSegmentLayers,
+  type SegmentLayers,
+  type SegmentSetRecord,
+} from './segment-service';
 
 const PATH = '/api/ai/segment-queue';
+/** Who doesn't see their layers pays for them again, and a connection that has just gone is often back by then. */
+const RETRY_DELAY_MS = 1000;
 const NO_REASON = 'Failed to submit segmentation job';
 
 interface SegmentState {
@@ -87,7 +95,16 @@ export class Segmentation {
   /** Brings back the newest layers of an image. Without any it stays as it is. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
-      const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
+      const ask = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
+      const load = async (id: string) => {
+        try {
+          return await ask(id);
+        } catch (error) {
+          if (error instanceof MissingSegmentSet) throw error;
+          await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
+          return ask(id);
+        }
+      };
       const formerIds = await findFormerImageIds(this.account.expectedNamespace, sourceImageId);
       const loading = formerIds.reduce((former, id) => former.catch(() => load(id)), load(sourceImageId));
       return loading.catch((error) => {
