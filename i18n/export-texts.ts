@@ -24,7 +24,7 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
       'No project in this folder shows the icons for {platforms}. To replace a project’s icon, choose that project’s own folder.',
     obstacles: 'The project may still show another icon, because of {files}.',
     chosenApps:
-      'There are several apps in this folder. The new icon went to {files}. For another app, choose its own folder.',
+      'There are several apps in this folder. The new icon went to: {files}. For another app, choose its own folder.',
   },
   zh: {
     whiteOnWhite: '白底白图',

@@ -16,6 +16,8 @@ export interface IconRegeneration {
   readonly model: string;
   /** In hundredths of a credit. */
   readonly price: number;
+  /** What the set showed when the user asked for a new picture: those that came later don't make it a second wish. */
+  readonly seen: readonly IconSetSheet[];
   readonly texts: ReplyTexts;
 }
 
@@ -25,7 +27,7 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
   const { signal } = lifetime;
   const { openSet } = store.getState();
   if (!userId || !openSet || signal.aborted || session.isRegenerating) return;
-  const { sheet, index, isWholeSheet = false, model, price, texts } = order;
+  const { sheet, index, isWholeSheet = false, model, price, seen, texts } = order;
   const spec = isWholeSheet
     ? createSheetSpec(sheet, model)
     : createReplacementSpec(sheet, openSet.sheets, index, { model });
@@ -38,7 +40,7 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
       account: captureAccount(),
       choice: { sheet: sheet.id, index: isWholeSheet ? 'all' : index, model },
       price,
-      isSeen: ({ jobId }) => openSet.sheets.some((shown) => shown.jobId === jobId), // at the click
+      isSeen: ({ jobId }) => seen.some((shown) => shown.jobId === jobId),
       createBody: () => describeReplacement(sheet, spec, model),
     });
     signal.throwIfAborted();

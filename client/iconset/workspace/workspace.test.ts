@@ -59,9 +59,10 @@ async function openSet(name: string) {
 }
 /** For the first icon of an open set. */
 async function describeRegeneration() {
-  const [sheet] = (await openSet('Essentials')).sheets;
+  const { sheets: seen } = await openSet('Essentials');
+  const [sheet] = seen;
   if (!sheet) throw new Error('The set has no sheet');
-  return { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
+  return { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, seen, texts: TEXTS };
 }
 /** The same account on another device. */
 async function enterElsewhere(): Promise<TestClient> {
@@ -155,21 +156,23 @@ test('a lost answer and its repetition draw one new icon; the shown set takes it
   expect(new Set(keys.slice(-3)).size).toBe(3);
 });
 
-test('who sees the picture of an order without an answer gets another one by the next', async () => {
+test.each([
+  ['"try again" gets the picture whose answer was lost, also when it has come', false],
+  ['who sees the picture of an order without an answer gets another one by the next question', true],
+])('%s', async (_, isAskedAnew) => {
   const order = await describeRegeneration();
   service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
   const listReplacements = async () => {
     await loadIconSetLibrary(session);
     await showSelectedSet(session, session.lifetime.signal);
-    return state()
-      .openSet?.sheets.filter((one) => !isBaseSheet(one))
-      .map(({ id }) => id);
+    return state().openSet?.sheets.filter((one) => !isBaseSheet(one));
   };
   await expect.poll(listReplacements, PATIENTLY).toHaveLength(1);
-  const seen = await listReplacements();
-  await regenerateIconSetItem(session, order);
-  await expect.poll(listReplacements, PATIENTLY).not.toEqual(seen);
+  const { sheets = [] } = state().openSet ?? {};
+  await regenerateIconSetItem(session, isAskedAnew ? { ...order, seen: sheets } : order);
+  const isLostOne = sheets.some(({ jobId }) => jobId === state().replacementJobs.at(-1)?.jobId);
+  expect(isLostOne).toBe(!isAskedAnew);
 });
 
 test('a sheet of which nothing can be read is made again as a whole, with the names of its icons', async () => {
@@ -179,7 +182,14 @@ test('a sheet of which nothing can be read is made again as a whole, with the na
   const crop = { sourceId: sheet.id, sourceIndex: 1 } as Parameters<typeof saveIconSetItemEdit>[1];
   await saveIconSetItemEdit(session, crop, { name: 'Lens' }, TEXTS);
   const [edited] = state().openSet?.sheets ?? [];
-  const order = { sheet: edited ?? sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, texts: TEXTS };
+  const order = {
+    sheet: edited ?? sheet,
+    index: 0,
+    model: 'gpt-image-2.6-flare-medium',
+    price: 225,
+    seen: [],
+    texts: TEXTS,
+  };
   await regenerateIconSetItem(session, { ...order, isWholeSheet: true });
   const { icons } = sheet.generationMeta.iconSet;
   expect(state().replacementJobs).toHaveLength(icons.length);

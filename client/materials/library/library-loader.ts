@@ -10,6 +10,7 @@ import { triggerRecentMaterialsUpdate } from '../material-events';
 import { cacheCloudMaterial, isDeletedHere } from './cache-cloud-materials';
 import { CloudCursor } from './cloud-cursor';
 import { type CloudItem, type CloudPage, fetchFirstPages, fetchPage } from './cloud-lists';
+import { getMaterialKind } from './library-actions';
 import { readLocalItems } from './read-local-items';
 import { listWaitingDeletions } from './waiting-deletions';
 
@@ -51,6 +52,8 @@ export class LibraryLoader {
   readonly #deletedIds = new Set<string>();
   /** By cloud id: deleted here, but counted when the cloud last answered. */
   #deletions: ReadonlyMap<string, CloudMaterialKind> = new Map();
+  /** By cloud id: deleted since the library was opened. */
+  readonly #recentDeletions = new Map<string, CloudMaterialKind>();
   #cursors = createCursors();
   #search: CloudCursor | null = null;
   #lastTimeInView: number | null = null;
@@ -123,6 +126,9 @@ export class LibraryLoader {
 
   /** At once, before the lists are read again. */
   forget(id: string): void {
+    const item = this.#local.get(id) ?? this.#cloud.get(id)?.item;
+    const cloudId = item && getCloudId(item);
+    if (cloudId) this.#recentDeletions.set(cloudId, getMaterialKind(item));
     this.#deletedIds.add(id);
     this.#local.delete(id);
     this.#cloud.delete(id);
@@ -147,7 +153,9 @@ export class LibraryLoader {
       this.#publish();
       store().setInitialLoading(false);
     }
-    if (this.#hasCloud) this.#deletions = new Map([...this.#deletions, ...(await listWaitingDeletions())]);
+    if (this.#hasCloud) {
+      this.#deletions = new Map([...this.#deletions, ...(await listWaitingDeletions(this.#recentDeletions))]);
+    }
     signal.throwIfAborted();
     for (const id of this.#deletedIds) read.delete(id);
     this.#local = read;
@@ -156,7 +164,7 @@ export class LibraryLoader {
 
   async #takeFirstPages(pages: Readonly<Record<MaterialsTab, CloudPage>>): Promise<void> {
     for (const cursor of Object.values(this.#cursors)) cursor.take(pages[cursor.tab], 0);
-    this.#deletions = await listWaitingDeletions();
+    this.#deletions = await listWaitingDeletions(this.#recentDeletions);
     await this.#addCloudItems(Object.values(pages).flatMap(({ items }) => items));
   }
 

@@ -7,7 +7,7 @@ import { openTestService } from '@/service/testing/test-service';
 import { useMaterialsStore } from '@/stores/materials';
 import { useSessionStore } from '@/stores/session';
 import { type HostedPage, signIn, startHostedPage } from '../../testing/hosted-page';
-import { triggerRecentMaterialsUpdate } from '../material-events';
+import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../material-events';
 import { openLibrary } from './open-library';
 
 const EMPTY = 'empty@glimbra.example';
@@ -65,12 +65,12 @@ test('brings the images of the account to this device, and reads nothing anew fo
   expect(reload).toHaveBeenCalledOnce();
 });
 
-test('counts no image that was deleted here, though the cloud still has it', async () => {
+/** In view is the newest image only: the rest of the cloud's list isn't wanted yet. */
+async function startAtTop() {
   const page = await startHostedPage(service);
   await importImages(page, 1);
   const [newest] = await page.bridge.materials.list();
   if (!newest) throw new Error('The image is missing.');
-  // In view is the newest image only: the rest of the cloud's list isn't wanted yet.
   const openAtTop = () => open(page).loader.reach({ ...toLibraryItem(newest), createdAt: Date.now() });
   openAtTop();
   const count = () => store().pagination.all.totalCount;
@@ -78,13 +78,31 @@ test('counts no image that was deleted here, though the cloud still has it', asy
   await vi.waitFor(() => expect(isHere()).toBeDefined(), 10_000);
   const before = count();
   expect(before).toBeGreaterThan(store().allMaterials.length);
-  await page.bridge.materials.delete(isHere()?.id ?? '');
+  const { id = '', desktopRemoteId } = isHere() ?? {};
+  return { page, openAtTop, count, before, doomed: { id, remoteId: desktopRemoteId ?? '' } };
+}
+
+test('counts no image that was deleted here, though the cloud still has it', async () => {
+  const { page, openAtTop, count, before, doomed } = await startAtTop();
+  await page.bridge.materials.delete(doomed.id);
   triggerRecentMaterialsUpdate();
   await vi.waitFor(() => expect(count()).toBe(before - 1), 10_000);
   closeLibrary();
   openAtTop();
   await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
   expect(count()).toBe(before - 1);
+});
+
+test('counts no deleted image while more edits wait for the cloud than the host lists', async () => {
+  const { page, count, before, doomed } = await startAtTop();
+  for (let index = 0; index < 500; index++) {
+    const remoteId = `export_${index}`;
+    await page.bridge.sync.recordJob({ kind: 'history-delete', remoteId, status: 'failed', payload: {} });
+  }
+  await page.bridge.materials.delete(doomed.id);
+  dispatchMaterialDeleted(doomed.id, 'ai', { remoteId: doomed.remoteId });
+  triggerRecentMaterialsUpdate();
+  await vi.waitFor(() => expect(count()).toBe(before - 1), 10_000);
 });
 
 test('skips no image when another one is deleted elsewhere between two pages', async () => {

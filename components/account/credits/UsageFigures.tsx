@@ -1,4 +1,4 @@
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import type { CreditOverview } from './use-credit-overview';
 
@@ -9,7 +9,8 @@ interface UsageFiguresProps {
 
 export function UsageFigures({ stats, isCompact }: UsageFiguresProps) {
   const texts = useLanguage().t.credits.stats;
-  const spent = (units: number) => ({ value: formatCreditUnits(Math.abs(units)), unit: ' credits' });
+  const { credits } = useLabelTexts();
+  const spent = (units: number) => ({ value: formatCreditUnits(Math.abs(units)), unit: ` ${credits}` });
   const figures = [
     {
       title: texts.totalGenerations,

@@ -155,7 +155,7 @@ test('says which icons no project in the folder shows, and what outdoes the othe
   await startExport();
   const { result } = await renderHook(useToast);
   expect(result.current.toasts[0]?.description).toBe(
-    'No project in this folder shows the icons for iOS, Tauri. To replace a project’s icon, choose that project’s own folder. The project may still show another icon, because of Kite/AppIcon.icon. There are several apps in this folder. The new icon went to Kite/Assets.xcassets. For another app, choose its own folder.',
+    'No project in this folder shows the icons for iOS, Tauri. To replace a project’s icon, choose that project’s own folder. The project may still show another icon, because of Kite/AppIcon.icon. There are several apps in this folder. The new icon went to: Kite/Assets.xcassets. For another app, choose its own folder.',
   );
 });
 

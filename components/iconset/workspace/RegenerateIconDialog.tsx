@@ -35,6 +35,8 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
   const [isRunning, setIsRunning] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const { models, areModelsLoading, openSet } = useStore(session.store);
+  // A lost picture may come in behind this question, while it still says "try again".
+  const [seen] = useState(openSet?.sheets ?? []);
   const sheet = openSet?.sheets.find(({ id }) => id === target.sourceId);
   const index = target.sourceIndex;
   const media = sheet && index !== undefined && openSet ? getIconSetCellMedia(openSet.sheets, sheet, index) : null;
@@ -61,7 +63,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
     setError(null);
     const { signal } = session.lifetime;
     try {
-      await regenerateIconSetItem(session, { sheet, index, isWholeSheet, model, price, texts: t });
+      await regenerateIconSetItem(session, { sheet, index, isWholeSheet, model, price, seen, texts: t });
       onClose();
     } catch (failure) {
       if (!signal.aborted) setError(describe(failure));

@@ -1,5 +1,6 @@
 // Signing in happens in the system's browser. The application only asks the service whether it has happened.
 import { setTimeout as wait } from 'node:timers/promises';
+import { describeError } from '@/lib/utils/describe-error';
 import { shouldCancelDesktopBrowserSignInCompletion } from '../browser-sign-in-state';
 import type { DesktopStore } from '../store/desktop-store';
 import {
@@ -164,7 +165,7 @@ export class BrowserSignIn {
       this.#prewarmedLoginIntent = intent;
       this.#prewarmTimer = setTimeout(() => this.#clearPrewarmedLoginIntent(), getRemainingMs(intent)).unref();
     } catch (error) {
-      console.warn('Failed to prewarm Desktop sign in:', error);
+      console.warn('Failed to prewarm Desktop sign in:', describeError(error)); // as at each start without a network
     }
   }
 
