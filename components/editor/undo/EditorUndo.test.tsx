@@ -261,4 +261,6 @@ test('an image that came back with stored work gets its own name again, in every
   await change(() => editor().updateIconScale(80));
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor()).toMatchObject({ uploadedImages: [{ displayName: 'Kite' }], processingOptions: { iconScale: 100 } });
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor().uploadedImages, 'nobody has done what brought it back').toHaveLength(1);
 });

@@ -8,7 +8,7 @@ import { toast } from '@/stores/toast';
 import { toAddressEntry } from '../import/current-image';
 import { type ImageReplacer, useImagesOfGuest } from '../import/guest-images';
 import { usePageImagesInAccount } from '../import/page-images';
-import { EditorHistory, renameImage, replaceImage, showsMaterial } from './editor-history';
+import { EditorHistory, type EditorHistorySnapshot, renameImage, replaceImage, showsMaterial } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 import { getUndoAction } from './undo-key';
 
@@ -43,8 +43,16 @@ function useUserHistory(): EditorHistory {
 function useRecording(history: EditorHistory): void {
   const parts = Object.values(readEditorState(useEditorStore()));
   useEffect(() => {
-    history.record(readEditorState());
+    const state = readEditorState();
+    if (isReturning(history, state)) history.reset(state);
+    else history.record(state);
   }, [history, ...parts]);
+}
+
+/** Stored work that comes into the empty editor is where its user begins: they didn't do that themselves. */
+function isReturning(history: EditorHistory, { uploadedImages }: EditorHistorySnapshot): boolean {
+  const isStart = history.size === 1 && history.getCurrentSnapshot()?.uploadedImages.length === 0;
+  return isStart && uploadedImages.some(({ displayName }) => displayName === RESTORED_IMAGE_NAME);
 }
 
 function useUndoKeys(history: EditorHistory, isActive: boolean): void {

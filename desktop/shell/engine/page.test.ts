@@ -132,3 +132,18 @@ test.each([
   await running.shell.forgetLoaded(urls);
   expect(await ask()).toBe(404);
 });
+
+test('a page that has died so often that it stays away comes back when the host wants it restarted', async () => {
+  const waitFor = (event: 'loaded' | 'process-gone') =>
+    new Promise<void>((done) => {
+      page.once(event, () => done());
+    });
+  for (const isBroughtBack of [true, true, false]) {
+    const ended = waitFor(isBroughtBack ? 'loaded' : 'process-gone');
+    page.restart();
+    await ended;
+  }
+  const loaded = waitFor('loaded');
+  page.restart();
+  await loaded;
+});

@@ -52,6 +52,8 @@ export class HostPage implements ShellPage, PageEnd {
   readonly #connection: PageConnection;
   #target: PageTarget | null = null;
   #documentChanges = 0;
+  /** Its process died, and no other page has come yet. */
+  #isDead = false;
 
   constructor(private readonly options: HostPageOptions) {
     this.id = options.window.id;
@@ -62,7 +64,10 @@ export class HostPage implements ShellPage, PageEnd {
     this.#navigation = new PageNavigation({
       ...options,
       events: this.#events,
-      onDocumentChanged: () => this.#findDocument(),
+      onDocumentChanged: () => {
+        this.#isDead = false;
+        this.#findDocument();
+      },
     });
   }
 
@@ -97,7 +102,8 @@ export class HostPage implements ShellPage, PageEnd {
 
   restart(): void {
     this.isRestarting = true;
-    this.#target?.session.send('Page.crash').catch(() => {}); // the window brings it back
+    if (this.#isDead) this.reload();
+    else this.#target?.session.send('Page.crash').catch(() => {}); // the window brings it back
   }
 
   openDevTools(): void {
@@ -228,6 +234,7 @@ export class HostPage implements ShellPage, PageEnd {
 
   /** The process behind the page died; the engine lives. */
   crashed(details: { readonly reason: string; readonly exitCode: number | null }): void {
+    this.#isDead = true;
     this.#events.emit('process-gone', details);
   }
 
