@@ -37,6 +37,8 @@ beforeEach(async () => {
     asked.push(id);
     return answer(id, options?.signal);
   });
+  // A busy machine may let each download wait for five seconds.
+  vi.stubGlobal('requestIdleCallback', (run: () => void) => queueMicrotask(run));
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await clearPageDatabases();
 });
