@@ -3,6 +3,9 @@ import { removeExtension } from '../utils/file-name';
 /** The service takes no longer ones. */
 const LONGEST_NAME = 200;
 
+/** More than anybody reads. Each list of images brings all names. */
+export const MAX_IMAGE_NAME_LENGTH = 1000;
+
 interface ImageNames {
   readonly displayName: string | null;
   readonly originalName: string | null;

@@ -140,17 +140,19 @@ export class PageConnection {
 
   constructor(readonly end: PageEnd) {}
 
+  get #socket(): WebSocket | undefined {
+    return this.#sockets.get(this.#document);
+  }
+
   /** Waits for the page's next document while there is none. */
   send(frame: FrameToPage): void {
-    const socket = this.#sockets.get(this.#document);
-    if (socket) transmit(socket, frame);
+    if (this.#socket) transmit(this.#socket, frame);
     else this.#unsent.push(frame);
   }
 
   /** For what the next document learns when it connects. */
   tell(frame: FrameToPage): void {
-    const socket = this.#sockets.get(this.#document);
-    if (socket) transmit(socket, frame);
+    if (this.#socket) transmit(this.#socket, frame);
   }
 
   open(socket: WebSocket, document: string): void {
@@ -164,8 +166,7 @@ export class PageConnection {
   /** The page shows this document now; none while it isn't known which. */
   showDocument(document: string): void {
     this.#document = document;
-    const socket = this.#sockets.get(document);
-    if (socket) this.#greet(socket);
+    if (this.#socket) this.#greet(this.#socket);
   }
 
   #greet(socket: WebSocket): void {

@@ -1,5 +1,6 @@
 // Project files come from other versions, other programs and people with an editor: what they hold is checked here.
 import type { ExportSelection } from '@/desktop/shared/editor-records';
+import { MAX_IMAGE_NAME_LENGTH } from '@/lib/materials/image-name';
 import { isRecord } from '@/lib/utils/records';
 import { isOutputPath } from '../preset-support/export-metadata';
 import type { PresetSize } from '../presets/types';
@@ -9,9 +10,6 @@ import type { ProjectFileData, ProjectFileMeta } from './types';
 
 export const PROJECT_FILE_VERSION = '1.0';
 
-/** Of any name that people give. What opens the file records it. */
-const MAX_NAME_LENGTH = 1000;
-
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isNumber = (value: unknown): value is number => typeof value === 'number';
 
@@ -20,7 +18,7 @@ export function normalizeMeta(value: unknown): ProjectFileMeta {
   return {
     version: isText(version) ? version : PROJECT_FILE_VERSION,
     createdAt: isNumber(createdAt) ? createdAt : Date.now(),
-    imageName: isText(imageName) && imageName.trim() ? imageName.slice(0, MAX_NAME_LENGTH) : 'untitled-image',
+    imageName: isText(imageName) && imageName.trim() ? imageName.slice(0, MAX_IMAGE_NAME_LENGTH) : 'untitled-image',
     ...(isNumber(imageWidth) && { imageWidth }),
     ...(isNumber(imageHeight) && { imageHeight }),
     ...(isText(imageHash) && { imageHash }),
