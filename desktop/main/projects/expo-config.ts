@@ -33,7 +33,6 @@ const GENERATED = ['android', 'ios'];
 const LAYERED_ICON = /\.icon["']/;
 
 export async function followExpoConfig(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
-  if (!ICONS.every(([icon]) => paths.includes(icon))) return {};
   const record = (await project.readJsonRecord(CONFIG)) ?? {};
   const config = record.expo ?? record;
   const moves = placeIcons(config, paths);

@@ -9,7 +9,6 @@ const GENERATED = ['src-tauri/gen/android', 'src-tauri/gen/apple'];
 
 /** A Tauri app is built with the icons that its config names, and for phones with others. */
 export async function findTauriObstacles(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
-  if (!paths.some((path) => path.startsWith('src-tauri/icons/'))) return {};
   const list = ICONS.exec((await project.readText(CONFIG)) ?? '')?.[1] ?? '';
   const named = Array.from(list.matchAll(/"(.*?)"/g), ([, icon = '']) => posix.join('src-tauri', icon));
   const generated = await Promise.all(
