@@ -35,6 +35,6 @@ export function buildReactNativeAndroidSizes(basePath: string): PresetSize[] {
   }));
 }
 
-export const GRADLE_BUILD: ProjectSign = {
+export const GRADLE_BUILD = {
   paths: ['settings.gradle.kts', 'settings.gradle', 'build.gradle.kts', 'build.gradle'],
-};
+} satisfies ProjectSign;
