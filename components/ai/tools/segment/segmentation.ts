@@ -148,7 +148,7 @@ export class Segmentation {
         fields: choice,
         price: getSegmentationPrice(model, numLayers),
         running: this.#running,
-        isSeen: ({ setId }) => this.#seenSetIds.has(setId),
+        seen: [...this.#seenSetIds],
         onEnd: this.#handleEnd,
       });
       if (request === this.#request && job) this.#await(job);
