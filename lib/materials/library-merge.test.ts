@@ -5,6 +5,7 @@ import { materialTimeMs } from './material-time';
 
 const upload = (id: string, given: Partial<UploadedMaterialItem> = {}): UploadedMaterialItem => ({
   id,
+  type: 'uploaded',
   imageUrl: `/${id}`,
   filename: 'a.png',
   fileSize: 1,
@@ -17,6 +18,7 @@ const upload = (id: string, given: Partial<UploadedMaterialItem> = {}): Uploaded
 });
 const ai = (id: string, given: Partial<AiMaterialItem> = {}): AiMaterialItem => ({
   id,
+  type: 'ai',
   imageUrl: `/${id}`,
   prompt: 'fox',
   negativePrompt: null,

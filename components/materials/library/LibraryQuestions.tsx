@@ -1,4 +1,3 @@
-import { getMaterialKind } from '@/client/materials/library/library-actions';
 import { useMaterialsStore } from '@/stores/materials';
 import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
 import { RenameMaterialDialog } from '../RenameMaterialDialog';
@@ -30,7 +29,7 @@ export function LibraryQuestions({ actions }: { readonly actions: LibraryActions
           onOpenChange={actions.setIsNameAsked}
           currentName={actions.nameOfRenamed}
           materialId={renamed.id}
-          materialType={getMaterialKind(renamed)}
+          materialType={renamed.type}
           onRename={actions.rename}
         />
       )}
