@@ -91,12 +91,11 @@ export class HostApp implements ShellApp {
     registerLinkScheme({ scheme, appId, appName, icon: this.options.icon, launch: launch ?? itself });
   }
 
-  async requestSingleInstanceLock(mayTake?: () => boolean): Promise<boolean> {
+  async requestSingleInstanceLock(): Promise<boolean> {
     this.#lock = await acquireInstanceLock({
       folder: this.folder('userData'),
       wish: { commandLine: process.argv, session: pickSession(process.env) },
       onSecondInstance: (wish) => this.#startedAgain(wish),
-      mayTake,
     });
     return this.#lock !== null;
   }

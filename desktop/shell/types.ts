@@ -54,8 +54,8 @@ export interface ShellApp {
   folder(name: AppFolder): string;
   /** Makes this application the system's handler of `<scheme>:` links. */
   registerLinkScheme(scheme: string, launch?: { readonly executable: string; readonly args: readonly string[] }): void;
-  /** False: another instance holds the lock and has got our command line. Waits for one as long as we may not take it. */
-  requestSingleInstanceLock(mayTake?: () => boolean): Promise<boolean>;
+  /** False: another instance holds the lock and has got our command line. */
+  requestSingleInstanceLock(): Promise<boolean>;
   /** For another process that takes our place. */
   releaseSingleInstanceLock(): void;
   /** For a host that has begun to end: who starts the application now waits for that, and then opens. */

@@ -17,7 +17,7 @@ export async function chooseVersion(
   const { app } = shell;
   const turn = await waitForTurn(app, installation);
   try {
-    if (!(await takeInstanceLock(shell, turn.mayTakePlace)) || makeWayForSuccessor(app, installation)) return null;
+    if (!(await takeInstanceLock(shell)) || makeWayForSuccessor(app, installation)) return null;
     const next = installation?.takeNext();
     if (!installation || !next) return { installation, lastInstall: installation?.describeTrial() ?? null };
     const lastInstall = { fromVersion: app.version, targetVersion: next.version, startedAt: now() };
@@ -27,14 +27,14 @@ export async function chooseVersion(
     registerLinks(app, installation); // the other one has led them to itself
     return (await takeInstanceLock(shell)) ? { installation, lastInstall } : null;
   } finally {
-    turn.end();
+    turn?.close();
   }
 }
 
 /** An instance that hangs would keep all later ones out, and its user has no window in which to end it. */
-async function takeInstanceLock({ app, dialogs }: Shell, mayTakePlace?: () => boolean): Promise<boolean> {
+async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
   try {
-    return await app.requestSingleInstanceLock(mayTakePlace);
+    return await app.requestSingleInstanceLock();
   } catch (error) {
     if (!(error instanceof SilentInstance) || error.processId === null) throw error;
     const answer = await dialogs.showMessage({

@@ -14,19 +14,13 @@ export async function endFailedStart(
   hasStarted = false,
 ): Promise<void> {
   console.error(hasStarted ? 'Glimbra can’t go on:' : 'Failed to start Glimbra:', error);
-  if (isFormerVersionWaiting()) return app.exit(1); // it opens in our place
+  if (findInstallation()?.isOnTrial()) return app.exit(1); // the version before opens in its place
   app.releaseSingleInstanceLock(); // who starts it anew meanwhile gets one that works
   const message = hasStarted ? 'Glimbra had to close' : 'Glimbra could not start';
   await dialogs
     .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message, detail: explain(error) })
     .catch((failure: unknown) => console.warn('Nobody could be told:', failure));
   app.exit(1);
-}
-
-/** Also in the first minute after this version has shown that it works. */
-function isFormerVersionWaiting(): boolean {
-  const installation = findInstallation();
-  return installation !== null && (installation.isOnTrial() || process.connected);
 }
 
 /** The reason, and a way out. */

@@ -10,7 +10,6 @@ import { addScriptRelease, installRelease, openInstallation, type TestInstallati
 
 vi.hoisted(() => {
   process.env.GLIMBRA_DESKTOP_UPDATE_TRIAL_MS = '5000';
-  process.env.GLIMBRA_DESKTOP_UPDATE_PROBATION_MS = '1500';
 });
 
 const WORKS = `
@@ -78,23 +77,6 @@ test('a version that has worked is left alone, also when it ends before it can s
 });
 
 test.each([
-  ['ends by an error', 'process.exit(1)', true],
-  ['crashes', 'process.kill(process.pid, "SIGSEGV")', true],
-  ['is quit', 'process.exit(0)', false],
-  ['is killed', 'process.kill(process.pid, "SIGKILL")', false],
-  ['runs on', '', false],
-])('when a version that has worked for a moment %s, it stays or makes way', async (_, end, makesWay) => {
-  await install('1.1.0', `${WORKS.replace('}, 500)', '}, 6000)')} setTimeout(() => { ${end} }, 300);`);
-  expect(await start()).toEqual(makesWay ? { failed: '1.1.0' } : null);
-  expect(files()).toEqual({
-    current: makesWay ? '1.0.0' : '1.1.0',
-    next: null,
-    tried: makesWay ? '1.1.0' : null,
-  });
-  if (makesWay) expect(await start()).toEqual({ failed: null });
-});
-
-test.each([
   ['throws', 'throw new Error("bad")'],
   ['is cut off', 'import { spawn } from "node:chi'],
   ['is empty', ''],
@@ -131,17 +113,6 @@ test('a second start waits for what comes of the first, one for another data fol
   const other = start(installed.installation, createTestFolder()).then(() => order.push('other'));
   await Promise.all([first, second, other]);
   expect(order).toEqual(['other', 'first', 'second']);
-});
-
-test('who starts the new version again in the moment of its death leaves its place to the one before', async () => {
-  await install('1.1.0', `${WORKS.replace('}, 500)', '}, 6000)')} setTimeout(() => process.exit(1), 1000);`);
-  const order: unknown[] = [];
-  const first = start().then((end) => order.push(end));
-  await vi.waitFor(() => expect(file('current')).toBe('1.1.0'), 5000);
-  const again = openInstallation(installed.folder, '1.1.0', installed.signingKey);
-  await Promise.all([first, start(again).then((end) => order.push(end))]);
-  expect(order).toEqual([{ failed: '1.1.0' }, null]);
-  expect([again.isOnTrial(), again.findSuccessor()]).toEqual([false, '1.0.0']);
 });
 
 test.each([
