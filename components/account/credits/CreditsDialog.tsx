@@ -73,7 +73,6 @@ export function CreditsDialog({
           <UsageFigures stats={overview.stats} isCompact={isCompact} />
           <TransactionTable
             history={history}
-            page={page}
             pageSize={pageSize}
             // The button of a page that could not be loaded tries again.
             onPageChange={(next) => (next === page ? retry() : setPage(next))}
