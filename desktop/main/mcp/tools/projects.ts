@@ -34,6 +34,7 @@ const openProjectTool: HostTool = async (args, context) => {
   const fileName = meta.imageName || file.name || 'project-image.png';
   const { mimeType } = await images.admit(image.buffer, fileName).catch(refuseFile);
   const material = await store.importMaterialBytes(image.buffer, { fileName, mimeType, namespace });
+  context.notifyMaterialsChanged({});
   check();
   const { processingOptions, selectedPresets, selectedSizes, customSizes } = data;
   const editor = persistSnapshot(context, {
