@@ -42,6 +42,3 @@ export function renameSvgIds(svg: string, prefix: string): string {
     return attribute.replace(/url\(\s*#([\w.-]+)\s*\)/g, (_, id: string) => `url(#${rename(id)})`);
   });
 }
-
-export const paintSvgPaths = (svg: string, color: string): string =>
-  svg.replace(/<path\b[^>]*/g, (path) => path.replace(/ fill="[^"]*"/, '').replace('<path', `<path fill="${color}"`));
