@@ -120,6 +120,7 @@ export function IconSetItemActions({ icon, disabled, onEdit, onRegenerate, child
           materialId={String(icon.index)}
           materialType="ai"
           maxLength={48}
+          title={t.rename}
           onRename={(name) => onEdit(icon, { name })}
         />
       )}

@@ -166,6 +166,7 @@ export function IconSetWorkspace({
         materialId={renamed?.id ?? ''}
         materialType="ai"
         maxLength={80}
+        title={t.rename}
         onRename={async (name) => {
           if (renamed) await renameIconSet(session, name, renamed, t);
         }}
