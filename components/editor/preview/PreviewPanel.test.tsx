@@ -136,7 +136,7 @@ test('shows a clear ground only for platforms that have it', async () => {
   const listPictures = () => Array.from(screen.container.querySelectorAll('img'), ({ src }) => src);
   await expect.poll(listPictures).toHaveLength(3);
   const [ios = '', macos, web = ''] = listPictures();
-  expect(macos).toBe(ios);
+  expect(macos).toBe(web);
   const corners = [ios, web].map(async (url) => (await readPixels(await (await fetch(url)).blob())).at(1, 1));
   expect(await Promise.all(corners)).toEqual([
     [255, 255, 255, 255],

@@ -4,6 +4,7 @@ export { type FileContent, type ImageContent, toBlob } from './file-content';
 export {
   getLauncherBackground,
   getLauncherClips,
+  groupByStyle,
   normalizeProcessingOptionsForPreset,
   showsBackground,
 } from './opaque-background';
@@ -14,7 +15,7 @@ export {
   isDockIcon,
   isDockIconInIcns,
   isMaskableIcon,
+  isOpaqueIcon,
   isProjectReadyPreset,
-  needsOpaqueBackground,
   shouldForceOpaqueRgbPng,
 } from './preset-rules';
