@@ -6,7 +6,7 @@ import { vectorizeImageBlob } from '@/lib/image-tools/vectorize';
 import { type TraceSettings, toVectorizeOptions } from './trace-settings';
 
 const DELAY_MS = 300;
-const SIZE = 512;
+const SIZE = 1024;
 
 export interface LocalTrace {
   readonly svg: string | null;
