@@ -78,6 +78,7 @@ function Picture({ item: { imageUrl } }: Pick<ContentProps, 'item'>) {
       // From its address in the page the engine loads it by itself: an object URL would hold up scrolling.
       src={toPageAddress(imageUrl)}
       useThumbnail
+      objectFit="contain"
       hoverScale
       preloadFullOnHover={!isLocalAddress(imageUrl)}
       loading="eager"
