@@ -30,6 +30,8 @@ interface LabelTexts {
   readonly minimizeWindow: string;
   readonly maximizeWindow: string;
   readonly closeWindow: string;
+  readonly width: string;
+  readonly height: string;
 }
 
 const LABEL_TEXTS: Readonly<Record<LanguageCode, LabelTexts>> = {
@@ -59,6 +61,8 @@ const LABEL_TEXTS: Readonly<Record<LanguageCode, LabelTexts>> = {
     minimizeWindow: 'Minimize window',
     maximizeWindow: 'Maximize or restore window',
     closeWindow: 'Close window',
+    width: 'Width',
+    height: 'Height',
   },
   zh: {
     hue: '色相',
@@ -86,6 +90,8 @@ const LABEL_TEXTS: Readonly<Record<LanguageCode, LabelTexts>> = {
     minimizeWindow: '最小化窗口',
     maximizeWindow: '最大化或还原窗口',
     closeWindow: '关闭窗口',
+    width: '宽度',
+    height: '高度',
   },
   ko: {
     hue: '색조',
@@ -113,6 +119,8 @@ const LABEL_TEXTS: Readonly<Record<LanguageCode, LabelTexts>> = {
     minimizeWindow: '창 최소화',
     maximizeWindow: '창 최대화 또는 복원',
     closeWindow: '창 닫기',
+    width: '너비',
+    height: '높이',
   },
   ja: {
     hue: '色相',
@@ -140,6 +148,8 @@ const LABEL_TEXTS: Readonly<Record<LanguageCode, LabelTexts>> = {
     minimizeWindow: 'ウィンドウを最小化',
     maximizeWindow: 'ウィンドウを最大化または元に戻す',
     closeWindow: 'ウィンドウを閉じる',
+    width: '幅',
+    height: '高さ',
   },
 };
 
