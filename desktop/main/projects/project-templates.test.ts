@@ -361,6 +361,13 @@ test.each<[string, Template, chosen: string, presets: readonly string[], named: 
   expect((await exportForAgent(...presets)).obstacles).toEqual(named);
 });
 
+test('an old icon is named no more once its user has put the new one there', async () => {
+  plant(viteWithManifest);
+  expect((await exportForAgent('web')).obstacles).toEqual(['public/vite.svg', 'public/manifest.json']);
+  plant({ 'public/vite.svg': 'new' });
+  expect(await exportForAgent('web', 'pwa')).not.toHaveProperty('obstacles');
+});
+
 test('each app of an Xcode project gets the icons of its system, and a layered icon that outdoes them is told', async () => {
   const plantTarget = (name: string, idiom: string) =>
     plant(
