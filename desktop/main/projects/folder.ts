@@ -36,6 +36,10 @@ export class ProjectFolder {
     );
   }
 
+  read(relativePath: string): Promise<Buffer | null> {
+    return readFile(join(this.path, relativePath)).catch(() => null);
+  }
+
   readText(relativePath: string): Promise<string | null> {
     return readFile(join(this.path, relativePath), 'utf8').catch(() => null);
   }
