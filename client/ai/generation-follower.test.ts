@@ -47,7 +47,7 @@ afterEach(async () => {
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
-  reloadResults.mockClear();
+  reloadResults.mockReset();
 });
 
 const [model] = getBuiltInAiModelCatalog().generation;

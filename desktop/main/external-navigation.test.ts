@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PageEvents } from '@/desktop/shell/types';
+import { SUPPORTED_LANGUAGES } from '@/i18n/languages';
+import { localizePath } from '@/i18n/localize-path';
 import { openDesktopExternalUrl, registerDesktopExternalNavigation } from './external-navigation';
 
 const opened: string[] = [];
@@ -58,6 +60,12 @@ test.each([
   if (expected === null) {
     expect(warning).toHaveBeenCalledWith('[DesktopNavigation] Blocked unsupported external URL:', target);
   }
+});
+
+test.each(Object.values(SUPPORTED_LANGUAGES))("the site's pages in $name open in the browser", ({ code }) => {
+  const path = localizePath('/privacy-policy', code);
+  openWindow(PACKAGED).emit('new-window', { url: `glimbra-app://renderer${path}` });
+  expect(opened).toEqual([`https://service.test${path}`]);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import type { Plugin, ProxyOptions } from 'vite';
 const WEB_PAGE = '/gallery/web.html';
 /** The service's calls, and the pages of its site to which the editor leads, in any language. */
 const SERVICE_PATHS =
-  '^/(api|auth|checkout|credits|download|faq|pricing|privacy-policy|reset-password|support|terms-of-service|zh|ko|ja)(?=[/?]|$)';
+  '^/(api|auth|checkout|credits|download|faq|pricing|privacy-policy|reset-password|support|terms-of-service|[a-z]{2})(?=[/?]|$)';
 /** Networks for work on this device. Workers fetch them, and don't say for which page. */
 const MODELS_PATH = '/models/';
 /** Where the site has its editor: here, that is the web page. */

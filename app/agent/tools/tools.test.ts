@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { isAgentPreviewTool } from '@/lib/agent/preview-tools';
 import { AGENT_TOOL_CATALOGUE, isBackendTool } from './catalogue';
 import { findClosestName } from './closest-name';
 import { coerceToolArguments, normalizeToolName } from './coerce-arguments';
 import { normalizeToolCall, toolArgumentParseError } from './normalize-tool-call';
+import { PREVIEW_TOOL_INPUTS } from './preview-tools';
 import { repairToolArguments } from './repair-json';
 import { isCardTool } from './tool-kinds';
 
@@ -16,6 +18,10 @@ it('lists 38 tools, nine of them run by the service', () => {
     'generate_image',
   ]);
   expect(names.filter(isBackendTool)).toHaveLength(9);
+});
+
+it('runs whatever changes the preview', () => {
+  expect(PREVIEW_TOOL_INPUTS.filter(([name]) => !isAgentPreviewTool(name))).toEqual([]);
 });
 
 it.each([

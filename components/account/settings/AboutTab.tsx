@@ -44,7 +44,7 @@ export function AboutTab({ onClose, onRestartTutorial }: AboutTabProps) {
   };
 
   return (
-    <SettingsTab name="about" className="gap-2">
+    <SettingsTab className="gap-2">
       {onRestartTutorial && (
         <button type="button" className={ROW} onClick={restartTutorial}>
           <RowContent

@@ -13,7 +13,7 @@ export function AccountTab({ exit: { isSigningOut, requestLeave }, onDelete }: A
   const { auth, common, userSettings } = useLanguage().t;
   const texts = userSettings.account;
   return (
-    <SettingsTab name="account" className="gap-3">
+    <SettingsTab className="gap-3">
       <SettingHead title={auth.signOut} description={texts.signOutDescription} />
       <Button size="lg" icon={<LogOut />} busy={isSigningOut} onClick={() => void requestLeave()}>
         {isSigningOut ? common.loading : auth.signOut}

@@ -11,21 +11,13 @@ interface EmailTabProps {
   readonly onChangeEmail: () => void;
 }
 
-export function EmailTab(props: EmailTabProps) {
-  return (
-    <SettingsTab name="email">
-      <EmailSettings {...props} />
-    </SettingsTab>
-  );
-}
-
-function EmailSettings({ verification, onChangeEmail }: EmailTabProps) {
+export function EmailTab({ verification, onChangeEmail }: EmailTabProps) {
   const { common, userSettings } = useLanguage().t;
   const texts = userSettings.email;
   const user = useSessionUser();
   useFreshAddress();
   return (
-    <>
+    <SettingsTab>
       <div className="flex min-h-control-sm items-center justify-between gap-3">
         <h3 className="text-body text-fg-muted">{texts.emailAddress}</h3>
         <Button size="sm" onClick={onChangeEmail}>
@@ -42,7 +34,7 @@ function EmailSettings({ verification, onChangeEmail }: EmailTabProps) {
       ) : (
         <Unverified {...verification} />
       )}
-    </>
+    </SettingsTab>
   );
 }
 

@@ -11,7 +11,7 @@ export function LanguageTab() {
   const { language, setLanguage, t } = useLanguage();
   const texts = t.userSettings.language;
   return (
-    <SettingsTab name="language" className="gap-3">
+    <SettingsTab className="gap-3">
       <SettingHead title={texts.title} description={texts.description} />
       <Select
         size="lg"

@@ -11,7 +11,6 @@ export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
   const { choices, change, isChanged, isSaving, save, isOutOfReach, retry } = privacy;
   return (
     <SettingsTab
-      name="privacy"
       foot={
         <Button variant={isChanged ? 'primary' : 'secondary'} size="lg" busy={isSaving} onClick={() => void save()}>
           {texts.savePreferences}

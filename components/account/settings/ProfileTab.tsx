@@ -11,7 +11,6 @@ export function ProfileTab({ name }: { readonly name: DisplayName }) {
   const { entered, setEntered, isSaving, error, canSave, save } = name;
   return (
     <SettingsTab
-      name="profile"
       foot={
         <Button
           type="submit"

@@ -15,7 +15,7 @@ interface SecurityTabProps {
 export function SecurityTab({ devices, onChangePassword }: SecurityTabProps) {
   const { changePassword, desktopDevices: texts } = useLanguage().t.userSettings.security;
   return (
-    <SettingsTab name="security">
+    <SettingsTab>
       <button
         type="button"
         onClick={onChangePassword}

@@ -8,6 +8,7 @@ import {
   DialogTitle,
   Ellipsis,
   Tabs,
+  TabsContent,
   TabsList,
   TabsTrigger,
 } from '@/components/ui';
@@ -111,7 +112,10 @@ export function UserSettingsDialog({
                 );
               })}
             </TabsList>
-            {panels[tab]}
+            {/* All tabs hold something that takes the focus. */}
+            <TabsContent value={tab} tabIndex={-1} className="flex min-h-0 flex-col outline-none">
+              {panels[tab]}
+            </TabsContent>
           </Tabs>
         </DialogContent>
       </Dialog>

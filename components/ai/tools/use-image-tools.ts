@@ -17,11 +17,12 @@ export interface OfferedImageTool {
 export interface OfferedImageTools {
   readonly edit: OfferedImageTool;
   readonly vectorize: OfferedImageTool;
-  /** Those that use the service: they stand together under "AI Edit". */
+  /** All others: they stand together under "AI Edit". */
   readonly ai: readonly OfferedImageTool[];
 }
 
 const IDS = Object.keys(imageTools) as readonly ImageToolId[];
+const AI_IDS = IDS.filter((id) => id !== 'edit' && id !== 'vectorize');
 
 /** In the user's language. */
 export function useImageTools(): OfferedImageTools {
@@ -35,7 +36,7 @@ export function useImageTools(): OfferedImageTools {
     return {
       edit: offer('edit'),
       vectorize: offer('vectorize'),
-      ai: IDS.filter((id) => imageTools[id].needs !== 'nothing').map(offer),
+      ai: AI_IDS.map(offer),
     };
   }, [t]);
 }
