@@ -87,7 +87,7 @@ test('the icon is traced with the last values of the sliders, and saved under it
     suggestedName: 'Kite-vector.svg',
     filters: [{ name: 'SVG Image', extensions: ['svg'] }],
   });
-  expect(new TextDecoder().decode(saved?.data)).toMatch(/width="1024"[^]*<path/);
+  expect(new TextDecoder().decode(saved?.data)).toMatch(/width="1024".*<path/s);
 });
 
 test('a photo is traced once, with fewer pixels than a logo', async () => {
