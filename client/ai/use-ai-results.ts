@@ -42,6 +42,8 @@ export function useAiResults({ userId, initialAIResults, initialAIResultsUserId 
     let isWanted = true;
     const load = async () => {
       const isRead = await reload(history, { syncFreeResults: true }, 'Failed to load initial data:');
+      const { currentAiImageId } = useEditorStore.getState();
+      if (currentAiImageId) selectEditedCard(currentAiImageId); // the editor was faster
       if (isWanted) setLoadedFor(userId);
       return isRead;
     };

@@ -213,7 +213,9 @@ test('arrow keys lead through the images, and Tab past them', async () => {
 test('a result is chosen, its style taken up again, the image made a reference, saved and deleted', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+  useEditorStore.getState().setCurrentAiImageId('mat_2');
   const { host } = await open({ imageCount: 3 });
+  await expect.element(result('Fox 2')).toHaveAttribute('aria-pressed', 'true');
   await result('A fox').click();
   await expect.element(result('A fox')).toHaveAttribute('aria-pressed', 'true');
   expect(onImageGenerated).toHaveBeenLastCalledWith(drawn(0).assetUrl, null, 'mat_0', 'A fox');

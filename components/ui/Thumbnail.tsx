@@ -20,7 +20,7 @@ export function Thumbnail({ label, selected = false, size = 'md', className, chi
       aria-pressed={selected}
       title={label}
       className={cn(
-        'checkered relative shrink-0 overflow-hidden rounded-card transition-shadow disabled:pointer-events-none disabled:opacity-50 [&_img]:size-full [&_img]:object-cover',
+        'checkered relative shrink-0 overflow-hidden rounded-card transition-shadow disabled:pointer-events-none disabled:opacity-50 [&_img]:size-full [&_img]:object-contain',
         sizes[size],
         selected && 'outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4',
         className,

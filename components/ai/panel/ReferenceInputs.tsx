@@ -151,7 +151,7 @@ function Thumbnails({ references }: { readonly references: readonly string[] }) 
     <ul className="mt-1 grid grid-cols-4 gap-3">
       {references.map((url, index) => (
         <li key={url} className="checkered relative aspect-square overflow-hidden rounded-card">
-          <MaterialImage src={url} useThumbnail containerClassName="size-full" />
+          <MaterialImage src={url} useThumbnail objectFit="contain" containerClassName="size-full" />
           <button
             type="button"
             aria-label={remove}

@@ -112,6 +112,8 @@ function CustomSizeForm({ takenNames, onAdd, onCancel }: FormProps) {
           autoComplete="off"
           spellCheck={false}
           onChange={(event) => setTypedName(event.target.value)}
+          // What is typed takes the place of the suggestion.
+          onFocus={(event) => event.target.select()}
           inputClassName="font-mono text-ui"
         />
         {isTaken && (

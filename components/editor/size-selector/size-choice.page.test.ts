@@ -84,7 +84,7 @@ test.each([
 });
 
 test.each([
-  ['', ''],
+  ['', 'icon-100x100'],
   ['icon-64x32', 'icon-100x100'],
   ['icon-64x64-dark', 'icon-64x64-dark'],
   ['logo', 'logo'],

@@ -108,7 +108,14 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
               className="group"
               onClick={() => select(item)}
             >
-              <MaterialImage src={item.imageUrl} useThumbnail hoverScale preloadFullOnHover fetchPriority="low" />
+              <MaterialImage
+                src={item.imageUrl}
+                useThumbnail
+                hoverScale
+                preloadFullOnHover
+                containerClassName="size-full"
+                fetchPriority="low"
+              />
               {isSvgMaterial(item) && <Badge className="absolute top-1 right-1 bg-canvas/80 text-fg">SVG</Badge>}
             </Thumbnail>
           ))}

@@ -147,7 +147,7 @@ export class History {
       display_name: isRenamed ? stored.display_name : (request.displayName ?? stored.display_name),
       preview_image: request.previewImage ?? stored.preview_image,
       snapshot_json: JSON.stringify(snapshot),
-      created_at: request.createdAt ?? stored.created_at,
+      created_at: Math.min(stored.created_at, request.createdAt ?? stored.created_at), // the cloud dates by arrival
       updated_at: now(),
     };
     this.#sql().update.run(row);

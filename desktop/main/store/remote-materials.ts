@@ -195,13 +195,14 @@ function prepareStatements(db: Connection) {
         remote_id = @remoteId, remote_kind = @remoteKind, remote_url = @remoteUrl, kind = @remoteKind,
         sync_status = 'synced', sync_error = NULL
       WHERE id = @id`),
-    // Of the two last uses the later one counts, null standing for none.
+    // The cloud dates images by arrival, and those made here would move among the others: the earlier creation counts. Of
+    // the two last uses it is the later one, null standing for none.
     update: db.prepare<MetadataValues, MaterialRow>(`
       UPDATE materials SET
         remote_url = @remoteUrl, display_name = coalesce(@displayName, display_name),
         original_name = coalesce(@originalName, original_name), generation_meta_json = @generationMeta,
         width = coalesce(@width, width), height = coalesce(@height, height), details_json = @details,
-        created_at = coalesce(@createdAt, created_at),
+        created_at = min(created_at, coalesce(@createdAt, created_at)),
         last_used_at = max(coalesce(@lastUsedAt, last_used_at), coalesce(last_used_at, @lastUsedAt)),
         synced_at = @time, updated_at = @time
       WHERE id = @id

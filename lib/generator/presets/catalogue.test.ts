@@ -72,7 +72,7 @@ describe('the preset catalogue', () => {
     const [resources, iconSets] = [findFolders(/^(.*)\/mipmap-/), findFolders(/^(.*\.appiconset)\//)];
     expect(adaptiveIcon ? [adaptiveIcon.folder] : []).toEqual(resources);
     expect(Object.values(appIconSets)).toEqual(iconSets);
-    expect(isOpaque || resources.length + iconSets.length === 0).toBe(true);
+    expect(isOpaque || !(adaptiveIcon ?? appIconSets.ios ?? appIconSets.iphone)).toBe(true);
     if (project) expect(project.folders).toEqual(expect.arrayContaining(findFolders(/^([^/]+)\//)));
   });
 

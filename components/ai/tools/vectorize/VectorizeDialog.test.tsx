@@ -59,12 +59,12 @@ test('the icon is traced with the last values of the sliders, and saved under it
   await openDialog();
   await page.getByRole('tab', { name: 'VTracer' }).click();
   await expect.element(button('Export SVG')).toBeEnabled();
-  expect(tracer.vectorizeImageBlob).toHaveBeenCalledOnce();
+  expect(tracer.vectorizeImageBlob).toHaveBeenCalledTimes(2);
 
   await page.getByRole('slider', { name: 'Color Precision' }).click();
   await userEvent.keyboard('{End}{ArrowLeft}{ArrowLeft}{ArrowLeft}');
-  await expect.poll(() => vi.mocked(tracer.vectorizeImageBlob).mock.calls.length).toBe(2);
-  expect(vi.mocked(tracer.vectorizeImageBlob).mock.calls[1]?.[1]).toEqual({
+  await expect.poll(() => vi.mocked(tracer.vectorizeImageBlob).mock.calls.length).toBe(4);
+  expect(vi.mocked(tracer.vectorizeImageBlob).mock.calls[3]?.[1]).toEqual({
     mode: 'spline',
     hierarchical: 'stacked',
     colorPrecision: 5,
@@ -87,7 +87,17 @@ test('the icon is traced with the last values of the sliders, and saved under it
     suggestedName: 'Kite-vector.svg',
     filters: [{ name: 'SVG Image', extensions: ['svg'] }],
   });
-  expect(new TextDecoder().decode(saved?.data)).toContain('<path');
+  expect(new TextDecoder().decode(saved?.data)).toMatch(/width="1024".*<path/s);
+});
+
+test('a photo is traced once, with fewer pixels than a logo', async () => {
+  openService();
+  const svg = '<path/>'.repeat(1000);
+  vi.mocked(tracer.vectorizeImageBlob).mockResolvedValueOnce({ svg, originalSize: { width: 512, height: 512 } });
+  await openDialog();
+  await page.getByRole('tab', { name: 'VTracer' }).click();
+  await expect.element(button('Export SVG')).toBeEnabled();
+  expect(tracer.vectorizeImageBlob).toHaveBeenCalledOnce();
 });
 
 test('the service redraws the icon once it is paid, and the result is kept on this device', async () => {

@@ -6,7 +6,6 @@ import { vectorizeImageBlob } from '@/lib/image-tools/vectorize';
 import { type TraceSettings, toVectorizeOptions } from './trace-settings';
 
 const DELAY_MS = 300;
-const SIZE = 1024;
 
 export interface LocalTrace {
   readonly svg: string | null;
@@ -30,8 +29,10 @@ export function useLocalTrace(
       try {
         const source = await loadRenderSource(sourceImageUrl);
         signal.throwIfAborted();
-        const icon = await generateIconPNG(source, SIZE, processingOptions, 1, 'png', false);
-        const { svg } = await vectorizeImageBlob(icon, toVectorizeOptions(settings), signal);
+        const svg = await traceIcon(async (size) => {
+          const icon = await generateIconPNG(source, size, processingOptions, 1, 'png', false);
+          return (await vectorizeImageBlob(icon, toVectorizeOptions(settings), signal)).svg;
+        });
         if (!signal.aborted) setTrace({ svg, isTracing: false, hasFailed: false });
       } catch (error) {
         if (signal.aborted) return; // the next one is on its way
@@ -47,4 +48,16 @@ export function useLocalTrace(
   }, [sourceImageUrl, processingOptions, settings]);
 
   return trace;
+}
+
+const SIZE = 512;
+/** Letters and small circles get dents without so many pixels. */
+const LOGO_SIZE = 1024;
+/** Of dozens. Photos have hundreds and thousands: with more pixels they take seconds, and look no better. */
+const MOST_LOGO_SHAPES = 200;
+
+async function traceIcon(traceAt: (size: number) => Promise<string>): Promise<string> {
+  const svg = await traceAt(SIZE);
+  const shapes = svg.split('<path').length - 1;
+  return shapes > MOST_LOGO_SHAPES ? svg : traceAt(LOGO_SIZE);
 }

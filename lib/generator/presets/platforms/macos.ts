@@ -12,7 +12,7 @@ export const macos: Platform = {
   name: 'macOS',
   icon: 'simple-icons:apple',
   output: 'whole',
-  isOpaque: true,
+  isOpaque: false,
   appIconSets: { mac: NATIVE_MACOS_APP_ICON_BASE_PATH },
   dockIcons: 'all',
   project: { folders: ['Assets.xcassets', NATIVE_MACOS_RESOURCES_BASE_PATH], signs: 'xcode' },
