@@ -165,6 +165,16 @@ it('keeps one editor state for each owner', () => {
   expect(store.getCurrentEditorSnapshot()).toBeNull();
 });
 
+it('gives back all work that was put aside, the newest first', () => {
+  const works = ['logo', 'badge'].map((id) => createTestSnapshot({ currentSourceImageUrl: store.toAssetUrl(id) }));
+  for (const work of works) {
+    store.setCurrentEditorSnapshot(work);
+    store.holdEditorSnapshot();
+  }
+  expect([store.takeHeldEditorSnapshot(), store.takeHeldEditorSnapshot()]).toEqual(works.reverse());
+  expect([store.hasHeldEditorSnapshot(), store.takeHeldEditorSnapshot()]).toEqual([false, null]);
+});
+
 it('logs every export under its owner', () => {
   store.recordExport('/icons', 0, 'desktop-directory');
   signIn();
