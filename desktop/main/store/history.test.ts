@@ -165,14 +165,19 @@ it('keeps one editor state for each owner', () => {
   expect(store.getCurrentEditorSnapshot()).toBeNull();
 });
 
-it('gives back all work that was put aside, the newest first', () => {
-  const works = ['logo', 'badge'].map((id) => createTestSnapshot({ currentSourceImageUrl: store.toAssetUrl(id) }));
-  for (const work of works) {
-    store.setCurrentEditorSnapshot(work);
+it('gives back all work that was put aside, the newest first, unless its image was deleted', async () => {
+  const putAside = async (name: string) => {
+    const { id, assetUrl } = await store.importMaterialBytes(Buffer.from(name), { fileName: `${name}.png` });
+    store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: assetUrl, currentSourceImageId: id }));
     store.holdEditorSnapshot();
-  }
-  expect([store.takeHeldEditorSnapshot(), store.takeHeldEditorSnapshot()]).toEqual(works.reverse());
-  expect([store.hasHeldEditorSnapshot(), store.takeHeldEditorSnapshot()]).toEqual([false, null]);
+    return id;
+  };
+  const logo = await putAside('logo');
+  await store.deleteMaterial(await putAside('draft'));
+  const badge = await putAside('badge');
+  const take = () => store.takeHeldEditorSnapshot()?.currentSourceImageId;
+  expect([take(), take(), take()]).toEqual([badge, logo, undefined]);
+  expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
 it('logs every export under its owner', () => {

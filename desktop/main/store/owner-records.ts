@@ -44,6 +44,14 @@ export class OwnerRecords {
     return snapshot;
   }
 
+  /** Without its image, nobody could go on with it. */
+  deleteHeldByMaterials(materialIds: readonly string[], namespace: StorageNamespace): void {
+    const isGone = (id: string | null) => id !== null && materialIds.includes(id);
+    const held = this.#heldSnapshots(namespace);
+    const kept = held.filter((work) => !isGone(work.currentSourceImageId) && !isGone(work.currentAiImageId));
+    if (kept.length < held.length) this.#setHeld(kept, namespace);
+  }
+
   /** Earlier versions kept only one, without a list. */
   #heldSnapshots(namespace: StorageNamespace): DesktopEditorSnapshot[] {
     const stored = this.#settings.get(heldSnapshotKey(namespace));
