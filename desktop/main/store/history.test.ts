@@ -180,6 +180,21 @@ it('gives back all work that was put aside, the newest first, unless its image w
   expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
+it('leaves unsaved work where it is while the disk is full', () => {
+  const selectedPresets = ['large'.repeat(20_000)];
+  store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: '/logo', selectedPresets }));
+  store.noteUnsavedWork(true);
+  store.db.pragma('max_page_count = 1'); // SQLite takes as many as there are
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  store.holdUnsavedWork();
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+  expect(store.hasHeldEditorSnapshot()).toBe(false);
+  store.db.pragma('max_page_count = 100000');
+  store.holdUnsavedWork();
+  expect(store.hasHeldEditorSnapshot()).toBe(true);
+});
+
 it('logs every export under its owner', () => {
   store.recordExport('/icons', 0, 'desktop-directory');
   signIn();
