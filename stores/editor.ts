@@ -181,6 +181,10 @@ export const useEditorStore = create<EditorState & EditorActions>()(
 // It may name the former user's files.
 onSessionUserLeave(() => useEditorStore.getState().setError(null));
 
+/** What its user would miss. */
+export const holdsUnsavedWork = ({ hasUnsavedChanges, uploadedImages }: EditorState): boolean =>
+  hasUnsavedChanges && uploadedImages.length > 0;
+
 const getCurrentPreviewUrl = ({ uploadedImages, currentImageIndex }: EditorState) =>
   uploadedImages[currentImageIndex]?.preview || null;
 

@@ -1,12 +1,7 @@
 import { useEffect } from 'react';
-import { useEditorStore } from '@/stores/editor';
+import { holdsUnsavedWork, useEditorStore } from '@/stores/editor';
 import { useUnsavedWork } from '@/stores/unsaved-work';
 import { useEditFiles } from './use-edit-files';
-
-type Editor = ReturnType<typeof useEditorStore.getState>;
-
-const holdsUnsavedWork = ({ hasUnsavedChanges, uploadedImages }: Editor): boolean =>
-  hasUnsavedChanges && uploadedImages.length > 0;
 
 /** Marks the editor's work as unsaved when it changes, and has the page ask before it goes away with it. */
 export function useUnsavedChanges(): void {

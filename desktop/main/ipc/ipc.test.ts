@@ -59,6 +59,7 @@ beforeEach(async () => {
     modelManager,
     aiJobWebSocket,
     takeOverEditorSnapshot: () => null,
+    noteUnsavedWork: () => {},
     consumePendingAboutOpenRequest: () => true,
     consumePendingPaymentReturn: () => null,
     openSupport,

@@ -32,6 +32,7 @@ export interface DesktopIpcOptions {
   readonly modelManager: DesktopModelManager;
   readonly aiJobWebSocket: DesktopAIJobWebSocket;
   readonly takeOverEditorSnapshot: () => DesktopEditorSnapshot | null;
+  readonly noteUnsavedWork: (isUnsaved: boolean, owner?: StorageNamespace) => void;
   readonly consumePendingAboutOpenRequest: () => boolean;
   readonly consumePendingPaymentReturn: () => DesktopPaymentReturn | null;
   readonly openSupport: (expectedNamespace?: StorageNamespace) => Promise<void>;

@@ -27,7 +27,7 @@ import {
   pageAskedForStatus,
 } from './page-notices';
 import { openSupport } from './support';
-import { handleLeaveAnswer, mayLeaveWork } from './unsaved-work';
+import { handleLeaveAnswer, mayLeaveWork, noteUnsavedWork } from './unsaved-work';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 import { takeOverEditorSnapshot } from './windows/tool-calls';
@@ -60,6 +60,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     onStatusRequest: (page) => pageAskedForStatus(host, page),
     handleLeaveAnswer: (answer) => handleLeaveAnswer(host, answer),
     takeOverEditorSnapshot: () => takeOverEditorSnapshot(host),
+    noteUnsavedWork: (isUnsaved, owner) => noteUnsavedWork(host, isUnsaved, owner),
     consumePendingAboutOpenRequest: () => consumePendingAboutOpenRequest(host),
     consumePendingPaymentReturn: () => consumePendingPaymentReturn(host),
     openSupport: (expectedNamespace) => openSupport(host, expectedNamespace),

@@ -2,6 +2,7 @@
 // every way out.
 import { randomUUID } from 'node:crypto';
 import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
+import type { StorageNamespace } from '@/desktop/shared/status';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from '../bridge-handlers';
 import { type DesktopHost, getMainWindow } from './host';
@@ -69,6 +70,11 @@ function askInPage(host: DesktopHost, window: ShellWindow): Promise<boolean> {
     };
     sendToPage(window.page, 'desktop:app:leave-request', { id });
   });
+}
+
+/** The next start offers what a quit would ask about: nobody misses what agents do in a window of their own. */
+export function noteUnsavedWork(host: DesktopHost, isUnsaved: boolean, owner?: StorageNamespace): void {
+  if (host.isMainWindowOpenedByUser) host.store?.noteUnsavedWork(isUnsaved, owner);
 }
 
 /** The page has answered. */

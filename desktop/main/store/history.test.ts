@@ -165,6 +165,36 @@ it('keeps one editor state for each owner', () => {
   expect(store.getCurrentEditorSnapshot()).toBeNull();
 });
 
+it('gives back all work that was put aside, the newest first, unless its image was deleted', async () => {
+  const putAside = async (name: string) => {
+    const { id, assetUrl } = await store.importMaterialBytes(Buffer.from(name), { fileName: `${name}.png` });
+    store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: assetUrl, currentSourceImageId: id }));
+    store.holdEditorSnapshot();
+    return id;
+  };
+  const logo = await putAside('logo');
+  await store.deleteMaterial(await putAside('draft'));
+  const badge = await putAside('badge');
+  const take = () => store.takeHeldEditorSnapshot()?.currentSourceImageId;
+  expect([take(), take(), take()]).toEqual([badge, logo, undefined]);
+  expect(store.hasHeldEditorSnapshot()).toBe(false);
+});
+
+it('leaves unsaved work where it is while the disk is full', () => {
+  const selectedPresets = ['large'.repeat(20_000)];
+  store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: '/logo', selectedPresets }));
+  store.noteUnsavedWork(true);
+  store.db.pragma('max_page_count = 1'); // SQLite takes as many as there are
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  store.holdUnsavedWork();
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+  expect(store.hasHeldEditorSnapshot()).toBe(false);
+  store.db.pragma('max_page_count = 100000');
+  store.holdUnsavedWork();
+  expect(store.hasHeldEditorSnapshot()).toBe(true);
+});
+
 it('logs every export under its owner', () => {
   store.recordExport('/icons', 0, 'desktop-directory');
   signIn();

@@ -54,7 +54,7 @@ export function assembleStore(db: Connection, assetsPath: string, picturesPath: 
     pictures,
     assets,
     imports,
-    materials: new Materials(db, assets, history, jobs, uploads),
+    materials: new Materials(db, assets, history, ownerRecords, jobs, uploads),
     remoteMaterials: new RemoteMaterials(db, imports, jobs, uploads, references),
   };
 }
