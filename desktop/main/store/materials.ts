@@ -111,8 +111,8 @@ export class Materials {
   }
 
   /**
-   * Also deletes the history entries that show the images, and such work that was put aside. Projects and the editor keep their ids. Gives the ids of
-   * those that were here. Hundreds take hardly longer than one.
+   * Also deletes the history entries that show the images, and work with them that was put aside. Projects and the editor
+   * keep their ids. Gives the ids of those that were here. Hundreds take hardly longer than one.
    */
   delete(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {
     const sql = this.#sql();
