@@ -200,10 +200,6 @@ describe('the editor', () => {
       isError: true,
       structuredContent: { message: expect.stringContaining('"sunny" is no colour.') },
     });
-    for (const tool of ['style_layer_update', 'style_layer_delete']) {
-      const answer = await call(tool, { layerId: 'gone', patch: { color: 'red' } });
-      expect(answer).toMatchObject({ isError: true, structuredContent: { error: 'not_found' } });
-    }
     await call('material_delete', { id });
     expect(host.store?.getCurrentEditorSnapshot()).toMatchObject({ currentSourceImageUrl: null });
     expect(await call('export_png')).toMatchObject({ structuredContent: { error: 'no_image' } });
