@@ -29,6 +29,16 @@ export async function readReferenceImages(
   };
 }
 
+/** The same for addresses that an agent wrote: the service would ignore one at which it finds no image. */
+export async function readNamedReferenceImages(
+  urls: readonly string[],
+  expectedNamespace: StorageNamespace,
+): Promise<ReferenceImages> {
+  const references = await readReferenceImages(urls, expectedNamespace);
+  await Promise.all(references.referenceImages.map((url) => readBytes(url, expectedNamespace)));
+  return references;
+}
+
 async function findCloudUrl(url: string): Promise<string | null> {
   const materialId = getAddressedMaterialId(url);
   const address = materialId ? (await findMaterial(materialId))?.remoteUrl : url;

@@ -491,6 +491,11 @@ describe('the service', () => {
     expect(await call('ai_vectorize', { materialId })).toMatchObject({
       structuredContent: { error: 'material_not_synced' },
     });
+    const referenceImages = [`glimbra-local://material/${materialId}`];
+    expect(await call('ai_generate', { prompt: 'Like our logo', referenceImages })).toMatchObject({
+      structuredContent: { error: 'material_not_synced' },
+    });
+    expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
     expect(await call('ai_edit', { prompt: ' ', materialId: 'gone' })).toMatchObject({
       structuredContent: { message: 'prompt is required' },
     });

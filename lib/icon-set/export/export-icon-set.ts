@@ -14,7 +14,7 @@ import { type IconSetExportOptions, validateSetExportOptions } from './options';
 import { writePreviewPage } from './preview-page';
 import { exportIconSetSprite } from './sprite-sheets';
 import { buildIconSetSymbolSprite } from './symbol-sprite';
-import { vectorizeIconSetCrops } from './vectorize-crops';
+import { flattenDrawing, vectorizeIconSetCrops } from './vectorize-crops';
 
 export interface IconSetExportFile {
   readonly scale: number;
@@ -89,7 +89,7 @@ async function exportSingleIcons(
   const files = exported.flatMap((icon) => icon.contents);
   if (hasVectors) {
     const still = icons.filter(({ animation }) => !animation);
-    const sprite = buildIconSetSymbolSprite(still, spec.appearance === 'monochrome');
+    const sprite = await buildIconSetSymbolSprite(still, spec.appearance === 'monochrome', signal);
     files.push(['sprite.svg', new Blob([sprite], { type: 'image/svg+xml' })]);
   }
   if (format === 'font') files.push(...(await makeFontFiles(icons, signal)));
@@ -109,16 +109,9 @@ async function traceIcons(
 ): Promise<IconSetCrop[]> {
   const still = crops.filter(({ animation }) => !animation);
   const sources =
-    format === 'font' ? await mapConcurrently(still, MAX_WORKERS, (crop) => flatten(crop, signal)) : still;
+    format === 'font' ? await mapConcurrently(still, MAX_WORKERS, (crop) => flattenDrawing(crop, signal)) : still;
   const traced = await vectorizeIconSetCrops(sources, signal, onProgress);
   return [...traced, ...crops.filter(({ animation }) => animation)].sort((one, other) => one.index - other.index);
-}
-
-/** Glyphs know no colours: what is light in an icon's own drawing becomes a gap. */
-async function flatten(crop: IconSetCrop, signal: AbortSignal | undefined): Promise<IconSetCrop> {
-  if (!crop.nativeSvg) return crop;
-  const png = await iconWorkers.run<Blob>({ task: 'flatten', picture: crop.png, side: crop.size }, signal);
-  return { ...crop, png, svg: undefined, nativeSvg: undefined };
 }
 
 interface ExportedIcon {

@@ -92,7 +92,7 @@ interface Sprite {
 
 async function makeSymbols({ spec, crops, size, signal, onProgress }: SpriteRequest): Promise<Sprite> {
   const traced = await vectorizeIconSetCrops(crops, signal, onProgress);
-  const sprite = buildIconSetSymbolSprite(traced, spec.appearance === 'monochrome');
+  const sprite = await buildIconSetSymbolSprite(traced, spec.appearance === 'monochrome', signal);
   // Where it isn't displayed at all, its gradients wouldn't work.
   const hidden = '<svg style="position:absolute;width:0;height:0;overflow:hidden" aria-hidden="true" ';
   return {

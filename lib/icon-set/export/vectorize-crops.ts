@@ -4,6 +4,7 @@ import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
 import type { IconSetCrop } from '../crops';
 import { changeSvgRoot } from '../svg-document';
+import { iconWorkers } from '../worker';
 
 const OPTIONS: VectorizeOptions = {
   pathPrecision: 2,
@@ -42,4 +43,11 @@ async function trace({ png, monochrome, name, size, svg }: IconSetCrop, signal?:
   const outlines = svg || (await vectorizeImageBlob(png, monochrome ? MONOCHROME : COLOR, signal)).svg;
   if (!outlines.includes('<path')) throw new Error(`No vector artwork found: ${name}`);
   return changeSvgRoot(outlines, { viewBox: `0 0 ${size} ${size}` });
+}
+
+/** For outlines, which know no colours: what is light in an icon's own drawing becomes a gap. */
+export async function flattenDrawing(crop: IconSetCrop, signal?: AbortSignal): Promise<IconSetCrop> {
+  if (!crop.nativeSvg) return crop;
+  const png = await iconWorkers.run<Blob>({ task: 'flatten', picture: crop.png, side: crop.size }, signal);
+  return { ...crop, png, svg: undefined, nativeSvg: undefined };
 }

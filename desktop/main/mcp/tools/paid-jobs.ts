@@ -1,6 +1,7 @@
 // Tools that queue work on the service. All of them cost credits.
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
+import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { getJobEnd } from '@/lib/operations/job-states';
 import { toDataKey } from '@/lib/utils/data-key';
 import { hashText } from '@/lib/utils/hash-text';
@@ -16,9 +17,19 @@ function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference'
   if (!id) return null;
   const material = store.getMaterialById(id);
   if (!material) throw new ToolFailure('not_found', 'Material not found');
-  const { remoteId, remoteKind } = material;
+  const { remoteId, remoteKind, remoteUrl } = material;
   if (!remoteId || !remoteKind) throw localOnly(material, role);
-  return { remoteId, remoteKind };
+  return { remoteId, remoteKind, remoteUrl };
+}
+
+/** Agents read in the list of models that some take references. The service would ignore an address of this device. */
+function resolveReferences({ referenceImages }: ToolArguments, context: ToolContext): ToolArguments {
+  if (!Array.isArray(referenceImages)) return {};
+  const resolve = (url: unknown) => {
+    const materialId = getAddressedMaterialId(String(url));
+    return materialId ? resolveSyncedMaterial(materialId, 'reference', context)?.remoteUrl : url;
+  };
+  return { referenceImages: referenceImages.map(resolve) };
 }
 
 const localOnly = (material: DesktopMaterial, role: string) =>
@@ -50,6 +61,7 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
   };
   const answer = await remoteAiQueueTool(context, 'glimbra_ai_generate', '/api/ai/queue', {
     ...body,
+    ...resolveReferences(args, context),
     ...(numImages !== undefined && { numImages }),
     ...described,
     // For an id that it knows, the service names the first job, whatever is wanted: each wish gets one of its own.
