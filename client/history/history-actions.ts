@@ -11,7 +11,7 @@ import { toStorageUserId } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { readRenameError } from '../materials/rename-error';
-import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { syncInBackground } from '../sync/sync-in-background';
 import { takeInCloudHistory } from './cloud-history-entry';
 import type { ListedCloudHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
@@ -72,7 +72,7 @@ export async function renameHistoryItem(
   try {
     if (localEntry?.desktopId) {
       await getDesktopBridge()?.history.rename(localEntry.desktopId, name);
-      syncLater();
+      syncInBackground();
     } else if (localEntry) {
       await (await import('./page-history')).renamePageHistory(localEntry, name, scope);
     } else if (cloudEntry) {
@@ -105,7 +105,7 @@ export async function deleteHistoryItems<Item extends Places>(
       return false;
     }),
   );
-  syncLater();
+  syncInBackground();
   return items.filter((_, index) => areDeleted[index]);
 }
 
@@ -169,10 +169,4 @@ async function deleteInCloud(id: string, { expectedNamespace }: AccountScope): P
   const mark = { kind: 'history-delete', remoteId: id, status: 'completed', payload: {}, expectedNamespace } as const;
   if (isGone) await getDesktopBridge()?.sync.recordJob(mark);
   return isGone;
-}
-
-function syncLater(): void {
-  desktopCloudSyncManager
-    .startFullSync()
-    .catch((error) => console.warn('[DesktopSync] Failed to sync a change of the history:', error));
 }

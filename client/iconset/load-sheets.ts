@@ -7,6 +7,7 @@ import { isRecord } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { countSentEdits } from '../sync/replay-jobs';
+import { syncInBackground } from '../sync/sync-in-background';
 import { dropLateSheets } from './deleted-sets';
 import {
   getIconSetCollectionId,
@@ -15,7 +16,6 @@ import {
   selectCurrentSheets,
   toIconSetSheet,
 } from './sheets';
-import { syncInBackground } from './sync-in-background';
 
 const IMPORT_WORKERS = 2;
 

@@ -4,7 +4,7 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
-import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
+import { syncInBackground } from '../sync/sync-in-background';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
 
 /** Then the page shows how far it is, and whoever else asks the host gets through. */
@@ -37,9 +37,7 @@ export async function deleteMaterials(
   }
   if (deleted.length > 0) triggerRecentMaterialsUpdate();
   if (isSyncNeeded) {
-    desktopCloudSyncManager
-      .startFullSync()
-      .catch((error) => console.warn('[DesktopSync] Failed to sync a deletion:', error));
+    syncInBackground();
   }
   return deleted;
 }

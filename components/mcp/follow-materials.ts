@@ -1,5 +1,5 @@
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
+import { syncInBackground } from '@/client/sync/sync-in-background';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { desktopMaterialKind } from '@/lib/materials/kinds';
 
@@ -11,7 +11,5 @@ export const followMaterials = ({ materials }: DesktopBridge) =>
       dispatchMaterialDeleted(id, desktopMaterialKind(deleted), remoteId ? { remoteId } : {});
     }
     triggerRecentMaterialsUpdate();
-    desktopCloudSyncManager
-      .startFullSync()
-      .catch((error) => console.warn("[DesktopSync] Failed to sync an agent's change:", error));
+    syncInBackground();
   });

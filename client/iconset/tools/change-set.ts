@@ -5,13 +5,13 @@ import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum
 import { toUserNamespace } from '@/desktop/shared/status';
 import { filledText } from '@/lib/utils/records';
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../../materials/material-events';
+import { syncInBackground } from '../../sync/sync-in-background';
 import { readIconSetAnswer } from '../answers';
 import { deleteSheetInCloud, rememberDeletedSet } from '../deleted-sets';
 import { abandonIconSetGeneration } from '../generation-handlers';
 import { getIconSetGroupsKey } from '../icon-set-groups';
 import { listLocalIconSetSheets, loadIconSetSheets } from '../load-sheets';
 import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
-import { syncInBackground } from '../sync-in-background';
 import type { OwnSet } from './icon-names';
 
 /** Gives the name that counts, or nothing when the set is gone. `sheets` are those that the caller knows. */

@@ -4,9 +4,9 @@ import { toUserNamespace } from '@/desktop/shared/status';
 import { type IconSetItemEdit, type IconSetItemEdits, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
+import { syncInBackground } from '../../sync/sync-in-background';
 import { readIconSetAnswer } from '../answers';
 import { type IconSetSheet, isBaseSheet } from '../sheets';
-import { syncInBackground } from '../sync-in-background';
 import { assertNameIsFree, type OwnSet } from './icon-names';
 
 /** The host lists no more at once. */

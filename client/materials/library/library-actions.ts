@@ -10,7 +10,7 @@ import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 import { useMaterialsStore } from '@/stores/materials';
 import { getSessionUserId } from '@/stores/session';
 import { captureAccount } from '../../account/account-scope';
-import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
+import { syncInBackground } from '../../sync/sync-in-background';
 import { chooseImageFiles } from '../choose-images';
 import { copyToCloud } from '../copy-to-cloud';
 import { importEach } from '../import-each';
@@ -40,7 +40,7 @@ export async function renameLibraryMaterial(id: string, type: CloudMaterialKind,
     console.error('Failed to rename material:', error);
     throw error;
   }
-  desktopCloudSyncManager.startFullSync().catch((error) => console.warn('[DesktopSync] Failed to sync a name:', error));
+  syncInBackground();
   useMaterialsStore.getState().updateMaterialDisplayName(id, type, name);
   triggerRecentMaterialsUpdate();
 }

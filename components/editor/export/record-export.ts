@@ -4,7 +4,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import { linkUploadedHistory, saveCloudHistoryEntry } from '@/client/history/cloud-history-entry';
 import { canSyncToCloud } from '@/client/materials/cloud-access';
 import { resolveCloudImageIds } from '@/client/materials/cloud-images';
-import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
+import { syncInBackground } from '@/client/sync/sync-in-background';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
@@ -74,8 +74,6 @@ async function recordInCloud(
     console.error('Failed to save to cloud history:', error);
     if (!local) return;
     // It sends what the cloud lacks, and tries again.
-    desktopCloudSyncManager
-      .startFullSync()
-      .catch((reason) => console.warn('[DesktopSync] Failed to sync an export:', reason));
+    syncInBackground();
   }
 }
