@@ -29,7 +29,7 @@ export function confirmVersion(host: DesktopHost): void {
     installation.confirm();
     if (store) deletePendingInstall(store);
   } catch (error) {
-    console.warn('[DesktopUpdate] The next start will try this version again:', error);
+    console.warn('[DesktopUpdate] It could not be noted that this version works:', error);
   }
   tellTrial('works');
 }
