@@ -52,6 +52,8 @@ export interface Engine {
 
 const PROFILE_LIMIT_MS = 5000;
 const PROFILE_RETRY_MS = 250;
+/** A browser whose network process dies just then never answers. The first page that comes without its cookie gets it. */
+const COOKIE_LIMIT_MS = 3000;
 
 /** The browser of a host that was killed holds its profile for a moment longer. */
 async function launchWhenFree(options: BrowserOptions & { readonly abandoned: AbortSignal }): Promise<Browser> {
@@ -156,7 +158,7 @@ async function attach({ browser, x11 }: Launch, services: EngineServices, looks:
   const setCookie = () => devTools.send('Storage.setCookies', { cookies: [services.pageServer.cookie] });
   const [target] = await Promise.all([
     attachToPage(browser),
-    setCookie(),
+    Promise.race([setCookie(), wait(COOKIE_LIMIT_MS, undefined, { ref: false })]),
     services.requestHooks.addBrowser(devTools),
     saveDownloads(devTools, services.downloads),
   ]);
