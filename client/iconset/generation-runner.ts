@@ -152,11 +152,15 @@ export class IconSetGenerationRunner {
       const jobId = await this.#findJob(plan);
       if (!jobId || !isLeft()) return false;
       if (readPlan(this.userId)?.requestId !== plan.requestId) return true; // another tab has gone on with it
-      const left = isLastSheet(plan) ? null : { ...plan, pendingRequest: false, jobId };
-      await storePlan(this.userId, left);
-      if (isLeft()) this.#update({ plan: left, error: null, failure: null });
+      const found = { ...plan, pendingRequest: false, jobId };
+      await storePlan(this.userId, found);
+      if (!isLeft()) return true;
+      this.#update({ plan: found, error: null, failure: null });
       this.#announce(jobId, plan.id);
       void useCreditsStore.getState().fetchBalance(this.userId);
+      if (!isLastSheet(found)) return true;
+      await storePlan(this.userId, null);
+      if (this.#state.plan === found) this.#update({ plan: null });
       return true;
     };
     await retryUntilDone(() => find().catch(() => false), isLeft);
