@@ -12,15 +12,21 @@ export interface DesktopDeviceRecord {
   readonly lastUsedAt: string | number | null;
 }
 
-export async function listDesktopDevices(signal: AbortSignal): Promise<readonly DesktopDeviceRecord[]> {
+export async function listDesktopDevices(signal?: AbortSignal): Promise<readonly DesktopDeviceRecord[]> {
   const failure = 'Failed to load Desktop devices';
   const answer = await requestAccount('/api/auth/desktop/devices', { signal, failure });
   if (!answer) throw new Error(failure);
   return Array.isArray(answer.devices) ? answer.devices.filter(isRecord).map(readDevice) : [];
 }
 
+/** The list has the last word: only the answer may have been lost. */
 export async function revokeDesktopDevice(deviceId: string, failure: string): Promise<void> {
-  await requestAccount('/api/auth/desktop/revoke-device', { method: 'POST', body: { deviceId }, failure });
+  try {
+    await requestAccount('/api/auth/desktop/revoke-device', { method: 'POST', body: { deviceId }, failure });
+  } catch (error) {
+    const devices = await listDesktopDevices().catch(() => null);
+    if (!devices || devices.some((device) => device.deviceId === deviceId && !device.isRevoked)) throw error;
+  }
 }
 
 function readDevice({ deviceId, deviceName, platform, status, lastUsedAt }: Record<string, unknown>) {

@@ -56,7 +56,10 @@ export async function orderSheet(order: SheetOrder, userId: string | null, signa
 }
 
 /** The service may say an order in other words. One that is taken for another's by mistake is paid for nothing. */
-function isSameWish({ iconSet, userDescription }: GenerationMeta, order: SheetOrder): boolean {
+export function isSameWish(
+  { iconSet, userDescription }: GenerationMeta,
+  order: Readonly<Record<string, unknown>>,
+): boolean {
   const said = toPlainText(userDescription);
   const text = toPlainText(filledText(order.userDescription) ?? toText(order.prompt));
   const isSameText = !said || said === text || (said.length >= LEAST_CUT_TEXT && text.startsWith(said));

@@ -12,7 +12,7 @@ interface Texts {
 
 const TEXTS: Readonly<Record<LanguageCode, Texts>> = {
   en: {
-    title: 'Go on with your earlier icon?',
+    title: 'Continue with your earlier icon?',
     description:
       'You were working on another icon when you were last signed in here. The editor holds only one of them: the image of the other stays in your library, its style is lost.',
     open: 'Open Earlier Icon',
@@ -20,7 +20,7 @@ const TEXTS: Readonly<Record<LanguageCode, Texts>> = {
   },
   zh: {
     title: '继续制作之前的图标？',
-    description: '您上次在此登录时正在制作另一个图标。编辑器只能保留其中一个：另一个的图片仍在素材库中，但样式会丢失。',
+    description: '你上次在此登录时正在制作另一个图标。编辑器只能保留其中一个：另一个的图片仍在素材库中，但样式会丢失。',
     open: '打开之前的图标',
     keep: '保留当前图标',
   },

@@ -45,21 +45,7 @@ test('a model that draws SVG makes the set one, and leaves no animation', () => 
   expect([svg?.outputFormat, svg?.animation]).toEqual(['svg', undefined]);
 });
 
-/** The first of the plan's. */
-const sheet: IconSetSheet = {
-  id: 's',
-  url: '/s',
-  createdAt: '',
-  generationMeta: {
-    userDescription: 'Thin',
-    usage: null,
-    subUsage: null,
-    styles: [],
-    iconSet: { ...plan().spec, icons: names(16), batch: { id: 'set_1', offset: 0, total: 40 } },
-  },
-};
-
-test.each<[string, Omit<PriceFacts, 'sheets'> & Partial<PriceFacts>, ReturnType<typeof calculatePrice>]>([
+test.each<[string, PriceFacts, ReturnType<typeof calculatePrice>]>([
   [
     'two sheets',
     { plan: null, spec: describe({ icons: names(20) }), sheetPrice: 225, balance: 1000 },
@@ -80,13 +66,8 @@ test.each<[string, Omit<PriceFacts, 'sheets'> & Partial<PriceFacts>, ReturnType<
     { plan: plan({ pendingRequest: true }), spec: undefined, sheetPrice: 225, balance: 0 },
     { estimate: 600, balanceAfter: null, shortfall: 0 },
   ],
-  [
-    'the sheet that is there has been paid, also without an answer',
-    { plan: plan({ pendingRequest: true }), spec: undefined, sheetPrice: 225, balance: 500, sheets: [sheet] },
-    { estimate: 400, balanceAfter: 100, shortfall: 0 },
-  ],
 ])('price: %s', (_, facts, price) => {
-  expect(calculatePrice({ sheets: [], ...facts })).toEqual(price);
+  expect(calculatePrice(facts)).toEqual(price);
 });
 
 test('the second of three sheets', () => {

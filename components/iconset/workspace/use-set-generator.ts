@@ -56,7 +56,7 @@ export function useSetGenerator(
   useEffect(() => {
     if (recovered) setBrief(createBrief(recovered));
   }, [recovered]);
-  const { models, areModelsLoading, isBalanceFresh, sheets } = useStore(store);
+  const { models, areModelsLoading, isBalanceFresh } = useStore(store);
   const credits = useCreditsStore();
   const balance = userId && isBalanceFresh ? credits.balance : null;
 
@@ -67,7 +67,7 @@ export function useSetGenerator(
   );
   const spec = createBriefSpec(brief, model);
   const sheetPrice = getModelPrice(models, model);
-  const price = calculatePrice({ plan, spec, sheetPrice, balance, sheets });
+  const price = calculatePrice({ plan, spec, sheetPrice, balance });
   const say = (message: string | null) => store.setState({ message });
 
   const startIconSetGeneration = () => {
