@@ -13,8 +13,9 @@ export interface AiPredictionRecord {
   readonly jobId: string;
   /** `getJobEnd` knows the final ones. */
   readonly status: string;
-  readonly image?: { readonly id: string; readonly url: string };
+  /** Once there is one. */
   readonly imageId?: string;
+  readonly imageUrl?: string;
   readonly lastError?: string;
   /** The kind of job, such as "generation" or "upscale". */
   readonly type: string;
@@ -97,15 +98,15 @@ export const parseJobs = (answer: unknown): readonly AiJobRecord[] =>
 export const toJobUpdate = ({
   predictionId,
   status,
-  image,
   imageId,
+  imageUrl,
   lastError,
-}: Pick<AiPredictionRecord, 'predictionId' | 'status' | 'image' | 'imageId' | 'lastError'>): AiJobUpdate => ({
+}: Pick<AiPredictionRecord, 'predictionId' | 'status' | 'imageId' | 'imageUrl' | 'lastError'>): AiJobUpdate => ({
   type: `prediction_${getJobEnd(status) ?? 'processing'}`,
   predictionId,
   status,
-  imageId: image?.id ?? imageId,
-  imageUrl: image?.url,
+  imageId,
+  imageUrl,
   lastError,
   timestamp: Date.now(),
 });
@@ -149,8 +150,8 @@ function parsePrediction(fields: Fields): AiPredictionRecord | null {
     type: toText(fields.type),
     model: filledText(fields.model),
     createdAt: normalizeTimestampMs(fields.createdAt),
-    image: id && url ? { id, url } : undefined,
-    imageId: filledText(fields.imageId),
+    // Beside a whole image, its id isn't always said by itself.
+    ...(id && url ? { imageId: id, imageUrl: url } : { imageId: filledText(fields.imageId) }),
     lastError: filledText(fields.lastError),
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
   };

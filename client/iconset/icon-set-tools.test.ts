@@ -265,6 +265,15 @@ describe('making a set', () => {
     await expect.poll(() => runner.getState().plan).toBeNull();
   });
 
+  test('an answer without a job is said, and the next try pays nothing more', async () => {
+    service.answerNext({ path: '/api/ai/queue', status: 200, body: {}, afterEffect: true, times: 2 });
+    await run('generate', order({ icons: names(3) }));
+    expect(runner.getState()).toMatchObject({ running: false, error: 'Missing generation job', plan: { offset: 0 } });
+    await run('generation_status', { action: 'resume', maxCredits: 100_000 });
+    await idle();
+    expect(new Set(queued().map(({ body }) => (body as { requestId: string }).requestId)).size).toBe(1);
+  });
+
   test('a cancelled job ends the run', async () => {
     service.holdJobs({ hold: true });
     await run('generate', order());
