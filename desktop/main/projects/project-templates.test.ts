@@ -1,4 +1,5 @@
 // Whole exports into fresh projects. Only the pictures are missing: nothing is drawn here.
+import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -735,4 +736,27 @@ test('an icon set keeps the icons of other systems, as long as their files are t
   expect(existsSync(join(folder, 'Kite.xcodeproj/project.pbxproj'))).toBe(true);
   expect(read(`${setFolder}/shared.png`)).toBe(OLD);
   expect(read(`${setFolder}/folder/notes.txt`)).toBe('kept');
+});
+
+test('no file of a project holds up an export, whatever it holds', async () => {
+  const spaces = ' '.repeat(10_000);
+  const repeat = (text: string) => text.repeat(300_000);
+  plant({
+    'Kite.csproj': `<ApplicationIcon>${spaces}`,
+    'Kite.xcodeproj/project.pbxproj': `SDKROOT = ${spaces}\n${repeat('SDKROOT = "')}`,
+    'Package.swift': repeat('.iOSApplication('),
+    'build.gradle': '',
+    'phone/src/main/AndroidManifest.xml': repeat('<!--'),
+    'watch/src/main/AndroidManifest.xml': repeat('<activity '),
+    'pubspec.yaml': repeat('\n'),
+    'src-tauri/tauri.conf.json': repeat('"icon":['),
+    'public/index.html': '',
+  });
+  execFileSync(
+    'mkfifo',
+    ['public/favicon.ico', 'public/manifest.json'].map((path) => join(folder, path)),
+  );
+  const presets = ['windows', 'ios', 'android', 'flutter', 'tauri', 'web', 'pwa'];
+  await choosePlatforms(presets);
+  expect((await exportForAgent(...presets)).obstacles).toContain('public/favicon.ico');
 });
