@@ -705,6 +705,33 @@ test('asks about every icon of an Android project, first about those that go', a
   expect([gone, named[8]]).toEqual([Array(8).fill(false), '...and 6 more']);
 });
 
+test('a React Native app for tablets keeps an icon for them', async () => {
+  const iconSetFolder = 'ios/Kite/Images.xcassets/AppIcon.appiconset';
+  plant(reactNative);
+  plant(
+    inFolder(
+      iconSetFolder,
+      iconSet(
+        { filename: 'Icon-App-20x20@2x.png', idiom: 'iphone', scale: '2x', size: '20x20' },
+        { filename: 'tablet.png', idiom: 'ipad', scale: '2x', size: '76x76' },
+        { filename: 'watch.png', idiom: 'universal', platform: 'watchos', size: '1024x1024' },
+      ),
+    ),
+  );
+  for (let count = 0; count < 2; count++) {
+    await exportToFolder('react-native');
+    expect(JSON.parse(read(`${iconSetFolder}/Contents.json`)).images).toEqual([
+      { filename: 'Icon-App-1024x1024@1x.png', idiom: 'universal', platform: 'ios', size: '1024x1024' },
+      { filename: 'watch.png', idiom: 'universal', platform: 'watchos', size: '1024x1024' },
+    ]);
+    expect(readdirSync(join(folder, iconSetFolder)).toSorted()).toEqual([
+      'Contents.json',
+      'Icon-App-1024x1024@1x.png',
+      'watch.png',
+    ]);
+  }
+});
+
 test('an icon set keeps the icons of other systems, as long as their files are there', async () => {
   const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
   const listIcons = () => {
