@@ -33,8 +33,8 @@ async function rateApps(folder: ProjectFolder, path: string) {
 
 /** What a manifest says of the app's icons, as it stands there. Null for libraries and when there is no manifest. */
 export function readManifestIcons(manifest: string | null) {
-  const text = manifest?.replace(/<!--.*?-->/gs, '') ?? '';
-  const tags = text.match(/<(application|activity(-alias)?)\b(?:"[^"]*"|'[^']*'|[^"'>])*>/g) ?? [];
+  const text = manifest?.replace(/<!--.*?(-->|$)/gs, '') ?? '';
+  const tags = text.match(/<(application|activity(-alias)?)\b(?:"[^"]*"|'[^']*'|[^"'<>])*>/g) ?? [];
   const app = tags.find((tag) => tag.startsWith('<application'));
   if (app === undefined) return null;
   const read = (tag: string, name: string) => new RegExp(`\\sandroid:${name}\\s*=\\s*["'](.*?)["']`).exec(tag)?.[1];

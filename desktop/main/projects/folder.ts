@@ -1,7 +1,11 @@
 import { constants, type Dirent } from 'node:fs';
-import { access, lstat, readdir, readFile, stat } from 'node:fs/promises';
+import { access, lstat, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '@/lib/utils/records';
+import { type FileLimit, readWholeFile } from '../image-import/image-gate';
+
+/** No text that tells of a project's icons is longer, nor is an icon. */
+const FILE_LIMIT: FileLimit = { maxBytes: 2 ** 24, refusal: 'too-long' };
 
 /** A folder as its user has it. Whatever can't be read counts as absent. */
 export class ProjectFolder {
@@ -37,11 +41,11 @@ export class ProjectFolder {
   }
 
   read(relativePath: string): Promise<Buffer | null> {
-    return readFile(join(this.path, relativePath)).catch(() => null);
+    return readWholeFile(join(this.path, relativePath), FILE_LIMIT).catch(() => null);
   }
 
-  readText(relativePath: string): Promise<string | null> {
-    return readFile(join(this.path, relativePath), 'utf8').catch(() => null);
+  async readText(relativePath: string): Promise<string | null> {
+    return (await this.read(relativePath))?.toString() ?? null;
   }
 
   async readJsonRecord(relativePath: string): Promise<Readonly<Record<string, unknown>> | null> {

@@ -41,12 +41,12 @@ export const flutter: Platform = {
       {
         text: {
           file: 'pubspec.yaml',
-          pattern: /^\s*(?:(?:flutter|uses-material-design)\s*:|sdk\s*:\s*flutter\s*$)/m,
+          pattern: /^[ \t]*(?:(?:flutter|uses-material-design)\s*:|sdk\s*:\s*flutter\s*$)/m,
         },
       },
     ],
   },
-  librarySign: { text: { file: 'pubspec.yaml', pattern: /^\s+plugin\s*:/m } },
+  librarySign: { text: { file: 'pubspec.yaml', pattern: /^[ \t]+plugin\s*:/m } },
   systems: {
     Android: ['android/'],
     iOS: ['ios/'],
