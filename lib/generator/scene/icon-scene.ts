@@ -5,6 +5,7 @@ import { getLiquidGlassOverlayLayers, type LiquidGlassOverlayLayer } from '../ap
 import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity } from '../icon-adjustments';
 import { type BackgroundLayer, getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
+import { writeIconTransform } from './icon-transform';
 import { getLayerBackground, getLayerPlacement, writeOffset } from './layers';
 import { getSoftShadowFilter, hasLongShadow } from './shadows';
 import type { GlassImageName, IconScene, SceneClipPath, SceneElement, SceneImageName } from './types';
@@ -75,10 +76,6 @@ function createIcon(options: ProcessingOptions, size: number, glass: boolean): S
   const shape = box('shape', clipTo('clip-icon-shape'), [inner]);
   const filter = getSoftShadowFilter(options, size);
   return box('icon', filter ? { filter } : {}, [box('offset', getIconOffset(options), [shape])]);
-}
-
-function writeIconTransform({ iconScale, iconRotation }: ProcessingOptions): string {
-  return [`scale(${iconScale / 100})`, ...(iconRotation ? [`rotate(${iconRotation}deg)`] : [])].join(' ');
 }
 
 function getIconOffset({ iconOffset }: ProcessingOptions): CSSProperties {
