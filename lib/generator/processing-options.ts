@@ -109,7 +109,11 @@ export type PartialBackgroundLayer = Partial<Omit<BackgroundLayer, 'stops' | 'po
 
 /** What the normaliser completes: any part of a style, as stored by older versions or sent by tools. */
 export interface PartialProcessingOptions
-  extends Partial<Pick<ProcessingOptions, 'iconScale' | 'iconShape' | 'iconBorderRadius' | 'iconRotation'>> {
+  extends Partial<Omit<ProcessingOptions, keyof PartialStyleGroups>>,
+    PartialStyleGroups {}
+
+/** Of these, parts may be absent, too. */
+interface PartialStyleGroups {
   iconAdjustments?: Partial<IconAdjustments> | null;
   iconOffset?: Partial<PercentPoint> | null;
   liquidGlass?: Partial<LiquidGlassOptions> | null;

@@ -1,7 +1,7 @@
 import { toPicture } from '@/lib/utils/image/load-picture';
+import type { StillFormat } from './export/formats';
 import { resizeSvg } from './svg-document';
 import { iconWorkers } from './worker';
-import type { StillFormat } from './worker/encode';
 
 /** The drawing as a picture of `side` × `side` pixels. */
 export async function rasterizeIconSvg(

@@ -39,3 +39,13 @@ export function listUnknownFields(value: unknown, schema: unknown): readonly str
       : name,
   );
 }
+
+/** What can be set by a schema, as in "shadow.blur" and "stops[].color". */
+export function listFields(schema: unknown): readonly string[] {
+  if (!isRecord(schema) || !isRecord(schema.properties)) return [];
+  return Object.entries(schema.properties).flatMap(([name, member]) => {
+    const items = isRecord(member) && member.items;
+    const inner = listFields(items || member).map((field) => `${name}${items ? '[]' : ''}.${field}`);
+    return inner.length > 0 ? inner : name;
+  });
+}

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import { writeIconTransform } from '@/lib/generator/scene/icon-transform';
 import { paintLongShadow } from '@/lib/generator/scene/long-shadow-image';
 import { STAGE_SIDE } from './stage-size';
 
@@ -26,6 +27,6 @@ export function LongShadow({ picture, options, density }: LongShadowProps) {
 
 /** What of a style the shadow depends on: it rests while something else is dragged. */
 function listParts(options: ProcessingOptions) {
-  const { shadow, iconScale, iconRotation, iconOffset, iconShape, iconBorderRadius, iconAdjustments } = options;
-  return [shadow, iconScale, iconRotation, iconOffset, iconShape, iconBorderRadius, iconAdjustments.opacity];
+  const { shadow, iconOffset, iconShape, iconBorderRadius, iconAdjustments } = options;
+  return [shadow, writeIconTransform(options), iconOffset, iconShape, iconBorderRadius, iconAdjustments.opacity];
 }

@@ -4,6 +4,7 @@ import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity } from '../icon-adj
 import { getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { findAlphaBounds } from '../raster/alpha-bounds';
 import { drawFitted, type Picture } from '../scene/fitted-picture';
+import { applyTransform, writeIconTransform } from '../scene/icon-transform';
 import type { GlassImageName } from '../scene/types';
 import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
 import { GRADIENT_MASKS, type GradientFill, type GradientMaskName } from './gradient-masks';
@@ -85,8 +86,7 @@ function drawVisibleSource(source: Picture, size: number, options: ProcessingOpt
 
   const visible = createContext(size, 'Failed to get visible Liquid Glass source context');
   visible.translate(size / 2, size / 2);
-  visible.scale(options.iconScale / 100, options.iconScale / 100);
-  visible.rotate((options.iconRotation * Math.PI) / 180);
+  applyTransform(visible, writeIconTransform(options), size);
   visible.drawImage(fitted.canvas, -size / 2, -size / 2);
 
   keepInside(visible, size, getShapePath(options.iconShape, options.iconBorderRadius), getIconClipTransform(options));

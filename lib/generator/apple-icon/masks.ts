@@ -4,6 +4,7 @@ import { normalizeIconAdjustments } from '../icon-adjustments';
 import type { ProcessingOptions } from '../processing-options';
 import { paintGlassFiles } from '../raster/painting';
 import { getGlassSourcePicture, identifySource } from '../raster/source-pictures';
+import { writeIconTransform } from '../scene/icon-transform';
 import { type GlassMeasures, getClipLayers, type LiquidGlassMasks, measureGlass } from './glass-images';
 
 const cache = new BoundedCache<Promise<LiquidGlassMasks>>({ maxEntries: 8, maxBytes: 33_554_432, ttlMs: 60_000 });
@@ -50,11 +51,10 @@ function useSourceForAll(url: string): LiquidGlassMasks {
 }
 
 function writeKey(sourceUrl: string, size: number, measures: GlassMeasures, options: ProcessingOptions): string {
-  const { iconScale, iconRotation, iconOffset, iconShape, iconBorderRadius } = options;
+  const { iconOffset, iconShape, iconBorderRadius } = options;
   const style = JSON.stringify({
-    iconScale,
+    transform: writeIconTransform(options),
     iconAdjustments: normalizeIconAdjustments(options.iconAdjustments),
-    iconRotation,
     iconOffset,
     iconShape,
     iconBorderRadius,

@@ -1,19 +1,19 @@
 // Builds the scene of a styled icon for one canvas size.
-import type { CSSProperties } from 'react';
 import type { LiquidGlassMasks } from '../apple-icon/glass-images';
 import { getLiquidGlassOverlayLayers, type LiquidGlassOverlayLayer } from '../apple-icon/overlay-layers';
 import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity } from '../icon-adjustments';
 import { type BackgroundLayer, getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
+import { writeIconTransform } from './icon-transform';
 import { getLayerBackground, getLayerPlacement, writeOffset } from './layers';
 import { getSoftShadowFilter, hasLongShadow } from './shadows';
-import type { GlassImageName, IconScene, SceneClipPath, SceneElement, SceneImageName } from './types';
+import type { GlassImageName, IconScene, SceneClipPath, SceneElement, SceneImageName, SceneStyle } from './types';
 
 /** The icon covers this many stacking indices above the layers, so that a long shadow fits between. */
 const ICON_STACKING = 200;
 
-const FULL_SIZE: CSSProperties = { position: 'absolute', inset: '0', transformOrigin: 'center' };
-const CENTRED: CSSProperties = { display: 'flex', alignItems: 'center', justifyContent: 'center' };
+const FULL_SIZE: SceneStyle = { position: 'absolute', inset: '0', transformOrigin: 'center' };
+const CENTRED: SceneStyle = { display: 'flex', alignItems: 'center', justifyContent: 'center' };
 
 /** `glass` tells whether the glass images exist; without them glass counts as off. */
 export function createIconScene(options: ProcessingOptions, size: number, glass: boolean): IconScene {
@@ -44,7 +44,7 @@ function clipToLayers(element: SceneElement, clips: readonly string[], zIndex: n
 }
 
 function createLayer(layer: BackgroundLayer, index: number): SceneElement {
-  const style: CSSProperties = {
+  const style: SceneStyle = {
     ...getLayerPlacement(layer),
     ...clipTo(`clip-layer-${index}`),
     background: getLayerBackground(layer),
@@ -77,16 +77,12 @@ function createIcon(options: ProcessingOptions, size: number, glass: boolean): S
   return box('icon', filter ? { filter } : {}, [box('offset', getIconOffset(options), [shape])]);
 }
 
-function writeIconTransform({ iconScale, iconRotation }: ProcessingOptions): string {
-  return [`scale(${iconScale / 100})`, ...(iconRotation ? [`rotate(${iconRotation}deg)`] : [])].join(' ');
-}
-
-function getIconOffset({ iconOffset }: ProcessingOptions): CSSProperties {
+function getIconOffset({ iconOffset }: ProcessingOptions): SceneStyle {
   const [transform] = writeOffset(iconOffset);
   return transform ? { transform } : {};
 }
 
-function clipTo(id: string): CSSProperties {
+function clipTo(id: string): SceneStyle {
   return { clipPath: `url(#${id})` };
 }
 
@@ -110,7 +106,7 @@ function createGlassSheet(layer: LiquidGlassOverlayLayer): SceneElement {
   };
   const fill = fills[layer.content];
   const { background, filter, transform } = layer;
-  const style: CSSProperties = {
+  const style: SceneStyle = {
     opacity: layer.opacity,
     mixBlendMode: layer.mixBlendMode,
     ...(background && !fill && { background }),
@@ -120,7 +116,7 @@ function createGlassSheet(layer: LiquidGlassOverlayLayer): SceneElement {
   return { ...box(layer.key, style), mask: layer.mask, ...(fill && { fill }) };
 }
 
-function box(key: string, style: CSSProperties, children: readonly SceneElement[] = []): SceneElement {
+function box(key: string, style: SceneStyle, children: readonly SceneElement[] = []): SceneElement {
   return { key, kind: 'box', style: { ...FULL_SIZE, ...style }, children };
 }
 

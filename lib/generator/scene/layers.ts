@@ -1,7 +1,7 @@
 // How a background layer is painted and placed.
-import type { CSSProperties } from 'react';
 import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
 import { type BackgroundLayer, type GradientStop, type PercentPoint, sortGradientStops } from '../processing-options';
+import type { SceneStyle } from './types';
 
 /** The layer's paint as a CSS background. */
 export function getLayerBackground(layer: BackgroundLayer): string {
@@ -21,7 +21,7 @@ export function getLayerBackground(layer: BackgroundLayer): string {
 }
 
 /** The layer's box on the canvas: inset, then turned, then moved in the turned frame. */
-export function getLayerPlacement(layer: BackgroundLayer): CSSProperties {
+export function getLayerPlacement(layer: BackgroundLayer): SceneStyle {
   const rotation = layer.rotation ? [`rotate(${layer.rotation}deg)`] : [];
   const transform = [...rotation, ...writeOffset(layer.offset)].join(' ');
   return {

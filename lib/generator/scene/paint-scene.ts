@@ -2,6 +2,7 @@
 import { getIconAdjustmentsFilter } from '../icon-adjustments';
 import { getShapePath } from '../shapes';
 import { drawFitted, type Picture } from './fitted-picture';
+import { applyTransform, readTransform } from './icon-transform';
 import { paintBackground } from './paint-background';
 import type { SceneClipPath, SceneElement, SceneImageName } from './types';
 
@@ -186,23 +187,8 @@ function setBlending(context: Context, { style: { opacity = 1, mixBlendMode } }:
 
 function transformAboutCentre(context: Context, transform: string, size: number): void {
   context.translate(size / 2, size / 2);
-  const { a, b, c, d, e, f } = readTransform(transform, size);
-  context.transform(a, b, c, d, e, f);
+  applyTransform(context, transform, size);
   context.translate(-size / 2, -size / 2);
-}
-
-/** Workers have no parser for transforms. */
-function readTransform(text: string, size: number): DOMMatrix {
-  const matrix = new DOMMatrix();
-  for (const [, name, values = ''] of text.matchAll(/(\w+)\(([^)]*)\)/g)) {
-    const numbers = values.split(/[ ,]+/).map(Number.parseFloat);
-    const [x = 0, y = 0] = numbers;
-    if (name === 'matrix') matrix.multiplySelf(new DOMMatrix(numbers));
-    if (name === 'scale') matrix.scaleSelf(x);
-    if (name === 'rotate') matrix.rotateSelf(x);
-    if (name === 'translate') matrix.translateSelf((x * size) / 100, (y * size) / 100);
-  }
-  return matrix;
 }
 
 interface Outline {

@@ -16,12 +16,35 @@ export interface SceneClipPath {
   readonly transform?: string | undefined;
 }
 
+/** What painters heed. Pages would show more, and exports would lack it. */
+export interface SceneStyle
+  extends Pick<
+    CSSProperties,
+    'inset' | 'transform' | 'clipPath' | 'background' | 'filter' | 'opacity' | LayoutProperty
+  > {
+  readonly mixBlendMode?: 'normal' | 'screen' | 'multiply';
+}
+
+/** These put page elements where painters have them anyway. */
+type LayoutProperty =
+  | 'position'
+  | 'zIndex'
+  | 'width'
+  | 'height'
+  | 'objectFit'
+  | 'display'
+  | 'alignItems'
+  | 'justifyContent'
+  | 'transformOrigin'
+  | 'isolation'
+  | 'imageRendering';
+
 export interface SceneElement {
   /** Names the element among its siblings, whatever the layers are called. */
   readonly key: string;
   /** An image element shows the source; everything else is a plain box. */
   readonly kind: 'box' | 'image';
-  readonly style: CSSProperties;
+  readonly style: SceneStyle;
   /** The image whose alpha masks the element, fitted inside and centred. */
   readonly mask?: SceneImageName;
   /** The image that fills the element, fitted inside and centred. */

@@ -1,7 +1,7 @@
 import type { IconSetCrop } from '../crops';
 import { rasterizeIconSvg } from '../rasterize-svg';
 import { iconWorkers } from '../worker';
-import type { StillFormat } from '../worker/encode';
+import type { StillFormat } from './formats';
 
 export type IconSetFileFormat = StillFormat | 'apng';
 

@@ -156,7 +156,7 @@ function chooseFileFormat(
   format: IconSetExportFormat,
   options: IconSetExportOptions | undefined,
 ): IconSetFileFormat {
-  if (!animation) return format === 'webp' || format === 'avif' ? format : 'png';
+  if (!animation) return ICON_SET_EXPORTS[format].pictures;
   if (format === 'apng') return 'apng';
   return options?.animatedFormat ?? (format === 'webp' ? 'webp' : 'apng');
 }

@@ -1,3 +1,5 @@
+export type StillFormat = 'png' | 'webp' | 'avif';
+
 /** In which formats icons are exported. Another one is a row here and its writer in `export-icon-set.ts`. */
 export interface IconSetExportFormatTraits {
   /** A name that is the same in all languages, or the key of the text that says it in the user's. */
@@ -6,18 +8,20 @@ export interface IconSetExportFormatTraits {
   readonly icons: 'all' | 'still' | 'animated';
   /** Whether it knows only one colour. */
   readonly monochrome: boolean;
+  /** What the pictures of still icons are. */
+  readonly pictures: StillFormat;
 }
 
 /** In the order in which tools name them. */
 export const ICON_SET_EXPORTS = {
-  png: { label: { text: 'defaultFormat' }, icons: 'all', monochrome: false },
-  webp: { label: { name: 'WebP' }, icons: 'all', monochrome: false },
-  avif: { label: { name: 'AVIF' }, icons: 'all', monochrome: false },
-  apng: { label: { text: 'animatedOnly' }, icons: 'animated', monochrome: false },
-  svg: { label: { text: 'svg' }, icons: 'all', monochrome: false },
-  font: { label: { text: 'font' }, icons: 'still', monochrome: true },
-  'sprite-png': { label: { text: 'spritePng' }, icons: 'still', monochrome: false },
-  'sprite-svg': { label: { text: 'spriteSvg' }, icons: 'still', monochrome: false },
+  png: { label: { text: 'defaultFormat' }, icons: 'all', monochrome: false, pictures: 'png' },
+  webp: { label: { name: 'WebP' }, icons: 'all', monochrome: false, pictures: 'webp' },
+  avif: { label: { name: 'AVIF' }, icons: 'all', monochrome: false, pictures: 'avif' },
+  apng: { label: { text: 'animatedOnly' }, icons: 'animated', monochrome: false, pictures: 'png' },
+  svg: { label: { text: 'svg' }, icons: 'all', monochrome: false, pictures: 'png' },
+  font: { label: { text: 'font' }, icons: 'still', monochrome: true, pictures: 'png' },
+  'sprite-png': { label: { text: 'spritePng' }, icons: 'still', monochrome: false, pictures: 'png' },
+  'sprite-svg': { label: { text: 'spriteSvg' }, icons: 'still', monochrome: false, pictures: 'png' },
 } as const satisfies Readonly<Record<string, IconSetExportFormatTraits>>;
 
 export type IconSetExportFormat = keyof typeof ICON_SET_EXPORTS;

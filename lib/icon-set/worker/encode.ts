@@ -1,17 +1,25 @@
 import type { AnimationFrame } from '../crops';
+import type { StillFormat } from '../export/formats';
 import { removeSheetBackground } from '../sheet-background';
 import { encodeAnimatedWebp } from './animated-webp';
 import { encodeApng } from './apng';
 import { drawScaled } from './canvas';
 
-export type StillFormat = 'png' | 'webp' | 'avif';
 export type AnimatedFormat = 'apng' | 'webp';
 
 export async function encodeStill(picture: Blob | ImageBitmap, side: number, format: StillFormat): Promise<Blob> {
   if (format === 'png') return (await drawScaled(picture, side)).canvas.convertToBlob({ type: 'image/png' });
   const context = await drawScaled(picture, side, { message: 'Canvas unavailable', willReadFrequently: true });
-  if (format === 'avif') return encodeAvif(context.getImageData(0, 0, side, side));
-  const file = await context.canvas.convertToBlob({ type: 'image/webp', quality: 1 });
+  switch (format) {
+    case 'webp':
+      return encodeWebp(context.canvas);
+    case 'avif':
+      return encodeAvif(context.getImageData(0, 0, side, side));
+  }
+}
+
+async function encodeWebp(canvas: OffscreenCanvas): Promise<Blob> {
+  const file = await canvas.convertToBlob({ type: 'image/webp', quality: 1 });
   if (file.type !== 'image/webp') throw new Error('WebP encoding is unavailable');
   return file;
 }

@@ -1,9 +1,10 @@
 // The heavy work on icons of a set, so that the page stays free.
 import type { WorkerAnswer } from '@/lib/utils/worker-pool';
 import type { AnimationFrame } from '../crops';
+import type { StillFormat } from '../export/formats';
 import type { IconSetSpec } from '../icon-set-spec';
 import { cutSheet } from './cut-sheet';
-import { type AnimatedFormat, encodeAnimation, encodeStill, flattenToBlack, type StillFormat } from './encode';
+import { type AnimatedFormat, encodeAnimation, encodeStill, flattenToBlack } from './encode';
 import { drawSpritePage, type SpriteGrid } from './sprite-page';
 import type { Glyph } from './write-font';
 import { type ExportFile, writeZip } from './write-zip';

@@ -1,6 +1,8 @@
 // A guide to what can be edited. Agents get it together with the status and the editor's state.
 import { ICON_SHAPES, LAYER_TYPES } from '@/lib/generator/processing-options';
 import { ICONSET_TOOLS } from '@/lib/icon-set/tool-definitions';
+import { listFields } from '@/lib/utils/tool-schema';
+import { backgroundLayerSchema, processingOptionsSchema } from './schemas';
 import { getTools } from './tools';
 
 const describe = (...names: readonly string[]): readonly string[] =>
@@ -8,6 +10,8 @@ const describe = (...names: readonly string[]): readonly string[] =>
     const tool = getTools().find((one) => one.name === `glimbra_${name}`);
     return `glimbra_${name}: ${tool?.description.split(/(?<=\.) /)[0] ?? ''}`;
   });
+
+const listStyleFields = (names: RegExp) => listFields(processingOptionsSchema).filter((field) => names.test(field));
 
 export const desktopMcpEditingCapabilities = {
   iconsetTools: ICONSET_TOOLS.map(({ name, description }) => `glimbra_${name}: ${description}`),
@@ -43,49 +47,11 @@ export const desktopMcpEditingCapabilities = {
     ),
   ],
   editableStyleFields: {
-    icon: ['iconScale', 'iconShape', 'iconBorderRadius', 'iconRotation', 'iconOffset.x', 'iconOffset.y'],
-    adjustments: [
-      'iconAdjustments.brightness',
-      'iconAdjustments.contrast',
-      'iconAdjustments.saturation',
-      'iconAdjustments.opacity',
-    ],
-    effects: [
-      'liquidGlass.enabled',
-      'liquidGlass.intensity',
-      'shadow.enabled',
-      'shadow.type',
-      'shadow.blur',
-      'shadow.offsetX',
-      'shadow.offsetY',
-      'shadow.opacity',
-      'shadow.angle',
-      'shadow.length',
-      'shadow.color',
-    ],
-    backgroundLayers: [
-      'type',
-      'color',
-      'stops[].color',
-      'stops[].position',
-      'angle',
-      'position.x',
-      'position.y',
-      'shape',
-      'borderRadius',
-      'margin',
-      'rotation',
-      'offset.x',
-      'offset.y',
-      'clipIcon',
-      'visible',
-    ],
-    exportOptions: [
-      'exportOptions.enableSharpening',
-      'exportOptions.scales',
-      'exportOptions.formats',
-      'exportOptions.pngQuantize',
-    ],
+    icon: listStyleFields(/^(?!iconAdjustments|liquidGlass|shadow|backgroundLayers|exportOptions)/),
+    adjustments: listStyleFields(/^iconAdjustments/),
+    effects: listStyleFields(/^(liquidGlass|shadow)/),
+    backgroundLayers: listFields(backgroundLayerSchema).filter((field) => !/\bid$/.test(field)),
+    exportOptions: listStyleFields(/^exportOptions/),
     basicEdit: [
       'adjustments.brightness',
       'adjustments.contrast',
