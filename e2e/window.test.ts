@@ -52,6 +52,8 @@ async function getWindow(): Promise<ShellWindow> {
     shared.page.load(running.addPage(PAGE));
     await loaded;
   }
+  const { page } = shared;
+  await until(async () => expect(await countFrames(page)).toBeGreaterThan(1)); // before that, the browser takes the keys
   return shared;
 }
 
@@ -63,9 +65,9 @@ async function open(show: boolean): Promise<ShellWindow> {
   return window;
 }
 
-async function countFrames(window: ShellWindow): Promise<number> {
+async function countFrames(page: ShellWindow['page']): Promise<number> {
   const report = running.nextReport();
-  window.page.send('frames');
+  page.send('frames');
   return Number(await report);
 }
 
@@ -87,8 +89,8 @@ test('a window keeps its smallest size, and its page draws on while it is hidden
 
   window.hide();
   await until(() => expect(onScreen()).toEqual([]));
-  const frames = await countFrames(window);
-  await until(async () => expect(await countFrames(window)).toBeGreaterThan(frames));
+  const frames = await countFrames(window.page);
+  await until(async () => expect(await countFrames(window.page)).toBeGreaterThan(frames));
 
   window.setSkipTaskbar(true);
   window.show();
@@ -160,7 +162,7 @@ test('no key loads the page anew, or leaves it', async () => {
   );
   const reloadKeys = ['F5', 'shift+F5', 'ctrl+F5', 'ctrl+shift+F5', 'ctrl+r', 'ctrl+shift+r', 'ctrl+XF86Reload'];
   for (const key of [...browserKeys, ...reloadKeys]) press(key);
-  await countFrames(window); // by then the keys have had their effect
+  await countFrames(window.page); // by then the keys have had their effect
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect([navigated.mock.calls, onScreen().length]).toEqual([[], 1]);
 });
