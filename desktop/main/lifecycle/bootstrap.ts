@@ -87,17 +87,17 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
 /** Damage that only shows when records are read is repaired, too: else no later start would get any further. */
 async function openStore(host: DesktopHost): Promise<DesktopStore> {
   try {
-    return await openDatabase(host);
+    return await prepareStore(host);
   } catch (error) {
     if (!host.store || !isDamage(error)) throw error;
     console.error('[Desktop] The database is damaged and will be repaired.', error);
     suspectDamage(host.store.databasePath);
     host.store.close();
-    return openDatabase(host);
+    return prepareStore(host);
   }
 }
 
-async function openDatabase(host: DesktopHost): Promise<DesktopStore> {
+async function prepareStore(host: DesktopHost): Promise<DesktopStore> {
   const { app, secrets } = host.shell;
   const store = new DesktopStore({
     appVersion: getAppVersion(),
