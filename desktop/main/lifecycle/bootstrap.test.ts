@@ -1,7 +1,9 @@
+import { closeSync, openSync, writeSync } from 'node:fs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
+import { renewSafetyCopy } from '../store/repair/safety-copy';
 import { createTestHost, endTestHosts, startTestHost } from '../testing/test-host';
-import { createTestFolder } from '../testing/test-store';
+import { createTestFolder, openTestStore } from '../testing/test-store';
 import { openAboutWindow } from './about';
 import { quitDesktopApp } from './graceful-quit';
 import { startServices } from './start';
@@ -157,4 +159,22 @@ it('goes on when the session can not be restored', async () => {
   const { window } = await startTestHost();
   expect(window().isVisible).toBe(true);
   expect(warn).toHaveBeenCalledWith('Failed to restore Desktop session:', failure);
+});
+
+it('repairs a database whose damage only shows when its records are read', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const folder = createTestFolder();
+  const store = await openTestStore(folder);
+  await store.importMaterialBytes(Buffer.from('logo'), { fileName: 'logo.png' });
+  await renewSafetyCopy(store.db, store.databasePath);
+  const materials = store.db.prepare("SELECT rootpage FROM sqlite_schema WHERE name = 'materials'");
+  const page = Number(materials.pluck().get());
+  const pageSize = Number(store.db.pragma('page_size', { simple: true }));
+  store.close(); // in order: nothing has the next start look through the file
+  const file = openSync(store.databasePath, 'r+');
+  writeSync(file, Buffer.alloc(pageSize, 0xab), 0, pageSize, (page - 1) * pageSize);
+  closeSync(file);
+
+  const { host } = await startTestHost({ folder });
+  expect(host.store?.listMaterials()).toHaveLength(1);
 });

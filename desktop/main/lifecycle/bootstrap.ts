@@ -11,6 +11,8 @@ import { NativeFileService } from '../native-files';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
+import { isDamage } from '../store/repair/damage';
+import { suspectDamage } from '../store/repair/sound-database';
 import { startStoreUpkeep } from '../store/upkeep';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
@@ -82,7 +84,20 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   startStoreUpkeep(store);
 }
 
+/** Damage that only shows when records are read is repaired, too: else no later start would get any further. */
 async function openStore(host: DesktopHost): Promise<DesktopStore> {
+  try {
+    return await prepareStore(host);
+  } catch (error) {
+    if (!host.store || !isDamage(error)) throw error;
+    console.error('[Desktop] The database is damaged and will be repaired.', error);
+    suspectDamage(host.store.databasePath);
+    host.store.close();
+    return prepareStore(host);
+  }
+}
+
+async function prepareStore(host: DesktopHost): Promise<DesktopStore> {
   const { app, secrets } = host.shell;
   const store = new DesktopStore({
     appVersion: getAppVersion(),

@@ -500,10 +500,21 @@ export class DesktopStore {
   /** What an earlier run has left unsaved, whatever has ended it. On a full disk it waits where it is. */
   holdUnsavedWork(): void {
     if (this.getSetting(toUnsavedWorkKey(this.getActiveNamespace())) !== 'true') return;
+    this.#moveUnsavedWork(() => this.holdEditorSnapshot());
+  }
+
+  /** Its user finds it in the editor after all. */
+  dropHeldCopy(namespace = this.getActiveNamespace()): void {
+    this.#moveUnsavedWork(() => {
+      if (this.#parts.ownerRecords.dropHeldCopy(namespace)) this.noteUnsavedWork(true, namespace);
+    });
+  }
+
+  #moveUnsavedWork(move: () => void): void {
     try {
-      evenOnFullDisk(this.userDataPath, () => atomically(this.db, () => this.holdEditorSnapshot()));
+      evenOnFullDisk(this.userDataPath, () => atomically(this.db, move));
     } catch (error) {
-      console.warn('[DesktopStore] Unsaved work could not be put aside:', error);
+      console.warn('[DesktopStore] Unsaved work could not be put aside or taken back:', error);
     }
   }
 

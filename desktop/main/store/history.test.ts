@@ -195,6 +195,16 @@ it('leaves unsaved work where it is while the disk is full', () => {
   expect(store.hasHeldEditorSnapshot()).toBe(true);
 });
 
+it('writes nothing when a page notes again what is known', () => {
+  const changes = store.db.prepare('SELECT total_changes()').pluck();
+  store.noteUnsavedWork(true);
+  const before = changes.get();
+  store.noteUnsavedWork(true);
+  expect(changes.get()).toBe(before);
+  store.noteUnsavedWork(false);
+  expect(changes.get()).not.toBe(before);
+});
+
 it('logs every export under its owner', () => {
   store.recordExport('/icons', 0, 'desktop-directory');
   signIn();

@@ -2,6 +2,7 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
+import { isSameData } from '@/lib/utils/data-key';
 import { assertExpectedNamespace } from './account';
 import type { Settings } from './settings';
 import { replaceSnapshotMaterial } from './snapshot-references';
@@ -42,6 +43,15 @@ export class OwnerRecords {
     const snapshot = held.pop() ?? null;
     this.#setHeld(held, namespace);
     return snapshot;
+  }
+
+  /** False: the editor's work isn't the newest that waits, or has changed since. */
+  dropHeldCopy(namespace: StorageNamespace): boolean {
+    const held = this.#heldSnapshots(namespace);
+    const newest = held.pop();
+    if (!newest || !isSameData(newest, this.editorSnapshot(namespace))) return false;
+    this.#setHeld(held, namespace);
+    return true;
   }
 
   /** Without its image, nobody could go on with it. */

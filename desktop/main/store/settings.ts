@@ -10,7 +10,8 @@ export class Settings {
       get: db.prepare<[string], { value: string }>('SELECT value FROM settings WHERE key = ?'),
       set: db.prepare<[string, string, number]>(`
         INSERT INTO settings (key, value, updated_at) VALUES (?, ?, ?)
-        ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`),
+        ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at
+        WHERE value <> excluded.value`),
       delete: db.prepare<[string]>('DELETE FROM settings WHERE key = ?'),
       deleteAll: db.prepare<[string]>('DELETE FROM settings WHERE key GLOB ?'),
     }));
@@ -20,6 +21,7 @@ export class Settings {
     return this.#sql().get.get(key)?.value ?? null;
   }
 
+  /** What is there already needs no room, and no wait for the disk. */
   set(key: string, value: string): void {
     this.#sql().set.run(key, value, now());
   }

@@ -13,7 +13,6 @@ import {
   StartFailure,
 } from './browser';
 import { NoBrowser } from './browser-failure';
-import { BrowserEnded } from './devtools';
 import { type Display, hasDisplay, listDisplays, type System } from './display';
 import { type DownloadOptions, saveDownloads } from './downloads';
 import { findNativeWindow, type NativeWindow, type WindowLooks } from './native-window';
@@ -54,6 +53,8 @@ const PROFILE_LIMIT_MS = 5000;
 const PROFILE_RETRY_MS = 250;
 /** A browser whose network process dies just then never answers. The first page that comes without its cookie gets it. */
 const COOKIE_LIMIT_MS = 3000;
+/** So long a browser may need to end when its only window was closed. */
+const CLOSING_MS = 3000;
 
 /** The browser of a host that was killed holds its profile for a moment longer. */
 async function launchWhenFree(options: BrowserOptions & { readonly abandoned: AbortSignal }): Promise<Browser> {
@@ -140,7 +141,8 @@ export async function openEngine(services: EngineServices, options: EngineOption
   const launched = await launch(services, options);
   const { browser } = launched;
   return attach(launched, services, options.looks).catch(async (error) => {
-    const hasEnded = error instanceof BrowserEnded || error instanceof StartFailure;
+    // The page goes first, and is missed before the browser has ended.
+    const hasEnded = await Promise.race([browser.exited.then(() => true), wait(CLOSING_MS, false)]);
     await browser.close();
     throw hasEnded && (await browser.exited).code === 0 ? new ClosedAtStart() : error;
   });
