@@ -14,7 +14,9 @@ export async function endFailedStart(
   hasStarted = false,
 ): Promise<void> {
   console.error(hasStarted ? 'Glimbra can’t go on:' : 'Failed to start Glimbra:', error);
-  if (findInstallation()?.isOnTrial()) return app.exit(1); // the version before opens in its place
+  const installation = findInstallation();
+  if (installation?.isOnTrial()) return app.exit(1); // the version before opens in its place
+  if (isDiskFull(error)) installation?.forgetThisStart(); // no version could do better
   app.releaseSingleInstanceLock(); // who starts it anew meanwhile gets one that works
   const message = hasStarted ? 'Glimbra had to close' : 'Glimbra could not start';
   await dialogs

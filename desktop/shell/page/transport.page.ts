@@ -1,6 +1,7 @@
 // The page's end of the bridge: calls, messages and events over one socket to the host.
 import { reportKeys } from './keys.page';
 import { askBeforeLeaving } from './leaving.page';
+import { reloadWithoutFiles } from './lost-files.page';
 import { offerMenuBar } from './menu-bar.page';
 import { refuseNewWindows } from './new-window.page';
 import { type FrameToPage, PAGE_ORIGIN, type ShellSettings } from './protocol';
@@ -66,6 +67,7 @@ export function connectTransport(): PageTransport {
   const menuBar = shellSettings.hasMenuBar ? offerMenuBar(socket) : null; // keys are its own while it is open
   const keys = reportKeys(shellSettings);
   askBeforeLeaving(shellSettings);
+  reloadWithoutFiles();
   refuseNewWindows(socket);
   reportWindow(socket);
   offerTextMenu(socket);
