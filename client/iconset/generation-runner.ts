@@ -181,9 +181,13 @@ export class IconSetGenerationRunner {
     throw new IconSetProblem(plan ? 'pausedElsewhere' : 'finishedElsewhere');
   }
 
-  /** Throws for a run that was stopped: it no longer owns the plan. */
+  /** Throws for a run that was stopped, or whose plan another tab has cancelled: it no longer owns the plan. */
   async #store<Plan extends IconSetGenerationPlan | null>(plan: Plan, signal: AbortSignal): Promise<Plan> {
     signal.throwIfAborted();
+    if (plan && this.#state.plan && !readPlan(this.userId)) {
+      this.#update({ plan: null });
+      throw new IconSetProblem('finishedElsewhere');
+    }
     await storePlan(this.userId, plan);
     signal.throwIfAborted();
     this.#update({ plan });

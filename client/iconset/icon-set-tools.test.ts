@@ -329,6 +329,18 @@ describe('making a set', () => {
     expect(queued()).toHaveLength(2);
   });
 
+  test('what is cancelled in another tab costs nothing more', async () => {
+    service.holdJobs({ hold: true });
+    await run('generate', order());
+    const otherTab = new IconSetGenerationRunner(userId);
+    await otherTab.ready;
+    otherTab.discard();
+    service.holdJobs({ hold: false });
+    const isOver = { running: false, plan: null, error: expect.stringContaining('cancelled') };
+    await expect.poll(() => runner.getState(), PATIENTLY).toMatchObject(isOver);
+    expect(queued()).toHaveLength(1);
+  });
+
   test('a new price pauses the run and is what it goes on with', async () => {
     const { model } = (await run('generate', order({ action: undefined }))) as { model: string };
     service.answerNext({
