@@ -205,7 +205,10 @@ describe('making a set', () => {
   });
 
   test('a sheet whose order got no answer is found, and is no part of what is left to pay', async () => {
-    const loseAnswer = () => service.answerNext({ path: '/api/ai/queue', status: 502, afterEffect: true, times: 2 });
+    const loseAnswer = () => {
+      service.answerNext({ path: '/api/ai/queue', status: 502, afterEffect: true, times: 2 });
+      service.answerNext({ path: '/api/ai/results', status: 502 });
+    };
     service.holdJobs({ hold: true });
     loseAnswer();
     await run('generate', order());
@@ -222,6 +225,23 @@ describe('making a set', () => {
     loseAnswer();
     await run('generate', order({ icons: names(3), requestId: 'set_2' }));
     await idle(); // nothing is left
+    const orders = queued().length;
+    await runner.run({
+      spec: { version: 1, name: 'Tools', icons: names(3), appearance: 'monochrome' },
+      description: 'Thin lines',
+      model: 'gpt-image-2.6-flare-medium',
+      cost: creditsPerSheet as number,
+      onReply: () => {},
+      onCompleted: () => {},
+    }); // the click was meant for "Resume"
+    expect(queued()).toHaveLength(orders);
+  });
+
+  test('a set goes on by itself when the service has the order without an answer', async () => {
+    service.answerNext({ path: '/api/ai/queue', status: 502, afterEffect: true, times: 2 });
+    expect(await run('generate', order())).toMatchObject({ status: 'queued', jobId: expect.any(String) });
+    await idle();
+    expect(queued()).toHaveLength(3); // the first one twice
   });
 
   test('a failed sheet stops the run; the next one orders it anew, always with the same key', async () => {
@@ -307,6 +327,18 @@ describe('making a set', () => {
     await other.resume();
     await expect.poll(() => other.status(), PATIENTLY).toMatchObject({ running: false, plan: null });
     expect(queued()).toHaveLength(2);
+  });
+
+  test('what is cancelled in another tab costs nothing more', async () => {
+    service.holdJobs({ hold: true });
+    await run('generate', order());
+    const otherTab = new IconSetGenerationRunner(userId);
+    await otherTab.ready;
+    otherTab.discard();
+    service.holdJobs({ hold: false });
+    const isOver = { running: false, plan: null, error: expect.stringContaining('cancelled') };
+    await expect.poll(() => runner.getState(), PATIENTLY).toMatchObject(isOver);
+    expect(queued()).toHaveLength(1);
   });
 
   test('a new price pauses the run and is what it goes on with', async () => {

@@ -7,8 +7,9 @@ import { useCreditsStore } from '@/stores/credits';
 import { dismissFailedJob } from '../../ai/failed-jobs';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { isSetDeleted } from '../deleted-sets';
+import { abandonIconSetGeneration } from '../generation-handlers';
 import { importIconSetResults, listLocalIconSetSheets, readSheetPage } from '../load-sheets';
-import { type IconSetSheet, isBaseSheet, parseServiceSheet } from '../sheets';
+import { getIconSetCollectionId, type IconSetSheet, isBaseSheet, parseServiceSheet } from '../sheets';
 import { type IconReplacementJob, type IconSetJob, isSameSheet, showSheet, type WorkspaceSession } from './session';
 
 export interface LibraryLoad {
@@ -115,8 +116,11 @@ async function removeDeletedElsewhere(
 ): Promise<void> {
   const ids = Array.isArray(removed) ? removed : [];
   const bridge = getDesktopBridge();
-  for (const { id } of checked.filter((sheet) => ids.includes(sheet.id))) {
+  for (const sheet of checked.filter(({ id }) => ids.includes(id))) {
+    const { id } = sheet;
     session.removedIds.add(id);
+    // Its further sheets would be paid, and deleted by whoever has deleted this one.
+    if (session.userId) await abandonIconSetGeneration(session.userId, getIconSetCollectionId(sheet));
     const copy = await bridge?.sync.getMaterialByRemoteId(id);
     if (copy) await bridge?.materials.delete(copy.id);
     if (session.store.getState().selected?.id === id) showSheet(session, null);

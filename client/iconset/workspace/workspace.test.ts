@@ -254,6 +254,32 @@ test('a set that is being made opens with its first sheet, and no later one thro
   unregister();
 });
 
+test('no further sheet is paid of a set that was deleted elsewhere', async () => {
+  const userId = session.userId ?? '';
+  const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
+  const unregister = registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));
+  const icons = Array.from({ length: 40 }, (_, index) => `Icon ${index}`);
+  service.holdJobs({ hold: true });
+  const run = runner.run({
+    spec: { version: 1, name: 'Field Kit', icons, appearance: 'monochrome', style: 'outline' },
+    description: 'Thin lines',
+    model: 'gpt-image-2.6-flare-medium',
+    cost: 225,
+    onReply: () => {},
+    onCompleted: () => {},
+  });
+  await expect.poll(() => runner.getState().plan?.jobId, PATIENTLY).toBeTruthy();
+  service.endJob({ status: 'completed' });
+  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
+  await expect.poll(() => runner.getState().plan?.offset, PATIENTLY).toBe(16);
+  const elsewhere = await enterElsewhere();
+  await elsewhere.ask('DELETE', `/api/ai/generate?id=${findSet('Field Kit').id}`);
+  await loadIconSetLibrary(session);
+  expect(runner.getState()).toMatchObject({ plan: null, running: false });
+  await run;
+  unregister();
+});
+
 test('a set resumed after a restart opens with the sheet that was ordered before it', async () => {
   const { userId } = session;
   const order = {
