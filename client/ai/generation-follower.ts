@@ -30,6 +30,7 @@ import {
 import { readReferenceImages } from './reference-images';
 import { measureReferenceMegapixels } from './reference-size';
 import { retryUntilDone } from './retry-until-done';
+import { noteAwaited, noteSeen, sayUnseenBlocks } from './unseen-blocks';
 
 const GENERATION_TOOL = 'glimbra_ai_generate';
 /** Nobody waits for an answer any longer than that. */
@@ -192,6 +193,10 @@ export class GenerationFollower {
     }
     store().setActivePredictions([...newer, ...predictions]);
     for (const prediction of predictions) this.#register(prediction);
+    sayUnseenBlocks(
+      store().activePredictions.map(({ predictionId }) => predictionId),
+      captureAccount(),
+    );
   }
 
   /** Asks which generations run, where the list of results doesn't say it. */
@@ -263,6 +268,10 @@ export class GenerationFollower {
       store().removeResult(skeletonId);
     }
     store().addPredictions(predictions);
+    noteAwaited(
+      predictions.map(({ predictionId }) => predictionId),
+      captureAccount(),
+    );
     for (const prediction of predictions) {
       noteKnownJob(prediction.jobId);
       this.#register(prediction);
@@ -281,6 +290,7 @@ export class GenerationFollower {
   }
 
   #forget(predictionId: string): void {
+    noteSeen(predictionId, captureAccount());
     store().removePrediction(predictionId);
     this.#unregister(predictionId);
   }
