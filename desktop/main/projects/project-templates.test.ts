@@ -790,6 +790,31 @@ test('an icon set keeps the icons of other systems, as long as their files are t
   expect(read(`${setFolder}/folder/notes.txt`)).toBe('kept');
 });
 
+test('icons in sizes that its user has not chosen stay in an icon set', async () => {
+  const setFolder = 'iOS/Assets.xcassets/AppIcon.appiconset';
+  const template = inFolder(
+    setFolder,
+    iconSet(
+      { filename: 'phone.png', idiom: 'iphone', scale: '3x', size: '60x60' },
+      { filename: 'tablet.png', idiom: 'ipad', scale: '2x', size: '76x76' },
+      { filename: 'store.png', idiom: 'ios-marketing', scale: '1x', size: '1024x1024' },
+    ),
+  );
+  plant(template);
+  const exportSize = async (name: string) => {
+    const selectedSizes = { xamarin: new Set([name]) };
+    const { blob } = await createDesktopIconPackZip({ ...createRequest(['xamarin']), selectedSizes });
+    await files.extractZip({ data: new Uint8Array(await blob.arrayBuffer()), outputDirectory: folder });
+  };
+  await exportSize('Android/Resources/mipmap-hdpi/ic_launcher.png');
+  expect(findChanges(template, readAll())).toEqual([]);
+  await exportSize(`${setFolder}/Icon-App-76x76@2x.png`);
+  const { images: listed }: { images: { filename: string }[] } = JSON.parse(read(`${setFolder}/Contents.json`));
+  const names = listed.map(({ filename }) => filename);
+  expect(names).toEqual(['Icon-App-76x76@2x.png', 'phone.png', 'store.png']);
+  expect(readdirSync(join(folder, setFolder)).toSorted()).toEqual(['Contents.json', ...names].toSorted());
+});
+
 test('no file of a project holds up an export, whatever it holds', async () => {
   const spaces = ' '.repeat(10_000);
   const repeat = (text: string) => text.repeat(300_000);
