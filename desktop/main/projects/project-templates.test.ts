@@ -827,6 +827,7 @@ test('no file of a project holds up an export, whatever it holds', async () => {
     'watch/src/main/AndroidManifest.xml': repeat('<activity '),
     'pubspec.yaml': repeat('\n'),
     'src-tauri/tauri.conf.json': repeat('"icon":['),
+    'public/app.html': `{${repeat('rel:')}`,
     'public/index.html': Array.from({ length: 300_000 }, (_, index) => `<link rel=icon href=${index}/a.png>`).join(''),
   });
   execFileSync(
