@@ -1,6 +1,6 @@
 // Whole exports into fresh projects. Only the pictures are missing: nothing is drawn here.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeShell } from '@/desktop/shell/testing/fake-shell';
@@ -837,4 +837,12 @@ test('no file of a project holds up an export, whatever it holds', async () => {
   const presets = ['windows', 'ios', 'android', 'flutter', 'tauri', 'web', 'pwa'];
   await choosePlatforms(presets);
   expect((await exportForAgent(...presets)).obstacles).toContain('public/favicon.ico');
+});
+
+test('many long files of a project fill no memory', async () => {
+  const texts = images(...Array.from({ length: 40 }, (_, index) => `app/src/main/res/values/${index}.xml`));
+  plant({ 'build.gradle': '', ...texts });
+  // Together, they are longer than any string can be.
+  for (const path of Object.keys(texts)) truncateSync(join(folder, path), 2 ** 24);
+  expect((await exportForAgent('android')).filesWritten).toBe(18);
 });
