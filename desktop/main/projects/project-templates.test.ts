@@ -815,6 +815,17 @@ test('icons in sizes that its user has not chosen stay in an icon set', async ()
   expect(readdirSync(join(folder, setFolder)).toSorted()).toEqual(['Contents.json', ...names].toSorted());
 });
 
+test('an old icon whose name differs only by capitals is not removed: on most disks, it is the new one', async () => {
+  const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
+  const icon = { filename: 'icon-app-60x60@2x.png', idiom: 'iphone', scale: '2x', size: '60x60' };
+  plant({ ...xcode, ...inFolder(setFolder, iconSet(icon)) });
+  expect(await exportToFolder('ios')).toEqual([
+    'A file already exists in the selected folder.',
+    `${setFolder}/Contents.json`,
+  ]);
+  expect(existsSync(join(folder, setFolder, icon.filename))).toBe(true);
+});
+
 test('no file of a project holds up an export, whatever it holds', async () => {
   const spaces = ' '.repeat(10_000);
   const repeat = (text: string) => text.repeat(300_000);
