@@ -632,6 +632,27 @@ test('gives a layer another name when the start screen is called like it', async
   ]);
 });
 
+test('an icon that a start screen shows as a bitmap stays one', async () => {
+  const resources = 'android/app/src/main/res';
+  const adaptiveIcons = () => readdirSync(join(folder, resources, 'mipmap-anydpi-v26')).toSorted();
+  const startScreen = '<layer-list><item><bitmap android:src="@mipmap/ic_launcher" /></item></layer-list>';
+  plant({ ...flutter, [`${resources}/drawable-v21/launch_background.xml`]: startScreen });
+  await exportToFolder('flutter');
+  await exportToFolder('android');
+  expect(adaptiveIcons()).toEqual(['ic_launcher_round.xml']);
+  expect(read(`${resources}/mipmap-hdpi/ic_launcher.png`)).toBe('new');
+
+  plant({ [`${resources}/drawable-v21/launch_background.xml`]: `<!-- ${startScreen} -->` });
+  await exportToFolder('flutter');
+  expect(adaptiveIcons()).toEqual(['ic_launcher.xml', 'ic_launcher_round.xml']);
+  plant({
+    [`${resources}/drawable/launch_background.xml`]: startScreen,
+    [`${resources}/mipmap-anydpi-v26/ic_launcher.xml`]: OLD,
+  });
+  await exportToFolder('flutter');
+  expect(read(`${resources}/mipmap-anydpi-v26/ic_launcher.xml`)).not.toBe(OLD);
+});
+
 test('an icon set lists the icons of every platform that has some for it', async () => {
   plant(xcode);
   await exportToFolder('ios', 'flutter');
