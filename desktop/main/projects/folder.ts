@@ -1,6 +1,6 @@
 import { constants, type Dirent } from 'node:fs';
 import { access, lstat, readdir, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import { isRecord } from '@/lib/utils/records';
 import { type FileLimit, readWholeFile } from '../image-import/image-gate';
 import { Turns } from '../turns';
@@ -73,6 +73,12 @@ export class ProjectFolder {
     return listing;
   }
 }
+
+/** No system takes longer ones, and Node works for minutes on one of a megabyte. */
+const LONGEST_PATH = 4096;
+
+/** Where a path leads that a text names. */
+export const joinNamedPath = (folder: string, path: string): string => posix.join(folder, path.slice(0, LONGEST_PATH));
 
 export async function anyOf(answers: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {
   return (await Promise.all(answers)).includes(true);

@@ -849,10 +849,15 @@ test('an old icon whose name differs only by capitals is not removed: on most di
 
 test('no file of a project holds up an export, whatever it holds', async () => {
   const spaces = ' '.repeat(10_000);
+  const above = '../'.repeat(300_000);
   const repeat = (text: string) => text.repeat(300_000);
   plant({
+    'app.json': `{"icon":"${above}"}`,
     'Kite.csproj': `<ApplicationIcon>${spaces}`,
     'Kite.xcodeproj/project.pbxproj': `SDKROOT = ${spaces}\n${repeat('SDKROOT = "')}`,
+    'Kite/Kite.csproj': `<ApplicationIcon>${above}`,
+    'Other.xcodeproj/project.pbxproj': `SDKROOT = "${repeat(spaces.slice(0, 50))}";`,
+    'package.json': `{"icon":"${above}"}`,
     'Package.swift': repeat('.iOSApplication('),
     'build.gradle': '',
     'phone/src/main/AndroidManifest.xml': repeat('<!--'),
@@ -866,7 +871,7 @@ test('no file of a project holds up an export, whatever it holds', async () => {
     'mkfifo',
     ['public/favicon.ico', 'public/manifest.json'].map((path) => join(folder, path)),
   );
-  const presets = ['windows', 'ios', 'android', 'flutter', 'tauri', 'web', 'pwa'];
+  const presets = ['windows', 'ios', 'android', 'flutter', 'tauri', 'web', 'pwa', 'electron', 'expo'];
   await choosePlatforms(presets);
   expect((await exportForAgent(...presets)).obstacles).toContain('public/favicon.ico');
 });
