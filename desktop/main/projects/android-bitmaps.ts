@@ -4,19 +4,12 @@ import { removeComments } from './android-app';
 import { readResources } from './android-layers';
 import type { ProjectFolder } from './folder';
 
-/** Those of the icons that have to stay plain. */
-export async function findBitmapIcons(
-  project: ProjectFolder,
-  resources: string,
-  icons: readonly string[],
-): Promise<readonly string[]> {
-  const adaptive = await findAdaptiveIcons(project, resources);
-  const plain = icons.filter((icon) => !adaptive.has(icon));
-  if (plain.length === 0) return []; // a project can have thousands of drawables
+/** Whether the icon has to stay plain. */
+export async function isShownAsBitmap(project: ProjectFolder, resources: string, icon: string): Promise<boolean> {
+  if ((await findAdaptiveIcons(project, resources)).has(icon)) return false;
   const texts = await readResources(project, resources, /^drawable/);
   const bitmaps = texts.flatMap((text) => removeComments(text).match(/<bitmap\b[^<>]*/g) ?? []);
-  const shown = bitmaps.map((tag) => /\sandroid:src\s*=\s*["'](.*?)["']/.exec(tag)?.[1]);
-  return plain.filter((icon) => shown.includes(icon));
+  return bitmaps.some((tag) => /\sandroid:src\s*=\s*["'](.*?)["']/.exec(tag)?.[1] === icon);
 }
 
 async function findAdaptiveIcons(project: ProjectFolder, resources: string): Promise<ReadonlySet<string>> {

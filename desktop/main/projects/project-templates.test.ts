@@ -642,6 +642,13 @@ test('an icon that a start screen shows as a bitmap stays one', async () => {
   expect(adaptiveIcons()).toEqual(['ic_launcher_round.xml']);
   expect(read(`${resources}/mipmap-hdpi/ic_launcher.png`)).toBe('new');
 
+  // Each build of the app can name an icon of its own.
+  const manifestPath = 'android/app/src/main/AndroidManifest.xml';
+  plant({ [manifestPath]: `<application android:icon="\${icon}"/>` });
+  await exportToFolder('flutter');
+  expect(adaptiveIcons()).toEqual(['ic_launcher_round.xml']);
+  rmSync(join(folder, manifestPath));
+
   plant({ [`${resources}/drawable-v21/launch_background.xml`]: `<!-- ${startScreen} -->` });
   await exportToFolder('flutter');
   expect(adaptiveIcons()).toEqual(['ic_launcher.xml', 'ic_launcher_round.xml']);
