@@ -31,9 +31,11 @@ async function rateApps(folder: ProjectFolder, path: string) {
   );
 }
 
+export const removeComments = (xml: string): string => xml.replace(/<!--.*?(-->|$)/gs, '');
+
 /** What a manifest says of the app's icons, as it stands there. Null for libraries and when there is no manifest. */
 export function readManifestIcons(manifest: string | null) {
-  const text = manifest?.replace(/<!--.*?(-->|$)/gs, '') ?? '';
+  const text = removeComments(manifest ?? '');
   const tags = text.match(/<(application|activity(-alias)?)\b(?:"[^"]*"|'[^']*'|[^"'<>])*>/g) ?? [];
   const app = tags.find((tag) => tag.startsWith('<application'));
   if (app === undefined) return null;

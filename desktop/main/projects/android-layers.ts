@@ -31,11 +31,16 @@ export async function keepNamedDrawables(project: ProjectFolder, paths: readonly
 
 /** The names of drawables in those texts of the fitting resource folders that hold `sign`. */
 async function findDrawables(project: ProjectFolder, resources: string, folders: RegExp, sign = '') {
+  const fitting = (await readResources(project, resources, folders)).filter((text) => text.includes(sign));
+  return new Set(fitting.join().match(/(?<=@drawable\/)\w+/g));
+}
+
+/** The texts in the fitting folders. */
+export async function readResources(project: ProjectFolder, resources: string, folders: RegExp) {
   const found = (await project.list(resources)).filter(({ name }) => folders.test(name));
   const texts = found.map(async ({ name: folder }) => {
     const files = (await project.list(`${resources}${folder}`)).filter(({ name }) => name.endsWith('.xml'));
     return Promise.all(files.map(({ name }) => project.readText(`${resources}${folder}/${name}`)));
   });
-  const fitting = (await Promise.all(texts)).flat().filter((text) => text?.includes(sign));
-  return new Set(fitting.join().match(/(?<=@drawable\/)\w+/g));
+  return (await Promise.all(texts)).flat().filter((text) => text !== null);
 }

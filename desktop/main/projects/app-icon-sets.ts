@@ -18,34 +18,43 @@ export async function joinIconSets(exported: readonly PlacedFile[]): Promise<Joi
   const newPaths = new Set(exported.map(({ path }) => path));
   const replaced = new Map<PlacedFile, readonly string[]>();
   const joinList = async (file: PlacedFile) => {
-    if (!/\.appiconset[\\/]Contents\.json$/.test(file.path)) return file;
-    const { list, dropped } = await joinWithPresent(file, newPaths);
-    replaced.set(list, dropped);
-    return list;
+    if (!/\.appiconset[\\/]Contents\.json$/.test(file.path)) return [file];
+    const joined = await joinWithPresent(file, newPaths);
+    if (joined === null) return [];
+    replaced.set(joined.list, joined.dropped);
+    return [joined.list];
   };
-  return { files: await Promise.all(exported.map(joinList)), replaced };
+  return { files: (await Promise.all(exported.map(joinList))).flat(), replaced };
 }
 
+/** Null when the export has no icon for the set. */
 async function joinWithPresent(file: PlacedFile, newPaths: ReadonlySet<string>) {
   const folder = dirname(file.path);
   const isNew = (name: string) => newPaths.has(join(folder, name));
-  const images = readListedImages(new TextDecoder().decode(file.data));
-  const systems = new Set(images.map(getAppleSystem));
+  const listed = readListedImages(new TextDecoder().decode(file.data));
+  const images = listed.filter(({ filename }) => isNew(String(filename)));
+  if (images.length === 0) return null;
+  // Its user can have chosen some of the sizes: those alone are replaced.
+  const getPlace = images.length === listed.length ? getAppleSystem : getSlot;
+  const places = new Set(images.map(getPlace));
   const kept: ListedImage[] = [];
   const dropped = new Set<string>();
   const present = await new ProjectFolder(folder).readText(basename(file.path));
   for (const image of readListedImages(present ?? '')) {
     const name = getFileName(image);
     if (name === null || !(isNew(name) || (await isFile(join(folder, name))))) continue;
-    if (!systems.has(getAppleSystem(image))) kept.push(image);
+    if (!places.has(getPlace(image))) kept.push(image);
     else if (!isNew(name)) dropped.add(name);
   }
   for (const image of kept) dropped.delete(String(image.filename)); // one file can serve two systems
   return {
-    list: kept.length > 0 ? { ...file, data: Buffer.from(formatContentsJson([...images, ...kept])) } : file,
+    list: { ...file, data: Buffer.from(formatContentsJson([...images, ...kept])) },
     dropped: Array.from(dropped, (name) => join(dirname(file.relativePath), name)),
   };
 }
+
+/** What one image of a set is for. */
+const getSlot = ({ idiom, platform, size, scale }: ListedImage): string => [idiom, platform, size, scale].join();
 
 const isFile = (path: string): Promise<boolean> =>
   lstat(path).then(

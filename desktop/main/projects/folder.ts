@@ -1,17 +1,23 @@
 import { constants, type Dirent } from 'node:fs';
 import { access, lstat, readdir, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import { isRecord } from '@/lib/utils/records';
 import { type FileLimit, readWholeFile } from '../image-import/image-gate';
+import { Turns } from '../turns';
 
 /** No text that tells of a project's icons is longer, nor is an icon. */
 const FILE_LIMIT: FileLimit = { maxBytes: 2 ** 24, refusal: 'too-long' };
+/** Texts name icons near their beginning. A search through many megabytes would hold up the application. */
+const MOST_TEXT = 2 ** 20;
+/** A project can have thousands of files, and all at once would fill the memory. */
+const READ_AT_ONCE = 8;
 
 /** A folder as its user has it. Whatever can't be read counts as absent. */
 export class ProjectFolder {
   readonly path: string;
   // Several searches walk the same tree.
   readonly #listings = new Map<string, Promise<readonly Dirent[]>>();
+  readonly #reads = new Turns(READ_AT_ONCE);
 
   constructor(path: string) {
     this.path = path;
@@ -41,11 +47,11 @@ export class ProjectFolder {
   }
 
   read(relativePath: string): Promise<Buffer | null> {
-    return readWholeFile(join(this.path, relativePath), FILE_LIMIT).catch(() => null);
+    return this.#reads.run(() => readWholeFile(join(this.path, relativePath), FILE_LIMIT)).catch(() => null);
   }
 
-  async readText(relativePath: string): Promise<string | null> {
-    return (await this.read(relativePath))?.toString() ?? null;
+  async readText(relativePath: string, mostBytes = MOST_TEXT): Promise<string | null> {
+    return (await this.read(relativePath))?.toString('utf8', 0, mostBytes) ?? null;
   }
 
   async readJsonRecord(relativePath: string): Promise<Readonly<Record<string, unknown>> | null> {
@@ -67,6 +73,12 @@ export class ProjectFolder {
     return listing;
   }
 }
+
+/** No system takes longer ones, and Node works for minutes on one of a megabyte. */
+const LONGEST_PATH = 4096;
+
+/** Where a path leads that a text names. */
+export const joinNamedPath = (folder: string, path: string): string => posix.join(folder, path.slice(0, LONGEST_PATH));
 
 export async function anyOf(answers: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {
   return (await Promise.all(answers)).includes(true);

@@ -122,18 +122,24 @@ async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> 
   const projects = await readXcodeProjects(folder);
   // All of them, as what a project calls its own is mostly for Xcode to work out.
   const propertyLists = await findNativeAppleFileMatches(folder, '', '.plist');
-  const texts = await Promise.all(propertyLists.map((path) => folder.readText(path)));
+  const icons = await Promise.all(
+    propertyLists.map(async (path) => {
+      const text = (await folder.readText(path)) ?? '';
+      return { ofBundle: findBundleIconFile(text) ?? [], ofDocuments: findDocumentIconFiles(text) };
+    }),
+  );
   return {
     iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
     infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
-    bundleIcons: texts.flatMap((text) => findBundleIconFile(text ?? '') ?? []),
-    documentIcons: texts.flatMap((text) => findDocumentIconFiles(text ?? '')),
+    bundleIcons: icons.flatMap(({ ofBundle }) => ofBundle),
+    documentIcons: icons.flatMap(({ ofDocuments }) => ofDocuments),
   };
 }
 
 async function readXcodeProjects(folder: ProjectFolder): Promise<readonly string[]> {
   const projects = (await folder.list()).filter(({ name }) => name.endsWith('.xcodeproj'));
-  const texts = await Promise.all(projects.map(({ name }) => folder.readText(`${name}/project.pbxproj`)));
+  // Settings stand near the end.
+  const texts = await Promise.all(projects.map(({ name }) => folder.readText(`${name}/project.pbxproj`, Infinity)));
   return texts.filter((text) => text !== null);
 }
 

@@ -1,6 +1,6 @@
 // Whole exports into fresh projects. Only the pictures are missing: nothing is drawn here.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeShell } from '@/desktop/shell/testing/fake-shell';
@@ -632,6 +632,34 @@ test('gives a layer another name when the start screen is called like it', async
   ]);
 });
 
+test('an icon that a start screen shows as a bitmap stays one', async () => {
+  const resources = 'android/app/src/main/res';
+  const adaptiveIcons = () => readdirSync(join(folder, resources, 'mipmap-anydpi-v26')).toSorted();
+  const startScreen = '<layer-list><item><bitmap android:src="@mipmap/ic_launcher" /></item></layer-list>';
+  plant({ ...flutter, [`${resources}/drawable-v21/launch_background.xml`]: startScreen });
+  await exportToFolder('flutter');
+  await exportToFolder('android');
+  expect(adaptiveIcons()).toEqual(['ic_launcher_round.xml']);
+  expect(read(`${resources}/mipmap-hdpi/ic_launcher.png`)).toBe('new');
+
+  // Each build of the app can name an icon of its own.
+  const manifestPath = 'android/app/src/main/AndroidManifest.xml';
+  plant({ [manifestPath]: `<application android:icon="\${icon}"/>` });
+  await exportToFolder('flutter');
+  expect(adaptiveIcons()).toEqual(['ic_launcher_round.xml']);
+  rmSync(join(folder, manifestPath));
+
+  plant({ [`${resources}/drawable-v21/launch_background.xml`]: `<!-- ${startScreen} -->` });
+  await exportToFolder('flutter');
+  expect(adaptiveIcons()).toEqual(['ic_launcher.xml', 'ic_launcher_round.xml']);
+  plant({
+    [`${resources}/drawable/launch_background.xml`]: startScreen,
+    [`${resources}/mipmap-anydpi-v26/ic_launcher.xml`]: OLD,
+  });
+  await exportToFolder('flutter');
+  expect(read(`${resources}/mipmap-anydpi-v26/ic_launcher.xml`)).not.toBe(OLD);
+});
+
 test('an icon set lists the icons of every platform that has some for it', async () => {
   plant(xcode);
   await exportToFolder('ios', 'flutter');
@@ -790,25 +818,75 @@ test('an icon set keeps the icons of other systems, as long as their files are t
   expect(read(`${setFolder}/folder/notes.txt`)).toBe('kept');
 });
 
+test('icons in sizes that its user has not chosen stay in an icon set', async () => {
+  const setFolder = 'iOS/Assets.xcassets/AppIcon.appiconset';
+  const template = inFolder(
+    setFolder,
+    iconSet(
+      { filename: 'phone.png', idiom: 'iphone', scale: '3x', size: '60x60' },
+      { filename: 'tablet.png', idiom: 'ipad', scale: '2x', size: '76x76' },
+      { filename: 'store.png', idiom: 'ios-marketing', scale: '1x', size: '1024x1024' },
+    ),
+  );
+  plant(template);
+  const exportSize = async (name: string) => {
+    const selectedSizes = { xamarin: new Set([name]) };
+    const { blob } = await createDesktopIconPackZip({ ...createRequest(['xamarin']), selectedSizes });
+    await files.extractZip({ data: new Uint8Array(await blob.arrayBuffer()), outputDirectory: folder });
+  };
+  await exportSize('Android/Resources/mipmap-hdpi/ic_launcher.png');
+  expect(findChanges(template, readAll())).toEqual([]);
+  await exportSize(`${setFolder}/Icon-App-76x76@2x.png`);
+  const { images: listed }: { images: { filename: string }[] } = JSON.parse(read(`${setFolder}/Contents.json`));
+  const names = listed.map(({ filename }) => filename);
+  expect(names).toEqual(['Icon-App-76x76@2x.png', 'phone.png', 'store.png']);
+  expect(readdirSync(join(folder, setFolder)).toSorted()).toEqual(['Contents.json', ...names].toSorted());
+});
+
+test('an old icon whose name differs only by capitals is not removed: on most disks, it is the new one', async () => {
+  const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
+  const icon = { filename: 'icon-app-60x60@2x.png', idiom: 'iphone', scale: '2x', size: '60x60' };
+  plant({ ...xcode, ...inFolder(setFolder, iconSet(icon)) });
+  expect(await exportToFolder('ios')).toEqual([
+    'A file already exists in the selected folder.',
+    `${setFolder}/Contents.json`,
+  ]);
+  expect(existsSync(join(folder, setFolder, icon.filename))).toBe(true);
+});
+
 test('no file of a project holds up an export, whatever it holds', async () => {
   const spaces = ' '.repeat(10_000);
+  const above = '../'.repeat(300_000);
   const repeat = (text: string) => text.repeat(300_000);
   plant({
+    'app.json': `{"icon":"${above}"}`,
     'Kite.csproj': `<ApplicationIcon>${spaces}`,
     'Kite.xcodeproj/project.pbxproj': `SDKROOT = ${spaces}\n${repeat('SDKROOT = "')}`,
+    'Kite/Kite.csproj': `<ApplicationIcon>${above}`,
+    'Other.xcodeproj/project.pbxproj': `SDKROOT = "${repeat(spaces.slice(0, 50))}";`,
+    'package.json': `{"icon":"${above}"}`,
     'Package.swift': repeat('.iOSApplication('),
     'build.gradle': '',
     'phone/src/main/AndroidManifest.xml': repeat('<!--'),
     'watch/src/main/AndroidManifest.xml': repeat('<activity '),
     'pubspec.yaml': repeat('\n'),
     'src-tauri/tauri.conf.json': repeat('"icon":['),
+    'public/app.html': `{${repeat('rel:')}`,
     'public/index.html': Array.from({ length: 300_000 }, (_, index) => `<link rel=icon href=${index}/a.png>`).join(''),
   });
   execFileSync(
     'mkfifo',
     ['public/favicon.ico', 'public/manifest.json'].map((path) => join(folder, path)),
   );
-  const presets = ['windows', 'ios', 'android', 'flutter', 'tauri', 'web', 'pwa'];
+  const presets = ['windows', 'ios', 'android', 'flutter', 'tauri', 'web', 'pwa', 'electron', 'expo'];
   await choosePlatforms(presets);
   expect((await exportForAgent(...presets)).obstacles).toContain('public/favicon.ico');
+});
+
+test('many long files of a project fill no memory', async () => {
+  const texts = images(...Array.from({ length: 40 }, (_, index) => `app/src/main/res/values/${index}.xml`));
+  plant({ 'build.gradle': '', ...texts });
+  // Together, they are longer than any string can be.
+  for (const path of Object.keys(texts)) truncateSync(join(folder, path), 2 ** 24);
+  expect((await exportForAgent('android')).filesWritten).toBe(18);
 });

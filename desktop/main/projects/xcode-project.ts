@@ -11,7 +11,7 @@ export function normalizeXcodeBuildSettingValue(value: string): string | null {
 
 /** What is assigned in a project file, for all targets and configurations. Null where we can't use it. */
 export function findXcodeBuildSettings(project: string, name: string): readonly (string | null)[] {
-  const value = String.raw`"(?:[^"\\]|\\.)*"\s*|[^\s"=;][^\r\n"=;]*`;
+  const value = String.raw`"(?:[^"\\]|\\.){0,999}"\s*|[^\s"=;][^\r\n"=;]*`;
   const assignments = project.matchAll(new RegExp(String.raw`\b${name}\s*=\s*(${value})?;`, 'g'));
   return Array.from(assignments, ([, value = '']) => normalizeXcodeBuildSettingValue(value));
 }
