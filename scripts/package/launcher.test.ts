@@ -41,6 +41,12 @@ test('after three starts that came to nothing, the former version and the curren
   expect(versions).toEqual(['1.1.0', '1.1.0', '1.1.0', '1.0.0', '1.1.0', '1.0.0', '1.1.0']);
 });
 
+test('who can’t add to the count gets the current version, wherever others have left it', () => {
+  write('starts', 'start\n'.repeat(3));
+  const launch = `trap '' XFSZ; ulimit -f 0; exec '${join(folder, 'glimbra')}'`;
+  expect(spawnSync('sh', ['-c', launch], { cwd: '/', encoding: 'utf8' }).stdout).toBe('1.1.0|/');
+});
+
 test.each<[what: string, change: () => void]>([
   ['has only the current one', () => rmSync(join(folder, 'former'))],
   ['finds that one gone', () => rmSync(join(folder, 'versions/1.0.0'), { recursive: true })],

@@ -142,6 +142,18 @@ it('renews no session when it is to end before it has started', async () => {
   expect([shell.exitCodes, shell.windows()]).toEqual([[0], []]);
 });
 
+it('takes no start for a good one whose window fails just before the services are there', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { host, window } = await createTestHost({
+    createMcpServer: async () => {
+      window().emit('failed', new Error('The browser ended at its start.'));
+      throw new Error('It is too late.');
+    },
+  });
+  await startServices(host);
+  expect([host.hasFailed, host.startProof]).toEqual([true, undefined]);
+});
+
 it('leaves the window in the tray when the user closes it during the start', async () => {
   const { host, window } = await createTestHost();
   const started = startServices(host);

@@ -79,7 +79,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   const wasClosedMeanwhile = host.canCleanupHiddenMainWindow;
   if ((shouldStartWithMainWindow() && !wasClosedMeanwhile) || host.pendingPaymentReturn) await openMainWindow(host);
   if (host.pendingPaymentReturn) notifyPaymentReturn(host, host.pendingPaymentReturn);
-  if (!getMainWindow(host)) confirmVersion(host); // else its page has to answer for it
+  if (!getMainWindow(host) && !isEnding(host)) confirmVersion(host); // else its page has to answer for it
   updateService.startAutomaticChecks();
   startStoreUpkeep(store);
 }

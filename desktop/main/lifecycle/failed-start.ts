@@ -16,7 +16,7 @@ export async function endFailedStart(
   console.error(hasStarted ? 'Glimbra can’t go on:' : 'Failed to start Glimbra:', error);
   const installation = findInstallation();
   if (installation?.isOnTrial()) return app.exit(1); // the version before opens in its place
-  if (isDiskFull(error)) installation?.forgetThisStart(); // no version could do better
+  if (isDiskFull(error) || error instanceof NoBrowser) installation?.forgetThisStart(); // no version could do better
   app.releaseSingleInstanceLock(); // who starts it anew meanwhile gets one that works
   const message = hasStarted ? 'Glimbra had to close' : 'Glimbra could not start';
   await dialogs
