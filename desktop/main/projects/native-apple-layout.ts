@@ -163,6 +163,13 @@ export async function findIconSetNames(folder: ProjectFolder): Promise<readonly 
   return [...new Set(names.filter((name) => name !== null))];
 }
 
+/** Whether any app of the project also runs on tablets, which Xcode counts as the second family. */
+export async function hasTabletApp(folder: ProjectFolder): Promise<boolean> {
+  const projects = await readXcodeProjects(folder);
+  const families = projects.flatMap((project) => findXcodeBuildSettings(project, 'TARGETED_DEVICE_FAMILY'));
+  return families.some((family) => family?.split(',').includes('2'));
+}
+
 function rankCatalog(path: string): number {
   const rank = PREFERRED_CATALOGS.indexOf(posix.basename(path));
   return rank < 0 ? PREFERRED_CATALOGS.length : rank;

@@ -785,6 +785,19 @@ test('a React Native app for tablets keeps an icon for them', async () => {
   }
 });
 
+test.each([
+  ['"1,2"', ['universal']],
+  ['1', [...Array<string>(8).fill('iphone'), 'ios-marketing']],
+])('a fresh React Native app for the devices %s has an icon for each', async (family, idioms) => {
+  plant({ ...reactNative, 'ios/Kite.xcodeproj/project.pbxproj': `TARGETED_DEVICE_FAMILY = ${family};` });
+  await exportToFolder('react-native');
+  const { images: listed }: { images: { idiom: string }[] } = JSON.parse(
+    read('ios/Kite/Images.xcassets/AppIcon.appiconset/Contents.json'),
+  );
+  expect(listed.map(({ idiom }) => idiom)).toEqual(idioms);
+  expect(findFaults()).toEqual([]);
+});
+
 test('an icon set keeps the icons of other systems, as long as their files are there', async () => {
   const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
   const listIcons = () => {
