@@ -807,6 +807,16 @@ test.each([
   expect(findFaults()).toEqual([]);
 });
 
+test('an icon set that an export left beside the app’s own is not taken for it', async () => {
+  plant({ ...reactNative, 'ios/Kite.xcodeproj/project.pbxproj': 'path = Kite/Images.xcassets;' });
+  const project = folder;
+  folder = join(project, 'ios/Kite');
+  await exportToFolder('ios');
+  folder = join(project, 'ios');
+  await exportToFolder('ios');
+  expect(existsSync(join(folder, 'Kite/Images.xcassets/AppIcon.appiconset/Icon-App-60x60@3x.png'))).toBe(true);
+});
+
 test('an icon set keeps the icons of other systems, as long as their files are there', async () => {
   const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
   const listIcons = () => {
