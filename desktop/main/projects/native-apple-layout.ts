@@ -40,6 +40,7 @@ interface NativeAppleLayout {
 }
 
 interface XcodeSettings {
+  readonly projects: readonly string[];
   readonly iconSetName: string;
   readonly infoPlist: string | null;
   /** Of all its apps, and of others that come with it. */
@@ -85,7 +86,7 @@ export async function findNativeAppleTargetLayout(
     if (!candidate || (await folder.hasOwnDirectory(candidate))) folders.push(candidate);
   }
   for (const candidate of folders) {
-    iconSet ??= await findNativeAppleAppIconCatalogBasePath(folder, candidate, settings.iconSetName);
+    iconSet ??= await findNativeAppleAppIconCatalogBasePath(folder, candidate, settings);
   }
   for (const candidate of folders) {
     icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings, iconSet !== null);
@@ -129,6 +130,7 @@ async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> 
     }),
   );
   return {
+    projects,
     iconSetName: findXcodeBuildSetting(projects, ICON_SET_NAME) ?? DEFAULT_ICON_SET,
     infoPlist: findXcodeBuildSetting(projects, 'INFOPLIST_FILE'),
     bundleIcons: icons.flatMap(({ ofBundle }) => ofBundle),
@@ -163,6 +165,13 @@ export async function findIconSetNames(folder: ProjectFolder): Promise<readonly 
   return [...new Set(names.filter((name) => name !== null))];
 }
 
+/** Whether any app of the project also runs on tablets, which Xcode counts as the second family. */
+export async function hasTabletApp(folder: ProjectFolder): Promise<boolean> {
+  const projects = await readXcodeProjects(folder);
+  const families = projects.flatMap((project) => findXcodeBuildSettings(project, 'TARGETED_DEVICE_FAMILY'));
+  return families.some((family) => family?.split(',').includes('2'));
+}
+
 function rankCatalog(path: string): number {
   const rank = PREFERRED_CATALOGS.indexOf(posix.basename(path));
   return rank < 0 ? PREFERRED_CATALOGS.length : rank;
@@ -178,9 +187,13 @@ async function findCatalogs(folder: ProjectFolder, candidate: string): Promise<r
 async function findNativeAppleAppIconCatalogBasePath(
   folder: ProjectFolder,
   candidate: string,
-  iconSetName: string,
+  { projects, iconSetName }: XcodeSettings,
 ): Promise<string | null> {
-  const catalogs = await findCatalogs(folder, candidate);
+  const found = await findCatalogs(folder, candidate);
+  const named = found.filter((catalog) => projects.some((text) => text.includes(posix.basename(catalog))));
+  // Beside a catalogue that the project names, another one is left from an export into that folder.
+  const isLeft = (catalog: string) => named.some((other) => posix.dirname(other) === posix.dirname(catalog));
+  const catalogs = found.filter((catalog) => named.includes(catalog) || !isLeft(catalog));
   for (const catalog of catalogs) {
     for (const name of [iconSetName, DEFAULT_ICON_SET]) {
       const iconSet = `${catalog}/${name}.appiconset`;

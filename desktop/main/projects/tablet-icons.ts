@@ -1,10 +1,11 @@
 // An export for phones alone has no icons in the sizes of tablets, and the store refuses an app that runs on them without
-// any. Where an Xcode icon set serves tablets, its largest icon stands for all: Xcode makes every size of it.
+// any. Where an Xcode icon set or its project serves tablets, the largest icon stands for all: Xcode makes every size of it.
 import { basename, dirname, join } from 'node:path';
 import { formatContentsJson } from '@/lib/generator/preset-support/resources';
 import type { PlacedFile } from '../native-files/folder-files';
-import { ProjectFolder } from './folder';
+import { anyOf, ProjectFolder } from './folder';
 import { getAppleSystem, type ListedImage, readListedImages } from './icon-set-list';
+import { hasTabletApp } from './native-apple-layout';
 
 const isForPhones = (image: ListedImage): boolean => getAppleSystem(image) === 'phone';
 const isForTablets = (image: ListedImage): boolean =>
@@ -17,8 +18,7 @@ export async function keepTabletIcons(exported: readonly PlacedFile[]): Promise<
     const images = readListedImages(new TextDecoder().decode(list.data));
     const largest = images.find(({ idiom }) => idiom === 'ios-marketing');
     if (!largest || images.some(isForTablets)) continue;
-    const present = await new ProjectFolder(folder).readText(basename(list.path));
-    if (!readListedImages(present ?? '').some(isForTablets)) continue;
+    if (!(await servesTablets(folder, basename(list.path)))) continue;
     const { filename, size } = largest;
     for (const image of images.filter(isForPhones)) {
       if (image.filename !== filename) files.delete(join(folder, String(image.filename)));
@@ -28,4 +28,13 @@ export async function keepTabletIcons(exported: readonly PlacedFile[]): Promise<
     files.set(list.path, { ...list, data: Buffer.from(contents) });
   }
   return [...files.values()];
+}
+
+/** A fresh project can be for tablets while its icon set has no place for them. */
+async function servesTablets(iconSet: string, list: string): Promise<boolean> {
+  const present = await new ProjectFolder(iconSet).readText(list);
+  const around = ['../..', '../../..', '../../../..'].map((path) =>
+    hasTabletApp(new ProjectFolder(join(iconSet, path))),
+  );
+  return anyOf([readListedImages(present ?? '').some(isForTablets), ...around]);
 }
