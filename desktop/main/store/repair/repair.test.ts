@@ -66,6 +66,7 @@ it.each<[damage: string, images: readonly (string | null)[], damageFile: (path: 
   ['was emptied', [null, 'early'], (path) => truncateSync(path)],
   ['is gone', [null, 'early'], (path) => rmSync(path)],
   ['was cut off', ['late', 'early'], (path) => truncateSync(path, Math.floor(statSync(path).size / PAGE / 2) * PAGE)],
+  ['was cut off within a page', ['late', 'early'], (path) => truncateSync(path, statSync(path).size / 2 + PAGE / 4)],
 ])('goes on with its safety copy when the database %s, and says so once', async (_, images, damageFile) => {
   const { userDataPath, databasePath } = await createLibrary();
   damageFile(databasePath);
