@@ -1,5 +1,6 @@
 import {
   closeSync,
+  cpSync,
   existsSync,
   openSync,
   readdirSync,
@@ -12,12 +13,14 @@ import {
   writeFileSync,
   writeSync,
 } from 'node:fs';
+import { basename } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { createTestSnapshot, openTestStore, removeTestStores } from '../../testing/test-store';
+import { createTestFolder, createTestSnapshot, openTestStore, removeTestStores } from '../../testing/test-store';
 import { atomically } from '../database';
 import type { DesktopStore } from '../desktop-store';
 import { consumeRepairNotice, noteStoreFailure } from './notice';
 import { renewSafetyCopy } from './safety-copy';
+import { getSafetyCopyPath } from './sound-database';
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
@@ -63,6 +66,7 @@ it.each<[damage: string, images: readonly (string | null)[], damageFile: (path: 
   ['was emptied', [null, 'early'], (path) => truncateSync(path)],
   ['is gone', [null, 'early'], (path) => rmSync(path)],
   ['was cut off', ['late', 'early'], (path) => truncateSync(path, Math.floor(statSync(path).size / PAGE / 2) * PAGE)],
+  ['was cut off within a page', ['late', 'early'], (path) => truncateSync(path, statSync(path).size / 2 + PAGE / 4)],
 ])('goes on with its safety copy when the database %s, and says so once', async (_, images, damageFile) => {
   const { userDataPath, databasePath } = await createLibrary();
   damageFile(databasePath);
@@ -79,6 +83,49 @@ it.each<[damage: string, images: readonly (string | null)[], damageFile: (path: 
   store.close();
   expect(imagesOf(await openTestStore(userDataPath))).toEqual(images);
   expect(damagedFiles(store)).toHaveLength(1);
+});
+
+it.each([
+  ['came back without its journal', false],
+  ['is that of an earlier day', true],
+])('goes on with its safety copy when the database %s, and keeps the images', async (_, isEarlier) => {
+  const first = await openTestStore();
+  first.setSignedInUser({ id: 'ada', email: null, name: null });
+  await importImage(first, 'early');
+  await renewSafetyCopy(first.db, first.databasePath);
+  first.close();
+  const earlier = readFileSync(first.databasePath);
+  const store = await openTestStore(first.userDataPath);
+  await importImage(store, 'late');
+  utimesSync(getSafetyCopyPath(store.databasePath), 0, 0);
+  await renewSafetyCopy(store.db, store.databasePath);
+  await importImage(store, 'latest');
+  const killed = createTestFolder();
+  cpSync(store.userDataPath, killed, { recursive: true });
+  const path = `${killed}/${basename(store.databasePath)}`;
+  rmSync(`${path}-wal`);
+  if (isEarlier) writeFileSync(path, earlier);
+
+  const next = await openTestStore(killed);
+  expect(imagesOf(next)).toHaveLength(3);
+  expect(consumeRepairNotice(next)).toBe(true);
+  next.close();
+  expect(imagesOf(await openTestStore(killed))).toHaveLength(3);
+  expect(damagedFiles(next)).toHaveLength(1);
+});
+
+it('takes the database of another computer, however seldom that was copied', async () => {
+  const { userDataPath, databasePath } = await createLibrary();
+  const store = await openTestStore(userDataPath);
+  for (let copy = 0; copy < 2; copy++) {
+    utimesSync(getSafetyCopyPath(databasePath), 0, 0);
+    await renewSafetyCopy(store.db, databasePath);
+  }
+  store.close();
+  const other = await createLibrary();
+  cpSync(other.databasePath, databasePath);
+  cpSync(other.assetsPath, store.assetsPath, { recursive: true });
+  expect(damagedFiles(await openTestStore(userDataPath))).toEqual([]);
 });
 
 it('without a copy it keeps every row that can still be read', async () => {

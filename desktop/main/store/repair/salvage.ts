@@ -72,7 +72,7 @@ function readRows(select: RowsAfter, take: (row: Row) => void): boolean {
     try {
       for (const row of select.iterate(last)) {
         take(row);
-        last = Number(row[ROW_ID]);
+        last = Math.max(last, Number(row[ROW_ID])); // half a page has rows of number 0: all would begin anew, for ever
       }
       return isWhole;
     } catch (error) {

@@ -6,6 +6,7 @@ import { adoptMovedAssets, forgetMissingAssets, recordUnnamedAssets } from '../a
 import { type Connection, openDatabase } from '../database';
 import { initializeDesktopSchema } from '../schema';
 import { Settings } from '../settings';
+import { isOlderThanCopy } from './copy-count';
 import { assertSound, isDamage } from './damage';
 import { salvageRows } from './salvage';
 
@@ -23,7 +24,7 @@ const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size
 /** With all tables. `assetsPath` is where the images of its records lie. */
 export function openSoundDatabase(path: string, assetsPath: string): Connection {
   finishRepair(path);
-  if (isLost(path, assetsPath)) repair(path, assetsPath);
+  if (isLost(path, assetsPath) || isOutdated(path)) repair(path, assetsPath);
   try {
     return openMain(path);
   } catch (error) {
@@ -69,6 +70,9 @@ function openWithTables(path: string, mustCheck: boolean): Connection {
 const isLost = (path: string, assetsPath: string): boolean =>
   sizeOf(path) === 0 && (existsSync(getSafetyCopyPath(path)) || listNames(assetsPath).length > 0);
 
+/** All that it knows is in the copy, too, or was changed since. */
+const isOutdated = (path: string): boolean => isOlderThanCopy(path, getSafetyCopyPath(path));
+
 const listNames = (folder: string): string[] => (existsSync(folder) ? readdirSync(folder) : []);
 
 /** Until the new file is complete, nothing happens to the damaged one. */
@@ -76,7 +80,7 @@ function repair(path: string, assetsPath: string): void {
   const draft = nameBeside(path, 'draft');
   const db = openCopy(getSafetyCopyPath(path), draft);
   try {
-    salvageRows(path, db);
+    if (!isOutdated(path)) salvageRows(path, db);
     const assets = new Set(listNames(assetsPath));
     adoptMovedAssets(db, assetsPath, assets);
     forgetMissingAssets(db, assets);
