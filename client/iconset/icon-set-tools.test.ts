@@ -237,6 +237,40 @@ describe('making a set', () => {
     expect(queued()).toHaveLength(orders);
   });
 
+  test('a set is paid once when it is cancelled before its order got an answer, and wanted again', async () => {
+    const set = {
+      spec: { version: 1, name: 'Tools', icons: names(3), appearance: 'monochrome' },
+      description: 'Thin lines',
+      model: 'gpt-image-2.6-flare-medium',
+      cost: 225,
+      onReply: () => {},
+      onCompleted: () => {},
+    } as const;
+    const countPaid = () => new Set(queued().map(({ body }) => (body as { requestId: string }).requestId)).size;
+    const loseAndCancel = async () => {
+      service.answerNext({ path: '/api/ai/queue', status: 502, afterEffect: true, times: 2 });
+      service.answerNext({ path: '/api/ai/results', status: 502 });
+      await runner.run(set);
+      const { plan } = runner.getState();
+      expect(plan).toMatchObject({ pendingRequest: true });
+      runner.discard();
+      return plan?.id ?? '';
+    };
+    await loseAndCancel();
+    await runner.run(set);
+    expect([runner.getState().plan, countPaid()]).toEqual([null, 1]);
+    await runner.run(set); // a second one on purpose
+    expect(countPaid()).toBe(2);
+
+    const id = await loseAndCancel();
+    await runner.run({ ...set, seen: [id] });
+    expect(countPaid()).toBe(4);
+
+    runner.abandon(await loseAndCancel()); // deleted: what is made for it would be dropped
+    await runner.run(set);
+    expect(countPaid()).toBe(6);
+  });
+
   test('a set goes on by itself when the service has the order without an answer', async () => {
     service.answerNext({ path: '/api/ai/queue', status: 502, afterEffect: true, times: 2 });
     expect(await run('generate', order())).toMatchObject({ status: 'queued', jobId: expect.any(String) });
