@@ -64,8 +64,8 @@ export class IconSetGenerationRunner {
   #state: IconSetRunnerState;
   /** Its presence is the lock. */
   #active: AbortController | null = null;
-  /** Since then there is nothing to resume, though nobody has clicked. */
-  #endedAloneAt = Number.NEGATIVE_INFINITY;
+  /** When there was last something to resume. */
+  #resumableAt = Number.NEGATIVE_INFINITY;
   /** Cancelled while nobody knew whether the service has its order: who asks for the same set again means this one. */
   #unanswered: IconSetGenerationPlan | null = null;
   /** Resolves when it is known what a former page has left. */
@@ -91,12 +91,13 @@ export class IconSetGenerationRunner {
 
   /** Goes on with the stored plan, else begins a new one. It never rejects: what goes wrong is in the state. */
   readonly run = async (request: IconSetRunRequest): Promise<void> => {
-    if (this.#active || (!request.id && performance.now() - this.#endedAloneAt < READING_MS)) return;
+    const { plan } = this.#state;
+    const isMisread = !request.id && !plan && performance.now() - this.#resumableAt < READING_MS;
+    if (this.#active || isMisread) return;
     const controller = new AbortController();
     this.#active = controller;
     this.#update({ running: true, error: null, failure: null });
     // One that was abandoned may still be on its way out.
-    const { plan } = this.#state;
     this.#last = this.#last.then(() => this.#run(request, plan?.id, controller));
     await this.#last;
   };
@@ -133,6 +134,7 @@ export class IconSetGenerationRunner {
     const { plan } = this.#state;
     if (plan?.pendingRequest) this.#unanswered = plan;
     this.#update({ plan: null, error: null, failure: null });
+    this.#resumableAt = Number.NEGATIVE_INFINITY; // who cancels knows it
     storePlan(this.userId, null).catch((error) => this.fail(error));
   };
 
@@ -148,6 +150,7 @@ export class IconSetGenerationRunner {
   };
 
   #update(change: Partial<IconSetRunnerState>): void {
+    if (this.#state.plan && !this.#state.running) this.#resumableAt = performance.now();
     this.#state = { ...this.#state, ...change };
     for (const listener of [...this.#listeners]) listener();
   }
@@ -180,9 +183,7 @@ export class IconSetGenerationRunner {
       void useCreditsStore.getState().fetchBalance(this.userId);
       if (!isLastSheet(found)) return true;
       await storePlan(this.userId, null);
-      if (this.#state.plan !== found) return true;
-      this.#endedAloneAt = performance.now();
-      this.#update({ plan: null });
+      if (this.#state.plan === found) this.#update({ plan: null });
       return true;
     };
     await retryUntilDone(() => find().catch(() => false), isLeft);
