@@ -1,5 +1,5 @@
 import { Coins, LogIn, Pause, Sparkles, X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { IconSetGenerationPlan } from '@/client/iconset/generation-plan';
 import { Button, Progress } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
@@ -78,6 +78,13 @@ type BatchLineProps = Pick<GenerationFooterProps, 'isRunning' | 'onPause' | 'onD
 
 function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
   const t = useIconSetTexts();
+  // An order that is on its way is waited for. Who sees nothing of it clicks again, and cancels the set in the end.
+  const [isPausing, setIsPausing] = useState(false);
+  if (isPausing && !isRunning) setIsPausing(false);
+  const pause = () => {
+    setIsPausing(true);
+    onPause();
+  };
   const { current, total } = countPlanSheets(plan);
   const text = fillPlaceholders(t.batchProgress, { current, total });
   return (
@@ -87,7 +94,7 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
           {text}
         </span>
         {isRunning ? (
-          <Button variant="ghost" size="sm" icon={<Pause />} className="-mr-2" onClick={onPause}>
+          <Button variant="ghost" size="sm" icon={<Pause />} className="-mr-2" busy={isPausing} onClick={pause}>
             {t.pause}
           </Button>
         ) : (
