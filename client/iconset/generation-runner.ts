@@ -135,6 +135,8 @@ export class IconSetGenerationRunner {
     if (plan?.pendingRequest) this.#unanswered = plan;
     this.#update({ plan: null, error: null, failure: null });
     this.#resumableAt = Number.NEGATIVE_INFINITY; // who cancels knows it
+    const stored = readPlan(this.userId);
+    if (stored && stored.id !== plan?.id) return; // of another tab
     storePlan(this.userId, null).catch((error) => this.fail(error));
   };
 

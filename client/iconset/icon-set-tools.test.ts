@@ -380,6 +380,21 @@ describe('making a set', () => {
     expect(queued()).toHaveLength(1);
   });
 
+  test('who cancels a set that another tab has finished leaves its next one alone', async () => {
+    service.holdJobs({ hold: true });
+    await run('generate', order());
+    const otherTab = new IconSetGenerationRunner(userId);
+    await otherTab.ready;
+    service.holdJobs({ hold: false });
+    await idle();
+    service.holdJobs({ hold: true });
+    await run('generate', order({ requestId: 'set_2' }));
+    otherTab.discard();
+    service.holdJobs({ hold: false });
+    await idle();
+    expect(queued()).toHaveLength(4);
+  });
+
   test('a new price pauses the run and is what it goes on with', async () => {
     const { model } = (await run('generate', order({ action: undefined }))) as { model: string };
     service.answerNext({
