@@ -1,10 +1,11 @@
 import { Coins, LogIn, Pause, Sparkles, X } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { IconSetGenerationPlan } from '@/client/iconset/generation-plan';
 import { Button, Progress } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { useIconSetTexts } from '../use-icon-set-texts';
+import { usePausing } from '../use-pausing';
 import { countPlanSheets, type SetPrice } from './brief';
 
 export interface GenerationFooterProps extends SetPrice {
@@ -78,13 +79,7 @@ type BatchLineProps = Pick<GenerationFooterProps, 'isRunning' | 'onPause' | 'onD
 
 function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
   const t = useIconSetTexts();
-  // An order that is on its way is waited for. Who sees nothing of it clicks again, and cancels the set in the end.
-  const [isPausing, setIsPausing] = useState(false);
-  if (isPausing && !isRunning) setIsPausing(false);
-  const pause = () => {
-    setIsPausing(true);
-    onPause();
-  };
+  const { isPausing, pause } = usePausing(isRunning, onPause);
   const { current, total } = countPlanSheets(plan);
   const text = fillPlaceholders(t.batchProgress, { current, total });
   return (
