@@ -16,7 +16,14 @@ import { parseAiResultsPage, parseJobs, requestJobs } from '../ai/prediction-rec
 import { AiAnswerLost, createNextId } from '../ai/queue-job';
 import { type ReferenceImages, readNamedReferenceImages } from '../ai/reference-images';
 import { retryUntilDone } from '../ai/retry-until-done';
-import { type IconSetGenerationPlan, type IconSetOrder, readPlan, recoverPlan, storePlan } from './generation-plan';
+import {
+  type IconSetGenerationPlan,
+  type IconSetOrder,
+  isSameContent,
+  readPlan,
+  recoverPlan,
+  storePlan,
+} from './generation-plan';
 import { announceIconSetJob } from './iconset-events';
 import { readSheetPage, UnreadAnswer } from './load-sheets';
 import { ID_TAKEN, isSameWish, orderSheet, type QueueAnswer, type QueueReply } from './order-sheet';
@@ -25,6 +32,8 @@ import { takeTurn } from './take-turn';
 
 export interface IconSetRunRequest extends Omit<IconSetOrder, 'id'> {
   readonly id?: string;
+  /** Ids of the sets that the user saw at the click: who asks for one of them again wants another. */
+  readonly seen?: readonly string[];
   /** For each answer to a queue request, but "try again later", and for an order that can't even be sent. */
   readonly onReply: (response: QueueReply['response'], answer: QueueAnswer) => void;
   /** After each sheet that is finished or has failed. */
@@ -55,8 +64,10 @@ export class IconSetGenerationRunner {
   #state: IconSetRunnerState;
   /** Its presence is the lock. */
   #active: AbortController | null = null;
-  /** Since then there is nothing to resume, though nobody has clicked. */
-  #endedAloneAt = Number.NEGATIVE_INFINITY;
+  /** When there was last something to resume. */
+  #resumableAt = Number.NEGATIVE_INFINITY;
+  /** Cancelled while nobody knew whether the service has its order: who asks for the same set again means this one. */
+  #unanswered: IconSetGenerationPlan | null = null;
   /** Resolves when it is known what a former page has left. */
   readonly ready: Promise<void>;
   #last: Promise<void>;
@@ -80,12 +91,13 @@ export class IconSetGenerationRunner {
 
   /** Goes on with the stored plan, else begins a new one. It never rejects: what goes wrong is in the state. */
   readonly run = async (request: IconSetRunRequest): Promise<void> => {
-    if (this.#active || (!request.id && performance.now() - this.#endedAloneAt < READING_MS)) return;
+    const { plan } = this.#state;
+    const isMisread = !request.id && !plan && performance.now() - this.#resumableAt < READING_MS;
+    if (this.#active || isMisread) return;
     const controller = new AbortController();
     this.#active = controller;
     this.#update({ running: true, error: null, failure: null });
     // One that was abandoned may still be on its way out.
-    const { plan } = this.#state;
     this.#last = this.#last.then(() => this.#run(request, plan?.id, controller));
     await this.#last;
   };
@@ -97,7 +109,7 @@ export class IconSetGenerationRunner {
       signal.throwIfAborted();
       endTurn = await takeTurn(`glimbra-iconset-generation:${this.userId}`);
       if (!endTurn) throw new IconSetProblem('otherTab');
-      await this.#makeSheets(this.#readOwnPlan(knownId) ?? createPlan(request), request, signal);
+      await this.#makeSheets(this.#readOwnPlan(knownId) ?? this.#createPlan(request), request, signal);
       await this.#store(null, signal);
     } catch (error) {
       if (!signal.aborted && !(error instanceof Refused)) this.fail(error);
@@ -119,20 +131,28 @@ export class IconSetGenerationRunner {
 
   readonly discard = (): void => {
     if (this.#active) return;
+    const { plan } = this.#state;
+    if (plan?.pendingRequest) this.#unanswered = plan;
     this.#update({ plan: null, error: null, failure: null });
+    this.#resumableAt = Number.NEGATIVE_INFINITY; // who cancels knows it
+    const stored = readPlan(this.userId);
+    if (stored && stored.id !== plan?.id) return; // of another tab
     storePlan(this.userId, null).catch((error) => this.fail(error));
   };
 
   /** For a set that is being deleted: no further sheet of it is ordered. */
   readonly abandon = (collectionId: string): void => {
-    if (this.#state.plan?.id !== collectionId) return;
-    this.#active?.abort();
-    this.#active = null;
-    this.#update({ running: false });
-    this.discard();
+    if (this.#state.plan?.id === collectionId) {
+      this.#active?.abort();
+      this.#active = null;
+      this.#update({ running: false });
+      this.discard();
+    }
+    if (this.#unanswered?.id === collectionId) this.#unanswered = null;
   };
 
   #update(change: Partial<IconSetRunnerState>): void {
+    if (this.#state.plan && !this.#state.running) this.#resumableAt = performance.now();
     this.#state = { ...this.#state, ...change };
     for (const listener of [...this.#listeners]) listener();
   }
@@ -165,9 +185,7 @@ export class IconSetGenerationRunner {
       void useCreditsStore.getState().fetchBalance(this.userId);
       if (!isLastSheet(found)) return true;
       await storePlan(this.userId, null);
-      if (this.#state.plan !== found) return true;
-      this.#endedAloneAt = performance.now();
-      this.#update({ plan: null });
+      if (this.#state.plan === found) this.#update({ plan: null });
       return true;
     };
     await retryUntilDone(() => find().catch(() => false), isLeft);
@@ -179,6 +197,13 @@ export class IconSetGenerationRunner {
     if (plan?.id === knownId) return plan;
     this.#update({ plan, recovered: plan });
     throw new IconSetProblem(plan ? 'pausedElsewhere' : 'finishedElsewhere');
+  }
+
+  #createPlan(request: IconSetRunRequest): IconSetGenerationPlan {
+    const former = this.#unanswered;
+    this.#unanswered = null;
+    const isMeant = former && !request.id && !request.seen?.includes(former.id) && isSameContent(former, request);
+    return isMeant ? { ...former, cost: request.cost } : createPlan(request);
   }
 
   /** Throws for a run that was stopped, or whose plan another tab has cancelled: it no longer owns the plan. */

@@ -1,6 +1,6 @@
 import { Coins } from 'lucide-react';
 import { Slot } from 'radix-ui';
-import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react';
+import { type ComponentProps, type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Spinner } from './Spinner';
 import { useHeldFocus } from './use-held-focus';
@@ -19,13 +19,16 @@ export interface ButtonProps extends ComponentProps<'button'> {
   /** In credits. It stands after the text, at the right end of an `action`, and isn't part of the button's name. */
   price?: string;
   /**
-   * A double click or a held key presses it once: by the second click it may do, or cost, something else. So it is anyway
-   * with what costs credits.
+   * A double click or a held key presses it once: by the second click it may do, or cost, something else. Nor do clicks
+   * count that go on from those while it was busy. So it is anyway with what costs credits.
    */
   pressedOnce?: boolean;
   /** Gives looks and behaviour to the one child element, for example a link. */
   asChild?: boolean;
 }
+
+/** Clicks that follow each other so fast are one row of them: nobody has read the button meanwhile. */
+const ROW_MS = 1000;
 
 const looks: Record<ButtonVariant, string> = {
   primary: 'bg-primary font-semibold text-on-primary hover:bg-primary-hover active:bg-primary-press',
@@ -61,9 +64,12 @@ export function Button({
   const Element = asChild ? Slot.Root : 'button';
   const { isHeld, notePress } = useHeldFocus(disabled && !busy);
   const isIdle = busy || isHeld;
+  const waitedAt = useRef(Number.NEGATIVE_INFINITY);
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     notePress(event);
-    if (isIdle || (pressedOnce && event.detail > 1)) event.preventDefault();
+    const isWaiting = busy || (pressedOnce && event.timeStamp - waitedAt.current < ROW_MS);
+    if (isWaiting) waitedAt.current = event.timeStamp;
+    if (isWaiting || isIdle || (pressedOnce && event.detail > 1)) event.preventDefault();
     else onClick?.(event);
   };
   const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {

@@ -5,6 +5,7 @@ import { Button, Progress } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import { useIconSetTexts } from '../use-icon-set-texts';
+import { usePausing } from '../use-pausing';
 import { countPlanSheets, type SetPrice } from './brief';
 
 export interface GenerationFooterProps extends SetPrice {
@@ -78,6 +79,7 @@ type BatchLineProps = Pick<GenerationFooterProps, 'isRunning' | 'onPause' | 'onD
 
 function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
   const t = useIconSetTexts();
+  const { isPausing, pause } = usePausing(isRunning, onPause);
   const { current, total } = countPlanSheets(plan);
   const text = fillPlaceholders(t.batchProgress, { current, total });
   return (
@@ -87,7 +89,7 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
           {text}
         </span>
         {isRunning ? (
-          <Button variant="ghost" size="sm" icon={<Pause />} className="-mr-2" onClick={onPause}>
+          <Button variant="ghost" size="sm" icon={<Pause />} className="-mr-2" busy={isPausing} onClick={pause}>
             {t.pause}
           </Button>
         ) : (

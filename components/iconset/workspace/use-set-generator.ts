@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { loadIconSetSheets } from '@/client/iconset/load-sheets';
-import type { IconSetSheet } from '@/client/iconset/sheets';
+import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
 import type { IconSetGeneration } from '@/client/iconset/use-icon-set-generation-runner';
 import { loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
 import {
@@ -89,6 +89,7 @@ export function useSetGenerator(
       description,
       model,
       cost: sheetPrice,
+      seen: store.getState().sheets.map(getIconSetCollectionId),
       ...(reference && wanted.outputFormat !== 'svg' && { referenceImageData: [reference] }),
       onReply: (response, answer) => handleIconSetQueueReply(session, { response, answer, model: sentModel, texts: t }),
       onCompleted: () => {
