@@ -824,6 +824,20 @@ test('an icon set that an export left beside the app’s own is not taken for it
   expect(existsSync(join(folder, 'Kite/Images.xcassets/AppIcon.appiconset/Icon-App-60x60@3x.png'))).toBe(true);
 });
 
+test.each(['.build/checkouts', 'SourcePackages/checkouts'])(
+  'the example of a package in %s is no app of the project',
+  async (packages) => {
+    const iconSetFolder = 'Assets.xcassets/AppIcon.appiconset';
+    const icon = iconSet({ filename: 'old.png', idiom: 'universal', platform: 'ios', size: '1024x1024' });
+    const example = inFolder(`${packages}/Reef/Example/${iconSetFolder}`, icon);
+    const ownFolder = `Targets/App/iOS/Sources/Resources/${iconSetFolder}`;
+    plant({ 'Kite.xcodeproj/project.pbxproj': '', ...example, ...inFolder(ownFolder, icon) });
+    expect(await exportForAgent('ios')).not.toHaveProperty('chosenApps');
+    expect(findChanges(example, readAll())).toEqual([]);
+    expect(existsSync(join(folder, ownFolder, 'Icon-App-60x60@3x.png'))).toBe(true);
+  },
+);
+
 test('an icon set keeps the icons of other systems, as long as their files are there', async () => {
   const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
   const listIcons = () => {
