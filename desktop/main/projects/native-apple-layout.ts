@@ -91,8 +91,13 @@ export async function findNativeAppleTargetLayout(
   for (const candidate of folders) {
     icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings, iconSet !== null);
   }
-  if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
-    iconSet = (await findIconSetsOfSystem(folder, system))[0] ?? iconSet;
+  // A target's folder can have a catalogue for colours or previews alone, and the app's icon lies elsewhere.
+  const isApp =
+    iconSet !== null && (await folder.hasDirectory(iconSet)) && !(await isForeignIconSet(folder, iconSet, system));
+  if (iconSet !== null && !isApp) {
+    const iconSets = await findIconSetsOfSystem(folder, system);
+    const named = iconSets.find((path) => posix.basename(path) === `${settings.iconSetName}.appiconset`);
+    iconSet = named ?? iconSets[0] ?? iconSet;
   }
   return { iconSet, icns };
 }

@@ -838,6 +838,22 @@ test.each(['.build/checkouts', 'SourcePackages/checkouts'])(
   },
 );
 
+test('an app’s icon set is found outside the target’s folder, where only the previews have a catalogue', async () => {
+  const previews = 'Kite/Preview Content/Preview Assets.xcassets';
+  const icon = iconSet({ filename: 'old.png', idiom: 'universal', platform: 'ios', size: '1024x1024' });
+  plant({
+    'Kite.xcodeproj/project.pbxproj': 'ASSETCATALOG_COMPILER_APPICON_NAME = AppIcon;',
+    [`${previews}/Contents.json`]: '{}',
+    ...inFolder('Resources/Assets.xcassets', {
+      ...inFolder('AltIcon.appiconset', icon),
+      ...inFolder('AppIcon.appiconset', icon),
+    }),
+  });
+  await exportToFolder('ios');
+  expect(readdirSync(join(folder, previews))).toEqual(['Contents.json']);
+  expect(existsSync(join(folder, 'Resources/Assets.xcassets/AppIcon.appiconset/Icon-App-60x60@3x.png'))).toBe(true);
+});
+
 test('an icon set keeps the icons of other systems, as long as their files are there', async () => {
   const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
   const listIcons = () => {
