@@ -170,6 +170,13 @@ export async function findIconSetNames(folder: ProjectFolder): Promise<readonly 
   return [...new Set(names.filter((name) => name !== null))];
 }
 
+const OPEN_ICON_SET = new RegExp(String.raw`\b${ICON_SET_NAME}\s*=\s*"[^"\n]*\$[({]`);
+
+/** Whether the name of an icon set is for Xcode to work out, as in an app with several flavours. */
+export async function hasOpenIconSetName(folder: ProjectFolder): Promise<boolean> {
+  return (await readXcodeProjects(folder)).some((project) => OPEN_ICON_SET.test(project));
+}
+
 /** Whether any app of the project also runs on tablets, which Xcode counts as the second family. */
 export async function hasTabletApp(folder: ProjectFolder): Promise<boolean> {
   const projects = await readXcodeProjects(folder);

@@ -454,6 +454,21 @@ test('two apps can have their icon sets in one catalogue', async () => {
   expect(findFaults()).toEqual([]);
 });
 
+test('tells of every other icon set where Xcode works out which one a flavour of the app shows', async () => {
+  const catalog = 'ios/Runner/Assets.xcassets';
+  const icon = iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' });
+  const exportWithName = async (name: string) => {
+    plant({
+      'ios/Runner.xcodeproj/project.pbxproj': `ASSETCATALOG_COMPILER_APPICON_NAME = "${name}";`,
+      ...inFolder(`${catalog}/AppIcon-beta.appiconset`, icon),
+    });
+    return (await exportForAgent('flutter')).obstacles;
+  };
+  plant(flutter);
+  expect(await exportWithName('AppIcon$(FLAVOR)')).toContain(`${catalog}/AppIcon-beta.appiconset`);
+  expect(await exportWithName('')).not.toContain(`${catalog}/AppIcon-beta.appiconset`);
+});
+
 test('tells which of several apps has got the icon, and gives it to another one in its own folder', async () => {
   const project = folder;
   const phoneIcons = iconSet({ filename: 'a.png', idiom: 'universal', platform: 'ios' });
