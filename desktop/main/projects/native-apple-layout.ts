@@ -106,18 +106,25 @@ export async function findNativeAppleTargetLayout(
 export async function findIconSetsOfSystem(folder: ProjectFolder, system: AppleSystem): Promise<readonly string[]> {
   const iconSets: string[] = [];
   for (const catalog of await findCatalogs(folder, '')) {
-    const names = (await folder.list(catalog)).map((entry) => entry.name);
-    for (const name of names.filter((entry) => entry.endsWith('.appiconset')).toSorted()) {
-      const iconSet = `${catalog}/${name}`;
+    for (const iconSet of await findIconSets(folder, catalog)) {
       if (!(await isForeignIconSet(folder, iconSet, system))) iconSets.push(iconSet);
     }
   }
   return iconSets;
 }
 
+/** A catalogue can have folders. */
+export async function findIconSets(folder: ProjectFolder, catalog: string): Promise<readonly string[]> {
+  const found = await findNativeAppleDirectoryMatches(folder, catalog, '.appiconset');
+  return found.map((path) => `${catalog}/${path}`).toSorted();
+}
+
+/** That of the catalogue with the set. */
+export const getTargetFolder = (iconSet: string): string => posix.dirname(iconSet.replace(/\.xcassets\/.*/, ''));
+
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
   // A target can have its catalogue in a folder for resources.
-  const around = posix.dirname(posix.dirname(iconSet));
+  const around = getTargetFolder(iconSet);
   const targets = [around, posix.dirname(around)].map((target) => folder.readText(joinRelative(target, 'Info.plist')));
   if (/<key>NS(Extension|AppClip)<\/key>/.test((await Promise.all(targets)).join())) return true;
   const images = readListedImages((await folder.readText(`${iconSet}/Contents.json`)) ?? '');
@@ -207,15 +214,15 @@ async function findNativeAppleAppIconCatalogBasePath(
   const isLeft = (catalog: string) => named.some((other) => posix.dirname(other) === posix.dirname(catalog));
   const catalogs = found.filter((catalog) => named.includes(catalog) || !isLeft(catalog));
   for (const catalog of catalogs) {
+    const iconSets = await findIconSets(folder, catalog);
     for (const name of [iconSetName, DEFAULT_ICON_SET]) {
-      const iconSet = `${catalog}/${name}.appiconset`;
-      if (await folder.hasOwnDirectory(iconSet)) return iconSet;
+      const iconSet = iconSets.find((path) => posix.basename(path) === `${name}.appiconset`);
+      if (iconSet) return iconSet;
     }
   }
   for (const catalog of catalogs) {
-    const names = (await folder.list(catalog)).map((entry) => entry.name);
-    const first = names.filter((name) => name.endsWith('.appiconset')).toSorted()[0];
-    if (first) return `${catalog}/${first}`;
+    const first = (await findIconSets(folder, catalog))[0];
+    if (first) return first;
   }
   // The catalogue has no icon yet: the export makes the set.
   return catalogs[0] ? `${catalogs[0]}/${iconSetName}.appiconset` : null;

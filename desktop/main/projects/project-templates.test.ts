@@ -869,6 +869,22 @@ test('an app’s icon set is found outside the target’s folder, where only the
   expect(existsSync(join(folder, 'Resources/Assets.xcassets/AppIcon.appiconset/Icon-App-60x60@3x.png'))).toBe(true);
 });
 
+test('an icon set can lie in a folder of its catalogue', async () => {
+  const catalog = 'Kite/Assets.xcassets';
+  const icon = iconSet({ filename: 'old.png', idiom: 'universal', platform: 'ios', size: '1024x1024' });
+  plant({
+    'Kite.xcodeproj/project.pbxproj': 'ASSETCATALOG_COMPILER_APPICON_NAME = AppIcon;',
+    ...inFolder(`${catalog}/Icons/AppIcon.appiconset`, icon),
+  });
+  const project = folder;
+  for (const chosen of ['', 'Kite']) {
+    folder = join(project, chosen);
+    await exportToFolder('ios');
+    expect(readdirSync(join(project, catalog))).toEqual(['Icons']);
+    expect(findFaults()).toEqual([]);
+  }
+});
+
 test('an icon set keeps the icons of other systems, as long as their files are there', async () => {
   const setFolder = 'Kite/Assets.xcassets/AppIcon.appiconset';
   const listIcons = () => {
