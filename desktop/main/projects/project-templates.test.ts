@@ -519,6 +519,9 @@ test('tells when an Android app leaves its icon open, and when another build has
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/main/AndroidManifest.xml'] });
   plant(inFolder('app/src', { ...inFolder('main', manifest('@mipmap/a')), 'debug/res/mipmap-hdpi/a.png': null }));
   expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
+  rmSync(join(folder, 'app/src/debug'), { recursive: true });
+  plant(images('app/src/debug/res/drawable/ic_launcher_background.xml'));
+  expect(await exportForAgent('android')).toMatchObject({ obstacles: ['app/src/debug/res'] });
   plant(inFolder('app/src/beta', manifest('@mipmap/b')));
   expect(await exportForAgent('android')).toMatchObject({
     obstacles: ['app/src/beta/AndroidManifest.xml', 'app/src/debug/res'],
