@@ -27,6 +27,11 @@ export async function followAndroidManifests(project: ProjectFolder, paths: read
     for (const path of paths) {
       const [, place, density, name = '', ending] = LAUNCHER_ICON.exec(path) ?? [];
       if (place !== app) continue;
+      // Where one resource is for both, the plain icon suits every launcher.
+      if (name === 'ic_launcher_round' && roundIcon === icon && RESOURCE.test(icon)) {
+        kept.push(path);
+        continue;
+      }
       const [, type, ownName] = RESOURCE.exec(name === 'ic_launcher' ? icon : roundIcon) ?? ['', 'mipmap', name];
       moves.set(path, `${app}res/${type}${density}/${ownName}${ending}`);
       const isAdaptive = ending === '.xml';

@@ -669,6 +669,18 @@ test('gives a layer another name when the start screen is called like it', async
   ]);
 });
 
+test('an app with one resource for its plain and its round icon gets the plain one', async () => {
+  const resources = 'app/src/main/res/mipmap-hdpi';
+  plant({ 'settings.gradle': '', ...inFolder('app/src/main', manifest('@mipmap/kite')) });
+  const icons = ['ic_launcher', 'ic_launcher_round'].map((name) => ({
+    relativePath: `${resources}/${name}.png`,
+    data: new TextEncoder().encode(name),
+  }));
+  await files.exportFiles({ outputDirectory: folder, files: icons });
+  expect(readdirSync(join(folder, resources))).toEqual(['kite.png']);
+  expect(read(`${resources}/kite.png`)).toBe('ic_launcher');
+});
+
 test('an icon that a start screen shows as a bitmap stays one', async () => {
   const resources = 'android/app/src/main/res';
   const adaptiveIcons = () => readdirSync(join(folder, resources, 'mipmap-anydpi-v26')).toSorted();
