@@ -54,7 +54,7 @@ async function moveToOwnPlaces(folder: string, { files: exported, selectedPreset
   const moves = new Map(places.flatMap((place) => [...(place.moves ?? [])]));
   const kept = new Set(places.flatMap((place) => place.kept ?? []));
   const renamed = new Map(places.flatMap((place) => [...(place.renamed ?? [])]));
-  // An Android app can have one icon for what are two in the export, and several platforms can have icons for one app.
+  // Several platforms can have icons for one app.
   const files = new Map<string, DesktopExportFile>();
   for (const [index, path] of paths.entries()) {
     const file = exported[index];

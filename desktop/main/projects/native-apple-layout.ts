@@ -91,8 +91,13 @@ export async function findNativeAppleTargetLayout(
   for (const candidate of folders) {
     icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings, iconSet !== null);
   }
-  if (iconSet !== null && (await isForeignIconSet(folder, iconSet, system))) {
-    iconSet = (await findIconSetsOfSystem(folder, system))[0] ?? iconSet;
+  // A target's folder can have a catalogue for colours or previews alone, and the app's icon lies elsewhere.
+  const isApp =
+    iconSet !== null && (await folder.hasDirectory(iconSet)) && !(await isForeignIconSet(folder, iconSet, system));
+  if (iconSet !== null && !isApp) {
+    const iconSets = await findIconSetsOfSystem(folder, system);
+    const named = iconSets.find((path) => posix.basename(path) === `${settings.iconSetName}.appiconset`);
+    iconSet = named ?? iconSets[0] ?? iconSet;
   }
   return { iconSet, icns };
 }
@@ -101,18 +106,25 @@ export async function findNativeAppleTargetLayout(
 export async function findIconSetsOfSystem(folder: ProjectFolder, system: AppleSystem): Promise<readonly string[]> {
   const iconSets: string[] = [];
   for (const catalog of await findCatalogs(folder, '')) {
-    const names = (await folder.list(catalog)).map((entry) => entry.name);
-    for (const name of names.filter((entry) => entry.endsWith('.appiconset')).toSorted()) {
-      const iconSet = `${catalog}/${name}`;
+    for (const iconSet of await findIconSets(folder, catalog)) {
       if (!(await isForeignIconSet(folder, iconSet, system))) iconSets.push(iconSet);
     }
   }
   return iconSets;
 }
 
+/** A catalogue can have folders. */
+export async function findIconSets(folder: ProjectFolder, catalog: string): Promise<readonly string[]> {
+  const found = await findNativeAppleDirectoryMatches(folder, catalog, '.appiconset');
+  return found.map((path) => `${catalog}/${path}`).toSorted();
+}
+
+/** That of the catalogue with the set. */
+export const getTargetFolder = (iconSet: string): string => posix.dirname(iconSet.replace(/\.xcassets\/.*/, ''));
+
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
   // A target can have its catalogue in a folder for resources.
-  const around = posix.dirname(posix.dirname(iconSet));
+  const around = getTargetFolder(iconSet);
   const targets = [around, posix.dirname(around)].map((target) => folder.readText(joinRelative(target, 'Info.plist')));
   if (/<key>NS(Extension|AppClip)<\/key>/.test((await Promise.all(targets)).join())) return true;
   const images = readListedImages((await folder.readText(`${iconSet}/Contents.json`)) ?? '');
@@ -165,6 +177,13 @@ export async function findIconSetNames(folder: ProjectFolder): Promise<readonly 
   return [...new Set(names.filter((name) => name !== null))];
 }
 
+const OPEN_ICON_SET = new RegExp(String.raw`\b${ICON_SET_NAME}\s*=\s*"[^"\n]*\$[({]`);
+
+/** Whether the name of an icon set is for Xcode to work out, as in an app with several flavours. */
+export async function hasOpenIconSetName(folder: ProjectFolder): Promise<boolean> {
+  return (await readXcodeProjects(folder)).some((project) => OPEN_ICON_SET.test(project));
+}
+
 /** Whether any app of the project also runs on tablets, which Xcode counts as the second family. */
 export async function hasTabletApp(folder: ProjectFolder): Promise<boolean> {
   const projects = await readXcodeProjects(folder);
@@ -195,15 +214,15 @@ async function findNativeAppleAppIconCatalogBasePath(
   const isLeft = (catalog: string) => named.some((other) => posix.dirname(other) === posix.dirname(catalog));
   const catalogs = found.filter((catalog) => named.includes(catalog) || !isLeft(catalog));
   for (const catalog of catalogs) {
+    const iconSets = await findIconSets(folder, catalog);
     for (const name of [iconSetName, DEFAULT_ICON_SET]) {
-      const iconSet = `${catalog}/${name}.appiconset`;
-      if (await folder.hasOwnDirectory(iconSet)) return iconSet;
+      const iconSet = iconSets.find((path) => posix.basename(path) === `${name}.appiconset`);
+      if (iconSet) return iconSet;
     }
   }
   for (const catalog of catalogs) {
-    const names = (await folder.list(catalog)).map((entry) => entry.name);
-    const first = names.filter((name) => name.endsWith('.appiconset')).toSorted()[0];
-    if (first) return `${catalog}/${first}`;
+    const first = (await findIconSets(folder, catalog))[0];
+    if (first) return first;
   }
   // The catalogue has no icon yet: the export makes the set.
   return catalogs[0] ? `${catalogs[0]}/${iconSetName}.appiconset` : null;

@@ -3,16 +3,16 @@ import type { ProjectFolder } from './folder';
 import { isXcodeEntry } from './xcode-project';
 
 const MAX_SCAN_DEPTH = 6;
-const IGNORED_FOLDERS = new Set(['.git', '.hg', '.svn', '.next', 'build', 'dist', 'DerivedData', 'node_modules']);
+const IGNORED_FOLDERS = new Set(['build', 'dist', 'DerivedData', 'node_modules']);
 
 /** Code of others and finished products. Most are signed: a changed icon would break the signature. */
-const FOREIGN_FOLDER = /^(Pods|Carthage)$|\.(framework|xcframework|app|bundle)$/;
+const FOREIGN_FOLDER = /^(Pods|Carthage|SourcePackages)$|\.(framework|xcframework|app|bundle)$/;
 
 export const isForeignFolder = (name: string): boolean => FOREIGN_FOLDER.test(name);
 
 /** Version control, dependencies and build results: nobody wants icons there. */
 export const isIgnoredFolder = (name: string): boolean =>
-  IGNORED_FOLDERS.has(name) || isXcodeEntry(name) || isForeignFolder(name);
+  name.startsWith('.') || IGNORED_FOLDERS.has(name) || isXcodeEntry(name) || isForeignFolder(name);
 
 /** Joins relative paths with "/", on every system. */
 export const joinRelative = (...parts: readonly string[]): string =>

@@ -106,12 +106,12 @@ export const findLinkedIcons =
     return others.filter((icon) => isAmong(project, folders) || icon.startsWith(`${project.chosen}/`));
   };
 
-/** The configs of tools that give an app their own icon as long as none is named. */
+/** The configs of tools that give an app their own icon as long as none is named, or the new one isn't. */
 export const findConfigsWithoutIcon =
-  (folders: readonly string[], configs: RegExp): FindIcons =>
+  (folders: readonly string[], configs: RegExp, icon = /\bicon\b/): FindIcons =>
   async (project) => {
     const found = (await findFiles(project, ['', ...folders], configs)).map(async (path) =>
-      /\bicon\b/.test((await project.root.readText(path)) ?? '') ? [] : [path],
+      icon.test((await project.root.readText(path)) ?? '') ? [] : [path],
     );
     return (await Promise.all(found)).flat();
   };

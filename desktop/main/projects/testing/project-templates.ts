@@ -339,3 +339,12 @@ export const wpf = (icon: string): Template => ({
   'Kite/Kite.csproj': `<OutputType>WinExe</OutputType><ApplicationIcon>${icon}</ApplicationIcon>`,
   'Kite.Tests/Kite.Tests.csproj': '<Project/>',
 });
+
+export const xamarin = (icon: string): Template => ({
+  'Kite.sln': '',
+  ...inFolder('Android', {
+    'MainActivity.cs': `[Activity(Label = "Kite", Icon = "${icon}", Theme = "@style/MainTheme", MainLauncher = true)]`,
+    'Properties/AndroidManifest.xml': '<manifest><application android:label="Kite"/></manifest>',
+    'Resources/values/styles.xml': '',
+  }),
+});
