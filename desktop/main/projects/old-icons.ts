@@ -143,7 +143,7 @@ export async function findWindowsPrograms(project: SearchedProject): Promise<rea
     const entries = await project.root.list(parent);
     return entries.filter((entry) => entry.isDirectory()).map(({ name }) => posix.join(parent, name));
   });
-  const files = await findFiles(project, ['', ...(await Promise.all(folders)).flat()], /\.csproj$/);
+  const files = await findFiles(project, ['', ...(await Promise.all(folders)).flat()], /\.(cs|fs|vb)proj$/);
   const found = files.map(async (path) => {
     const text = (await project.root.readText(path)) ?? '';
     const icon = /<ApplicationIcon>([^<]*)/.exec(text)?.[1]?.trim().replaceAll('\\', '/') ?? '';
