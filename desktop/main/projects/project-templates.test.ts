@@ -789,6 +789,13 @@ test('a Godot project shows the new icon, also after an export for several platf
   expect(await exportIcon('')).not.toHaveProperty('obstacles');
   plant(config('res://art/kite.png'));
   expect(await exportIcon('godot/')).toMatchObject({ obstacles: ['project.godot'] });
+  const ownIcon = (icon: string) => `application/icon=""\napplication/icon="res://${icon}"`;
+  plant({ ...config('res://icon.svg'), 'export_presets.cfg': ownIcon('icon.svg') });
+  expect(await exportIcon('')).not.toHaveProperty('obstacles');
+  plant({ 'export_presets.cfg': ownIcon('kite.ico') });
+  expect(await exportIcon('')).toMatchObject({ obstacles: ['export_presets.cfg'] });
+  plant({ 'project.godot': `${read('project.godot')}config/windows_native_icon="res://kite.ico"\n` });
+  expect(await exportIcon('')).toMatchObject({ obstacles: ['project.godot', 'export_presets.cfg'] });
 });
 
 test('asks about every icon of an Android project, first about those that go', async () => {
