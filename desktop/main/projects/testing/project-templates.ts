@@ -239,7 +239,8 @@ export const expoWithLayers: Template = {
   ...inFolder('assets', { ...inFolder('images', expoImages), 'expo.icon/icon.json': '{}' }),
 };
 
-const page = (icon: string) => `<!doctype html><head><link rel="icon" type="image/svg+xml" href="${icon}" /></head>`;
+export const page = (icon: string) =>
+  `<!doctype html><head><link rel="icon" type="image/svg+xml" href="${icon}" /></head>`;
 
 export const vite: Template = {
   'package.json': '{}',
