@@ -29,7 +29,7 @@ export async function createDesktopExportFilterContext(
 
 /** What stands at the top of a project that a tool builds. Icons that were exported before are no sign of one. */
 const BUILT_PROJECT =
-  /^(\.git|package\.json|pubspec\.yaml|Cargo\.toml|go\.mod|pom\.xml|CMakeLists\.txt|Podfile|Info\.plist|.+\.(swift|gradle|gradle\.kts|xcodeproj|xcworkspace|sln|csproj))$/;
+  /^(\.git|package\.json|pubspec\.yaml|Cargo\.toml|go\.mod|pom\.xml|CMakeLists\.txt|Podfile|Info\.plist|.+\.(swift|pro|gradle|gradle\.kts|xcworkspace|uproject|slnx?|(cs|fs|vb|vcx|xcode)proj))$/;
 
 /** Also sites and browser extensions, which can do without a tool. */
 const ANY_PROJECT = new RegExp(`${BUILT_PROJECT.source}|^(manifest\\.json|index\\.html)$`);
