@@ -52,6 +52,8 @@ export function isBlank(path: string): boolean {
 function inspect<T>(path: string, look: (db: Connection) => T): T {
   const db = new Database(path, { readonly: true });
   try {
+    // Else nothing at all can be read of a file that was cut off.
+    db.unsafeMode().pragma('writable_schema = ON');
     return look(db);
   } finally {
     db.close();
