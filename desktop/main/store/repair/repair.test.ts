@@ -55,14 +55,17 @@ async function createLibrary(): Promise<DesktopStore> {
   return store;
 }
 
-function overwrite(path: string, page: number, count = 1): void {
+const overwrite = (path: string, page: number, count = 1) => overwriteBytes(path, page * PAGE, count * PAGE);
+
+function overwriteBytes(path: string, start: number, length: number): void {
   const file = openSync(path, 'r+');
-  writeSync(file, Buffer.alloc(count * PAGE, 0xab), 0, count * PAGE, page * PAGE);
+  writeSync(file, Buffer.alloc(length, 0xab), 0, length, start);
   closeSync(file);
 }
 
 it.each<[damage: string, images: readonly (string | null)[], damageFile: (path: string) => void]>([
   ['has lost its head', [null, 'early'], (path) => overwrite(path, 0)],
+  ['tells a wrong format', [null, 'early'], (path) => overwriteBytes(path, 47, 1)],
   ['was emptied', [null, 'early'], (path) => truncateSync(path)],
   ['is gone', [null, 'early'], (path) => rmSync(path)],
   ['was cut off', ['late', 'early'], (path) => truncateSync(path, Math.floor(statSync(path).size / PAGE / 2) * PAGE)],
