@@ -198,6 +198,17 @@ it('without a copy it keeps every row that can still be read', async () => {
   expect(store.db.pragma('integrity_check', { simple: true })).toBe('ok');
 });
 
+it('keeps what can be read of the copy when that is damaged, too', async () => {
+  const { userDataPath, databasePath } = await createLibrary();
+  const copy = getSafetyCopyPath(databasePath);
+  overwrite(copy, Math.floor(statSync(copy).size / PAGE / 2), 3);
+  overwrite(databasePath, 0);
+  const store = await openTestStore(userDataPath);
+  expect(imagesOf(store)).toEqual([null, 'early']);
+  expect(store.listHistory(500).length).toBeGreaterThan(ENTRIES - 20);
+  expect(store.db.pragma('integrity_check', { simple: true })).toBe('ok');
+});
+
 it('never replaces a sound copy by a damaged one, and copies once in an hour at most', async () => {
   const { userDataPath, databasePath } = await createLibrary();
   const copyPath = databasePath.replace('.sqlite', '-copy.sqlite');

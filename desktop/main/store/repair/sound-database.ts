@@ -94,7 +94,7 @@ function repair(path: string, assetsPath: string): void {
   finishRepair(path);
 }
 
-/** An empty database where there is no copy, or none that is sound. */
+/** Of a damaged copy, what can still be read: a failing disk may have hit both files. */
 function openCopy(copy: string, draft: string): Connection {
   const removeDraft = () => {
     for (const part of PARTS) rmSync(draft + part, { force: true });
@@ -109,7 +109,9 @@ function openCopy(copy: string, draft: string): Connection {
       removeDraft();
     }
   }
-  return openWithTables(draft, false);
+  const db = openWithTables(draft, false);
+  salvageRows(copy, db);
+  return db;
 }
 
 /** Puts the new file in place. It goes on where a killed host stopped. */
