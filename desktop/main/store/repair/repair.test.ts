@@ -235,6 +235,16 @@ it('never replaces a sound copy by a damaged one, and copies once in an hour at 
   expect(imagesOf(await openTestStore(userDataPath))).toEqual(['late', 'early']);
 });
 
+it('copies again although the last copy was made while the clock was ahead', async () => {
+  const { userDataPath, databasePath } = await createLibrary();
+  const copy = getSafetyCopyPath(databasePath);
+  const inAYear = new Date(Date.now() + 365 * 86_400_000);
+  utimesSync(copy, inAYear, inAYear);
+  const store = await openTestStore(userDataPath);
+  await renewSafetyCopy(store.db, databasePath);
+  expect(statSync(copy).mtimeMs).toBeLessThanOrEqual(Date.now());
+});
+
 it('copies soon after the first image, so that a repair knows whose the images are', async () => {
   const first = await openTestStore();
   await renewSafetyCopy(first.db, first.databasePath); // of a newcomer's first minute
