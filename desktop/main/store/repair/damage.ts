@@ -5,9 +5,12 @@ class DatabaseDamage extends Error {}
 
 /** Bad sectors come as failures to read. */
 const DAMAGE_CODES = /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS)$)/;
+/** Of a format that no SQLite writes. It comes with the code of a wrong statement. */
+const UNKNOWN_FORMAT = 'unsupported file format';
 
 export const isDamage = (error: unknown): boolean =>
-  error instanceof DatabaseDamage || (error instanceof Database.SqliteError && DAMAGE_CODES.test(error.code));
+  error instanceof DatabaseDamage ||
+  (error instanceof Database.SqliteError && (DAMAGE_CODES.test(error.code) || error.message === UNKNOWN_FORMAT));
 
 /** Reads the whole file: about a second for each gigabyte. */
 export function assertSound(db: Connection): void {

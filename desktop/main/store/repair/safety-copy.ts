@@ -28,7 +28,8 @@ export const removeSafetyCopy = (path: string): void => rmSync(getSafetyCopyPath
 
 async function renew(db: Connection, path: string): Promise<void> {
   const copy = getSafetyCopyPath(path);
-  const copiedAt = changedAt(copy);
+  const changed = changedAt(copy);
+  const copiedAt = changed > Date.now() ? 0 : changed; // made while the clock was wrong: it would stay the last for years
   const isCurrent = copiedAt > Math.max(changedAt(path), changedAt(`${path}-wal`));
   if (isCurrent || (Date.now() - copiedAt < MAX_AGE_MS && namesOwner(copy))) return;
   const draft = `${copy}.new`;

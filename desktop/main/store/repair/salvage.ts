@@ -10,7 +10,7 @@ const ROW_ID = 'salvaged_row_id';
 
 class IncompleteTable extends Error {}
 
-/** A table that can be read whole replaces that of `db`; of any other, the rows that are left join it. */
+/** A table that can be taken over whole replaces that of `db`; of any other, the rows that are left join it. */
 export function salvageRows(damagedPath: string, db: Connection): void {
   const damaged = openDamaged(damagedPath);
   if (!damaged) return;
@@ -43,7 +43,13 @@ function salvageTable(damaged: Connection, db: Connection, table: string): void 
   const insert = db.prepare<Row>(
     `INSERT OR REPLACE INTO ${table} (${columns}) VALUES (${columns.map((name) => `@${name}`)})`,
   );
-  const copyRows = () => readRows(select, (row) => runUnlessInvalid(insert, row));
+  const copyRows = () => {
+    let isWhole = true;
+    const isRead = readRows(select, (row) => {
+      if (!runUnlessInvalid(insert, row)) isWhole = false; // all are invalid when the name of a column is damaged
+    });
+    return isRead && isWhole;
+  };
   try {
     atomically(db, () => {
       db.exec(`DELETE FROM ${table}`);
@@ -111,11 +117,13 @@ function canReadAfter(select: RowsAfter, number: number): boolean {
   }
 }
 
-function runUnlessInvalid(insert: Database.Statement<Row>, row: Row): void {
+function runUnlessInvalid(insert: Database.Statement<Row>, row: Row): boolean {
   try {
     insert.run(row);
+    return true;
   } catch (error) {
     const isInvalid = error instanceof Database.SqliteError && /^SQLITE_(CONSTRAINT|MISMATCH)/.test(error.code);
     if (!isInvalid) throw error;
+    return false;
   }
 }

@@ -6,7 +6,7 @@ import { adoptMovedAssets, forgetMissingAssets, recordUnnamedAssets } from '../a
 import { type Connection, openDatabase } from '../database';
 import { initializeDesktopSchema } from '../schema';
 import { Settings } from '../settings';
-import { isOlderThanCopy } from './copy-count';
+import { isBlank, isOlderThanCopy } from './copy-count';
 import { assertSound, isDamage } from './damage';
 import { salvageRows } from './salvage';
 
@@ -68,7 +68,7 @@ function openWithTables(path: string, mustCheck: boolean): Connection {
 
 /** SQLite would take a missing or emptied file for a new beginning. */
 const isLost = (path: string, assetsPath: string): boolean =>
-  sizeOf(path) === 0 && (existsSync(getSafetyCopyPath(path)) || listNames(assetsPath).length > 0);
+  (sizeOf(path) === 0 || isBlank(path)) && (existsSync(getSafetyCopyPath(path)) || listNames(assetsPath).length > 0);
 
 /** All that it knows is in the copy, too, or was changed since. */
 const isOutdated = (path: string): boolean => isOlderThanCopy(path, getSafetyCopyPath(path));
@@ -94,7 +94,7 @@ function repair(path: string, assetsPath: string): void {
   finishRepair(path);
 }
 
-/** An empty database where there is no copy, or none that is sound. */
+/** Of a damaged copy, what can still be read: a failing disk may have hit both files. */
 function openCopy(copy: string, draft: string): Connection {
   const removeDraft = () => {
     for (const part of PARTS) rmSync(draft + part, { force: true });
@@ -109,7 +109,9 @@ function openCopy(copy: string, draft: string): Connection {
       removeDraft();
     }
   }
-  return openWithTables(draft, false);
+  const db = openWithTables(draft, false);
+  salvageRows(copy, db);
+  return db;
 }
 
 /** Puts the new file in place. It goes on where a killed host stopped. */
