@@ -75,6 +75,27 @@ test('40 icons are made and paid once, past a new price, an empty purse, a lost 
   await last.getByTestId('editor-header').getByText('1.00', { exact: true }).waitFor();
 }, 180_000);
 
+test('clicks that go on after a set is ordered buy no second one, and a later one does', async () => {
+  service.setPrice({ model: MODEL, costMultiplier: 3 });
+  service.setCredits({ email: 'pro@glimbra.example', credits: 1000 });
+  const { page } = await startSignedIn(service);
+  await press(page, 'Iconset');
+  await describeSet(page, 'Row', 4);
+  const before = listOrders().length;
+  const button = page.getByRole('button', { name: 'Generate set', exact: true });
+  await button.click({ trial: true });
+  await button.evaluate(async (element: HTMLElement) => {
+    for (let left = 10; left > 0; left--) {
+      element.click();
+      await new Promise((resolve) => setTimeout(resolve, 300));
+    }
+  });
+  expect(listOrders()).toHaveLength(before + 1);
+  await page.waitForTimeout(1100);
+  await button.click();
+  await eventually('another set is ordered', () => listOrders().length === before + 2);
+}, 60_000);
+
 /** Sheets that were paid. */
 function listOrders(): readonly string[] {
   const sent = service

@@ -125,6 +125,23 @@ test('the service redraws the icon once it is paid, and the result is kept on th
   expect(listRequests()).not.toContain(PREDICTIONS);
 });
 
+test('impatient clicks that go on when the drawing is there pay for no second one', async () => {
+  const { host, listRequests, sayEnd } = openService();
+  await openDialog();
+  await button('Vectorize').click();
+  await expect.poll(() => host.calls('aiJobs.subscribe').length).toBe(1);
+  const countOrders = () => listRequests().filter((request) => request.endsWith('vectorize-queue')).length;
+  const click = (name: string) => (button(name).element() as HTMLElement).click();
+  click('Processing...');
+  sayEnd('mine', { status: 'completed', imageId: '7', imageUrl: URL });
+  await expect.element(button('Regenerate')).toBeEnabled();
+  click('Regenerate');
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  expect(countOrders()).toBe(1);
+  click('Regenerate');
+  await expect.poll(countOrders).toBe(2);
+});
+
 test('without a socket the service is asked', async () => {
   const { host, routes, listRequests } = openService(false);
   const answer = (fields: object) =>
