@@ -615,6 +615,14 @@ test('tells that the folder of a platform has its project further inside', async
   ]);
 });
 
+test.each(['Images.xcassets', 'Images.xcassets/AppIconBeta.appiconset'])(
+  'tells that no project shows icons inside %s',
+  async (inside) => {
+    plant({ ...renamedReactNative, 'ios/Hawk/Images.xcassets/AppIconBeta.appiconset/Contents.json': '{}' });
+    expect(await choosePlatforms(['ios'], `ios/Hawk/${inside}`)).toEqual(['ios']);
+  },
+);
+
 test('an app for several platforms also is the one for each device that it has icons for', async () => {
   plant(flutter);
   expect(await choosePlatforms(['flutter', 'android', 'ios', 'macos'])).toBeUndefined();
