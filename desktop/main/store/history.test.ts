@@ -175,6 +175,8 @@ it('gives back all work that was put aside, the newest first, unless its image w
   const logo = await putAside('logo');
   await store.deleteMaterial(await putAside('draft'));
   const badge = await putAside('badge');
+  const stored = JSON.parse(store.getSetting('desktop_held_editor_snapshot:guest') ?? '');
+  expect(stored.currentSourceImageId, 'an earlier version that comes back opens the newest').toBe(badge);
   const take = () => store.takeHeldEditorSnapshot()?.currentSourceImageId;
   expect([take(), take(), take()]).toEqual([badge, logo, undefined]);
   expect(store.hasHeldEditorSnapshot()).toBe(false);

@@ -12,6 +12,9 @@ const snapshotKey = (namespace: StorageNamespace) => `desktop_current_editor_sna
 const heldSnapshotKey = (namespace: StorageNamespace) => `desktop_held_editor_snapshot:${namespace}`;
 const syncStateKey = (namespace: StorageNamespace) => `desktop_sync_state:${namespace}`;
 
+/** The newest. Earlier versions know only that one, and may come back after a failed update. */
+type HeldSnapshots = DesktopEditorSnapshot & { readonly older?: readonly DesktopEditorSnapshot[] };
+
 export class OwnerRecords {
   readonly #settings: Settings;
 
@@ -62,15 +65,19 @@ export class OwnerRecords {
     if (kept.length < held.length) this.#setHeld(kept, namespace);
   }
 
-  /** Earlier versions kept only one, without a list. */
+  /** The newest last. */
   #heldSnapshots(namespace: StorageNamespace): DesktopEditorSnapshot[] {
-    const stored = this.#settings.get(heldSnapshotKey(namespace));
-    return [parseStored<DesktopEditorSnapshot | DesktopEditorSnapshot[]>(stored) ?? []].flat();
+    const stored = parseStored<HeldSnapshots>(this.#settings.get(heldSnapshotKey(namespace)));
+    if (!stored) return [];
+    const { older = [], ...newest } = stored;
+    return [...older, newest];
   }
 
   #setHeld(snapshots: readonly DesktopEditorSnapshot[], namespace: StorageNamespace): void {
     const key = heldSnapshotKey(namespace);
-    if (snapshots.length > 0) this.#settings.set(key, JSON.stringify(snapshots));
+    const newest = snapshots.at(-1);
+    const held: HeldSnapshots | undefined = newest && { ...newest, older: snapshots.slice(0, -1) };
+    if (held) this.#settings.set(key, JSON.stringify(held));
     else this.#settings.delete(key);
   }
 
