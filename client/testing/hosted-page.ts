@@ -76,7 +76,7 @@ const globalFetch = globalThis.fetch;
 const events = new EventTarget();
 Object.assign(globalThis, {
   window: globalThis,
-  document: Object.assign(new EventTarget(), { visibilityState: 'visible' }),
+  document: Object.assign(new EventTarget(), { visibilityState: 'visible', querySelector: () => null }),
   location: new URL('http://renderer.glimbra.localhost/desktop/'),
   addEventListener: events.addEventListener.bind(events),
   dispatchEvent: events.dispatchEvent.bind(events),

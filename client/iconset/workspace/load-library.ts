@@ -210,12 +210,16 @@ function followJobs(
   const arrived = awaited ? loaded.find(({ jobId }) => jobId === awaited.jobId) : undefined;
   const hasFailed = failedJobs.some(({ jobId }) => jobId === awaited?.jobId);
   if (arrived || hasFailed) session.awaited = null;
-  if (arrived && isBaseSheet(arrived)) showSheet(session, arrived);
+  const isInUse = store.getState().selected !== null && isCovered();
+  if (arrived && isBaseSheet(arrived) && !isInUse) showSheet(session, arrived);
   const isAnyOver = arrived || hasFailed || leftJobs.length < replacementJobs.length;
   if (isAnyOver) void useCreditsStore.getState().fetchBalance(session.userId);
   // Panels that show materials look again; this one has just done so.
   if (arrived || leftJobs.length < replacementJobs.length) triggerRecentMaterialsUpdate();
 }
+
+/** By a dialog. It may belong to the shown set, and would vanish with it, and with what was typed there. */
+const isCovered = () => document.querySelector('[data-modal-ground][data-state="open"]') !== null;
 
 interface RunningJobs {
   readonly activeJobs: readonly IconSetJob[];

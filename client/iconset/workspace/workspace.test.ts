@@ -39,6 +39,7 @@ beforeEach(async () => {
 afterEach(async () => {
   close();
   await endTestHosts();
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
 });
@@ -252,6 +253,27 @@ test('a set that is being made opens with its first sheet, and no later one thro
   await deleteIconSet(session, findSet('Field Kit'));
   expect(setNames()).not.toContain('Field Kit');
   unregister();
+});
+
+test('a set that is ready while a dialog is open leaves the shown one, and so the dialog, in place', async () => {
+  await openSet('Essentials');
+  const runner = new IconSetGenerationRunner(session.userId ?? '', { pollDelayMs: 10 });
+  await runner.run({
+    id: 'set_1',
+    spec: { version: 1, name: 'Field Kit', icons: ['Tent'], appearance: 'monochrome', style: 'outline' },
+    description: 'Thin lines',
+    model: 'gpt-image-2.6-flare-medium',
+    cost: 225,
+    onReply: () => {},
+    onCompleted: () => {},
+  });
+  const { lastQueued } = runner.getState();
+  if (!lastQueued) throw new Error('Nothing was ordered');
+  followQueuedSheet(session, lastQueued);
+  vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
+  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
+  expect(session.awaited).toBeNull();
+  expect(state().selected).toBe(findSet('Essentials'));
 });
 
 test('no further sheet is paid of a set that was deleted elsewhere', async () => {
