@@ -57,7 +57,7 @@ import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
 import type { RemoteSignIn } from './remote-sign-in';
 import { removeSafetyCopy, renewSafetyCopy } from './repair/safety-copy';
-import { hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
+import { closeDatabase, hasDamagedDatabase, openSoundDatabase } from './repair/sound-database';
 import type { SmallPictures } from './small-pictures';
 import { describeSignIn } from './status';
 
@@ -129,7 +129,7 @@ export class DesktopStore {
 
   /** Puts everything into the one file. SQLite also copes without, but its journal is then needed beside it. */
   close(): void {
-    this.db.close();
+    closeDatabase(this.db);
   }
 
   // ---------------------------------------------------------------- settings

@@ -95,10 +95,11 @@ it.each<[damage: string, images: readonly (string | null)[], damageFile: (path: 
   expect(damagedFiles(store)).toHaveLength(1);
 });
 
-it.each([
-  ['came back without its journal', false],
-  ['is that of an earlier day', true],
-])('goes on with its safety copy when the database %s, and keeps the images', async (_, isEarlier) => {
+it.each<[fate: string, { isCopied?: boolean; isEarlier?: boolean }]>([
+  ['came back without its journal', { isCopied: true }],
+  ['came back without its journal, before it was copied again', {}],
+  ['is that of an earlier day', { isCopied: true, isEarlier: true }],
+])('repairs a database that %s, and keeps the images', async (_, { isCopied = false, isEarlier = false }) => {
   const first = await openTestStore();
   first.setSignedInUser({ id: 'ada', email: null, name: null });
   await importImage(first, 'early');
@@ -107,7 +108,7 @@ it.each([
   const earlier = readFileSync(first.databasePath);
   const store = await openTestStore(first.userDataPath);
   await importImage(store, 'late');
-  utimesSync(getSafetyCopyPath(store.databasePath), 0, 0);
+  if (isCopied) utimesSync(getSafetyCopyPath(store.databasePath), 0, 0);
   await renewSafetyCopy(store.db, store.databasePath);
   await importImage(store, 'latest');
   const killed = createTestFolder();

@@ -4,10 +4,11 @@ import { copyFileSync, existsSync, readdirSync, renameSync, rmSync, statSync, wr
 import { basename, dirname } from 'node:path';
 import { adoptMovedAssets, forgetMissingAssets, recordUnnamedAssets } from '../asset-upkeep';
 import { type Connection, openDatabase } from '../database';
+import { isDiskFull } from '../disk-reserve';
 import { initializeDesktopSchema } from '../schema';
 import { Settings } from '../settings';
-import { isBlank, isOlderThanCopy } from './copy-count';
 import { assertSound, isDamage } from './damage';
+import { isOlderThanCopy, lacksJournal, markClosed, markOpen } from './lost-changes';
 import { salvageRows } from './salvage';
 
 /** Set until the user has been told. */
@@ -24,7 +25,7 @@ const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size
 /** With all tables. `assetsPath` is where the images of its records lie. */
 export function openSoundDatabase(path: string, assetsPath: string): Connection {
   finishRepair(path);
-  if (isLost(path, assetsPath) || isOutdated(path)) repair(path, assetsPath);
+  if (lacksJournal(path) || isLost(path, assetsPath) || isOutdated(path)) repair(path, assetsPath);
   try {
     return openMain(path);
   } catch (error) {
@@ -32,6 +33,18 @@ export function openSoundDatabase(path: string, assetsPath: string): Connection 
     console.error('[DesktopStore] The database is damaged and will be repaired.', error);
     repair(path, assetsPath);
     return openMain(path);
+  }
+}
+
+/** Else the next start takes it for one that was left by a kill. */
+export function closeDatabase(db: Connection): void {
+  if (!db.open) return;
+  try {
+    markClosed(db);
+  } catch (error) {
+    console.warn('[DesktopStore] The database may be looked through at the next start:', error);
+  } finally {
+    db.close();
   }
 }
 
@@ -51,6 +64,11 @@ function openMain(path: string): Connection {
   const suspicion = getSuspicionPath(path);
   const db = openWithTables(path, existsSync(suspicion) || sizeOf(`${path}-wal`) > 0);
   rmSync(suspicion, { force: true });
+  try {
+    markOpen(db);
+  } catch (error) {
+    if (!isDiskFull(error)) throw error; // it can still be read, and images deleted
+  }
   return db;
 }
 
@@ -68,7 +86,7 @@ function openWithTables(path: string, mustCheck: boolean): Connection {
 
 /** SQLite would take a missing or emptied file for a new beginning. */
 const isLost = (path: string, assetsPath: string): boolean =>
-  (sizeOf(path) === 0 || isBlank(path)) && (existsSync(getSafetyCopyPath(path)) || listNames(assetsPath).length > 0);
+  sizeOf(path) === 0 && (existsSync(getSafetyCopyPath(path)) || listNames(assetsPath).length > 0);
 
 /** All that it knows is in the copy, too, or was changed since. */
 const isOutdated = (path: string): boolean => isOlderThanCopy(path, getSafetyCopyPath(path));
@@ -86,6 +104,7 @@ function repair(path: string, assetsPath: string): void {
     forgetMissingAssets(db, assets);
     recordUnnamedAssets(db, assetsPath, assets);
     new Settings(db).set(REPAIR_NOTICE_KEY, new Date().toISOString());
+    markClosed(db);
     db.pragma('journal_mode = DELETE'); // all of it in the one file
   } finally {
     db.close();

@@ -1,5 +1,5 @@
 // Tells a database that has lost its last changes. SQLite takes one without its journal, or an earlier one from a backup,
-// for all there is. But its safety copy knows that there was more.
+// for all there is. But its safety copy knows that there was more, and so does a database that nobody has closed.
 import { existsSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import type { Connection } from '../database';
@@ -40,10 +40,25 @@ export function isOlderThanCopy(path: string, copyPath: string): boolean {
   }
 }
 
-/** Without its journal, a young database hasn't even tables. */
-export function isBlank(path: string): boolean {
+const OPEN_KEY = 'database_open';
+
+/** Writes it into the database's own file, so that it stays when the journal gets lost. */
+export function markOpen(db: Connection): void {
+  new Settings(db).set(OPEN_KEY, 'true');
+  db.pragma('wal_checkpoint(PASSIVE)');
+}
+
+/** Right before it is closed. */
+export function markClosed(db: Connection): void {
+  db.pragma('wal_checkpoint(RESTART)'); // what comes next needs no room of its own then: the disk may be full
+  new Settings(db).set(OPEN_KEY, 'false');
+}
+
+/** Whoever was killed has left one. */
+export function lacksJournal(path: string): boolean {
+  if (!existsSync(path) || existsSync(`${path}-wal`)) return false;
   try {
-    return inspect(path, (db) => !db.prepare('SELECT 1 FROM sqlite_master').get());
+    return inspect(path, (db) => new Settings(db).get(OPEN_KEY) === 'true');
   } catch {
     return false;
   }
