@@ -10,10 +10,9 @@ import { parseStored } from './stored-json';
 
 const snapshotKey = (namespace: StorageNamespace) => `desktop_current_editor_snapshot:${namespace}`;
 const heldSnapshotKey = (namespace: StorageNamespace) => `desktop_held_editor_snapshot:${namespace}`;
+/** Earlier versions, which may come back after a failed update, know only the newest. Here they leave the others alone. */
+const olderHeldSnapshotsKey = (namespace: StorageNamespace) => `desktop_older_held_editor_snapshots:${namespace}`;
 const syncStateKey = (namespace: StorageNamespace) => `desktop_sync_state:${namespace}`;
-
-/** The newest. Earlier versions know only that one, and may come back after a failed update. */
-type HeldSnapshots = DesktopEditorSnapshot & { readonly older?: readonly DesktopEditorSnapshot[] };
 
 export class OwnerRecords {
   readonly #settings: Settings;
@@ -67,18 +66,16 @@ export class OwnerRecords {
 
   /** The newest last. */
   #heldSnapshots(namespace: StorageNamespace): DesktopEditorSnapshot[] {
-    const stored = parseStored<HeldSnapshots>(this.#settings.get(heldSnapshotKey(namespace)));
-    if (!stored) return [];
-    const { older = [], ...newest } = stored;
-    return [...older, newest];
+    const older = parseStored<DesktopEditorSnapshot[]>(this.#settings.get(olderHeldSnapshotsKey(namespace)));
+    const newest = parseStored<DesktopEditorSnapshot>(this.#settings.get(heldSnapshotKey(namespace)));
+    return [older ?? [], newest ?? []].flat();
   }
 
   #setHeld(snapshots: readonly DesktopEditorSnapshot[], namespace: StorageNamespace): void {
-    const key = heldSnapshotKey(namespace);
-    const newest = snapshots.at(-1);
-    const held: HeldSnapshots | undefined = newest && { ...newest, older: snapshots.slice(0, -1) };
-    if (held) this.#settings.set(key, JSON.stringify(held));
-    else this.#settings.delete(key);
+    const set = (key: string, value: unknown, isWanted: boolean) =>
+      isWanted ? this.#settings.set(key, JSON.stringify(value)) : this.#settings.delete(key);
+    set(heldSnapshotKey(namespace), snapshots.at(-1), snapshots.length > 0);
+    set(olderHeldSnapshotsKey(namespace), snapshots.slice(0, -1), snapshots.length > 1);
   }
 
   replaceMaterial(from: string, to: string, namespace: StorageNamespace): void {
