@@ -165,16 +165,21 @@ it('keeps one editor state for each owner', () => {
   expect(store.getCurrentEditorSnapshot()).toBeNull();
 });
 
-it('gives back all work that was put aside, the newest first, unless its image was deleted', async () => {
-  const putAside = async (name: string) => {
+it('gives back all work that was put aside, the newest first, unless its image was deleted before or after', async () => {
+  const open = async (name: string) => {
     const { id, assetUrl } = await store.importMaterialBytes(Buffer.from(name), { fileName: `${name}.png` });
     store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: assetUrl, currentSourceImageId: id }));
-    store.holdEditorSnapshot();
     return id;
   };
-  const logo = await putAside('logo');
-  await store.deleteMaterial(await putAside('draft'));
-  const badge = await putAside('badge');
+  const logo = await open('logo');
+  store.holdEditorSnapshot();
+  const draft = await open('draft');
+  store.holdEditorSnapshot();
+  store.deleteMaterial(draft);
+  store.deleteMaterial(await open('sketch'));
+  store.holdEditorSnapshot();
+  const badge = await open('badge');
+  store.holdEditorSnapshot();
   const take = () => store.takeHeldEditorSnapshot()?.currentSourceImageId;
   expect([take(), take(), take()]).toEqual([badge, logo, undefined]);
   expect(store.hasHeldEditorSnapshot()).toBe(false);
