@@ -165,21 +165,37 @@ it('keeps one editor state for each owner', () => {
   expect(store.getCurrentEditorSnapshot()).toBeNull();
 });
 
-it('gives back all work that was put aside, the newest first, unless its image was deleted', async () => {
-  const putAside = async (name: string) => {
+it('gives back all work that was put aside, the newest first, unless its image was deleted before or after', async () => {
+  const open = async (name: string) => {
     const { id, assetUrl } = await store.importMaterialBytes(Buffer.from(name), { fileName: `${name}.png` });
     store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: assetUrl, currentSourceImageId: id }));
-    store.holdEditorSnapshot();
     return id;
   };
-  const logo = await putAside('logo');
-  await store.deleteMaterial(await putAside('draft'));
-  const badge = await putAside('badge');
-  const stored = JSON.parse(store.getSetting('desktop_held_editor_snapshot:guest') ?? '');
-  expect(stored.currentSourceImageId, 'an earlier version that comes back opens the newest').toBe(badge);
+  const logo = await open('logo');
+  store.holdEditorSnapshot();
+  const draft = await open('draft');
+  store.holdEditorSnapshot();
+  store.deleteMaterial(draft);
+  store.deleteMaterial(await open('sketch'));
+  store.holdEditorSnapshot();
+  const badge = await open('badge');
+  store.holdEditorSnapshot();
   const take = () => store.takeHeldEditorSnapshot()?.currentSourceImageId;
   expect([take(), take(), take()]).toEqual([badge, logo, undefined]);
   expect(store.hasHeldEditorSnapshot()).toBe(false);
+});
+
+it('lets an earlier version that comes back open the newest work that waits, and keeps the rest', () => {
+  const show = (currentSourceImageUrl: string) => createTestSnapshot({ currentSourceImageUrl });
+  for (const image of ['/logo', '/draft', '/badge']) {
+    store.setCurrentEditorSnapshot(show(image));
+    store.holdEditorSnapshot();
+  }
+  const known = 'desktop_held_editor_snapshot:guest';
+  expect(JSON.parse(store.getSetting(known) ?? '')).toEqual(show('/badge'));
+  store.deleteSetting(known); // as it does then
+  const take = () => store.takeHeldEditorSnapshot();
+  expect([take(), take(), take()]).toEqual([show('/draft'), show('/logo'), null]);
 });
 
 it('leaves unsaved work where it is while the disk is full', () => {

@@ -8,7 +8,6 @@ import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import type { History } from './history';
 import { type MaterialRow, rowToMaterial } from './material-record';
-import type { OwnerRecords } from './owner-records';
 import type { SyncJobs } from './sync-jobs';
 import type { UploadNotes } from './upload-notes';
 
@@ -16,23 +15,14 @@ export class Materials {
   readonly #db: Connection;
   readonly #assets: AssetFiles;
   readonly #history: History;
-  readonly #ownerRecords: OwnerRecords;
   readonly #jobs: SyncJobs;
   readonly #uploads: UploadNotes;
   readonly #sql;
 
-  constructor(
-    db: Connection,
-    assets: AssetFiles,
-    history: History,
-    ownerRecords: OwnerRecords,
-    jobs: SyncJobs,
-    uploads: UploadNotes,
-  ) {
+  constructor(db: Connection, assets: AssetFiles, history: History, jobs: SyncJobs, uploads: UploadNotes) {
     this.#db = db;
     this.#assets = assets;
     this.#history = history;
-    this.#ownerRecords = ownerRecords;
     this.#jobs = jobs;
     this.#uploads = uploads;
     this.#sql = prepareOnce(() => prepareStatements(db));
@@ -111,8 +101,8 @@ export class Materials {
   }
 
   /**
-   * Also deletes the history entries that show the images, and work with them that was put aside. Projects and the editor
-   * keep their ids. Gives the ids of those that were here. Hundreds take hardly longer than one.
+   * Also deletes the history entries that show the images. Projects and the editor keep their ids. Gives the ids of those
+   * that were here. Hundreds take hardly longer than one.
    */
   delete(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {
     const sql = this.#sql();
@@ -122,7 +112,6 @@ export class Materials {
       // What an AI dialog has made is exported under its cloud id.
       const allIds = [...ids, ...rows.flatMap(({ remote_id }) => remote_id ?? [])];
       this.#history.deleteByMaterials(allIds, namespace);
-      this.#ownerRecords.deleteHeldByMaterials(allIds, namespace);
       for (const row of rows) this.#deleteRow(row, namespace);
     });
     const paths = new Set(rows.map(({ asset_path }) => asset_path));

@@ -27,16 +27,17 @@ export function assembleStore(db: Connection, assetsPath: string, picturesPath: 
   const account = new Account(settings);
   const getActiveNamespace = (): StorageNamespace => account.namespace();
 
-  const ownerRecords = new OwnerRecords(settings);
   const projects = new Projects(db);
   const jobs = new SyncJobs(db);
   const uploads = new UploadNotes(jobs);
   const history = new History(db, jobs);
-  const references = new MaterialReferences(db, history, projects, ownerRecords);
 
   const pictures = new SmallPictures(picturesPath);
   const assets = new AssetFiles(assetsPath, (path) => pictures.remove(hashOfAsset(path)));
   const imports = new MaterialImport(db, assets, jobs, uploads, getActiveNamespace);
+  const materials = new Materials(db, assets, history, jobs, uploads);
+  const ownerRecords = new OwnerRecords(settings, materials);
+  const references = new MaterialReferences(db, history, projects, ownerRecords);
   return {
     settings,
     sensitive,
@@ -54,7 +55,7 @@ export function assembleStore(db: Connection, assetsPath: string, picturesPath: 
     pictures,
     assets,
     imports,
-    materials: new Materials(db, assets, history, ownerRecords, jobs, uploads),
+    materials,
     remoteMaterials: new RemoteMaterials(db, imports, jobs, uploads, references),
   };
 }
