@@ -1,7 +1,8 @@
 import { Coins } from 'lucide-react';
 import { Slot } from 'radix-ui';
-import { type ComponentProps, type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react';
+import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
+import { followsPressInVain, notePressInVain } from './press-in-vain';
 import { Spinner } from './Spinner';
 import { useHeldFocus } from './use-held-focus';
 
@@ -20,15 +21,13 @@ export interface ButtonProps extends ComponentProps<'button'> {
   price?: string;
   /**
    * A double click or a held key presses it once: by the second click it may do, or cost, something else. Nor do clicks
-   * count that go on from those while it was busy. So it is anyway with what costs credits.
+   * count that go on from those while it was busy or disabled, or another button in its place. So it is anyway with what
+   * costs credits.
    */
   pressedOnce?: boolean;
   /** Gives looks and behaviour to the one child element, for example a link. */
   asChild?: boolean;
 }
-
-/** Clicks that follow each other so fast are one row of them: nobody has read the button meanwhile. */
-const ROW_MS = 1000;
 
 const looks: Record<ButtonVariant, string> = {
   primary: 'bg-primary font-semibold text-on-primary hover:bg-primary-hover active:bg-primary-press',
@@ -64,12 +63,11 @@ export function Button({
   const Element = asChild ? Slot.Root : 'button';
   const { isHeld, notePress } = useHeldFocus(disabled && !busy);
   const isIdle = busy || isHeld;
-  const waitedAt = useRef(Number.NEGATIVE_INFINITY);
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     notePress(event);
-    const isWaiting = busy || (pressedOnce && event.timeStamp - waitedAt.current < ROW_MS);
-    if (isWaiting) waitedAt.current = event.timeStamp;
-    if (isWaiting || isIdle || (pressedOnce && event.detail > 1)) event.preventDefault();
+    const isInVain = isIdle || (pressedOnce && followsPressInVain(event.nativeEvent, event.currentTarget));
+    if (isInVain) notePressInVain(event.nativeEvent, event.currentTarget);
+    if (isInVain || (pressedOnce && event.detail > 1)) event.preventDefault();
     else onClick?.(event);
   };
   const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {

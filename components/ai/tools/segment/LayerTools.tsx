@@ -52,6 +52,7 @@ export function LayerTools({
           variant="primary"
           size="action"
           icon={<Save />}
+          pressedOnce // impatient clicks on "Segmenting..." end here
           busy={isSaving}
           disabled={layers.every(({ isDeleted }) => isDeleted)}
           onClick={onSave}

@@ -108,6 +108,21 @@ test('an image is taken apart, and its layers come as soon as they are there', a
   expect(listRequests().slice(asked)).toEqual([SET]);
 });
 
+test('impatient clicks that go on when the layers are there do not save them', async () => {
+  const { host, routes, sayEnd, listRequests } = openService();
+  await openDialog();
+  await button('Segment Image').click();
+  await expect.poll(() => countSubscriptions(host)).toBe(1);
+  routes.set(SET, sampleSet());
+  await button('Segmenting image...').click({ force: true });
+  sayEnd('mine', { status: 'completed' });
+  await button('Save as New Material').click();
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(listRequests()).not.toContain('POST /api/ai/segment-composite');
+  await button('Save as New Material').click();
+  await expect.poll(listRequests).toContain('POST /api/ai/segment-composite');
+});
+
 test('layers are arranged, and what is visible is saved as it is now', async () => {
   const { host, routes, readSent } = openService();
   routes.set(SET, sampleSet());

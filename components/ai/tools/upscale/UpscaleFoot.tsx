@@ -44,7 +44,13 @@ export function UpscaleFoot({
       )}
       {error && <Notice>{error}</Notice>}
       {result && (
-        <Button variant="primary" size="action" icon={<Check />} onClick={onApply}>
+        <Button
+          variant="primary"
+          size="action"
+          icon={<Check />}
+          pressedOnce // impatient clicks on "Upscaling..." end here
+          onClick={onApply}
+        >
           {t.buttons.apply}
         </Button>
       )}

@@ -114,6 +114,7 @@ function AiFoot({ vectorization, model, fileName, svgExport, onStart, onOpenCred
             size="action"
             className="w-auto min-w-0 flex-1"
             icon={<Download />}
+            pressedOnce // it takes half the place of "Processing..."
             busy={isExporting}
             onClick={() => exportSvg(() => loadSvg(resultUrl), fileName)}
           >
