@@ -1,4 +1,6 @@
+import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
+import { HostApp } from './app';
 import { FakeShell } from './testing/fake-shell';
 
 const WINDOW = { title: 'Glimbra', width: 800, height: 600, profile: 'main' } as const;
@@ -54,4 +56,12 @@ test('an immediate exit asks and tells nobody', async () => {
   shell.app.exit(3);
   await settle();
   expect([happened, shell.exitCodes]).toEqual([[], [3]]);
+});
+
+test('what the application starts finds its data from any working folder', () => {
+  const env = { GLIMBRA_DESKTOP_USER_DATA: 'my data' };
+  const options = { name: 'Glimbra', id: 'example.glimbra', version: '1.0.0', applicationFolder: '/', icon: '' };
+  const windows = { askToCloseAll: () => true, destroyAll: () => {}, endEngines: async () => {} };
+  new HostApp(options, async () => {}, windows, { platform: 'linux', env, on: () => {}, exit: () => {} });
+  expect(env.GLIMBRA_DESKTOP_USER_DATA).toBe(resolve('my data'));
 });

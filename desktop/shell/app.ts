@@ -67,6 +67,8 @@ export class HostApp implements ShellApp {
     this.isPackaged = process.env.GLIMBRA_DESKTOP_DEV !== '1';
     const folders = findFolders({ name: options.name, platform: process.platform, env: process.env });
     this.#folders = { ...folders, application: options.applicationFolder };
+    // An update starts the next version in another working folder, and a relative path would lead it to other data.
+    if (process.env.GLIMBRA_DESKTOP_USER_DATA) process.env.GLIMBRA_DESKTOP_USER_DATA = folders.userData;
     // Not at once: what the host does in its first moments comes before the application is ready.
     this.#ready = Promise.resolve()
       .then(start)
