@@ -24,7 +24,7 @@ export function registerEditorRecordHandlers(
   bridge.handle('desktop:editor:get-current-snapshot', () => store.getCurrentEditorSnapshot());
   bridge.handle('desktop:editor:take-over-snapshot', () => takeOverEditorSnapshot());
   bridge.handle('desktop:editor:has-held-snapshot', () => store.hasHeldEditorSnapshot());
-  bridge.handle('desktop:editor:take-held-snapshot', () => store.takeHeldEditorSnapshot());
+  bridge.handle('desktop:editor:take-held-snapshot', ({ isWanted }) => store.takeHeldEditorSnapshot(isWanted));
   bridge.handle('desktop:editor:set-current-snapshot', (message) => {
     assertRecord(message);
     const { known, owner, ...snapshot } = message;

@@ -529,8 +529,14 @@ export class DesktopStore {
     return this.#parts.ownerRecords.hasHeldSnapshot(namespace);
   }
 
-  takeHeldEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
-    return atomically(this.db, () => this.#parts.ownerRecords.takeHeldSnapshot(namespace));
+  /** Wanted, it goes to the editor in the same step: the page may die before it can tell that it has it. */
+  takeHeldEditorSnapshot(isWanted = false, namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
+    return atomically(this.db, () => {
+      const snapshot = this.#parts.ownerRecords.takeHeldSnapshot(namespace);
+      if (!snapshot || !isWanted) return snapshot;
+      this.noteUnsavedWork(true, namespace);
+      return this.setCurrentEditorSnapshot(snapshot, namespace);
+    });
   }
 
   recordExport(

@@ -198,6 +198,19 @@ it('lets an earlier version that comes back open the newest work that waits, and
   expect([take(), take(), take()]).toEqual([show('/draft'), show('/logo'), null]);
 });
 
+it('offers work again that was opened by a page that died of it', () => {
+  const work = createTestSnapshot({ currentSourceImageUrl: '/logo' });
+  store.setCurrentEditorSnapshot(work);
+  store.holdEditorSnapshot();
+  store.setCurrentEditorSnapshot(createTestSnapshot({}));
+  expect(store.takeHeldEditorSnapshot(true)).toEqual(work);
+  expect(store.hasHeldEditorSnapshot()).toBe(false);
+  store.holdUnsavedWork(); // the next start
+  expect(store.takeHeldEditorSnapshot()).toEqual(work);
+  store.holdUnsavedWork();
+  expect(store.hasHeldEditorSnapshot()).toBe(false);
+});
+
 it('leaves unsaved work where it is while the disk is full', () => {
   const selectedPresets = ['large'.repeat(20_000)];
   store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: '/logo', selectedPresets }));
