@@ -64,10 +64,10 @@ export function removeUnnamedAssets(db: Connection, folder: string, names: Reado
   for (const path of listUnnamed(db, folder, names)) rmSync(path, { force: true });
 }
 
-function listUnnamed(db: Connection, folder: string, names: ReadonlySet<string>): string[] {
-  const known = new Set(db.prepare<[], string>('SELECT asset_path FROM materials').pluck().all());
-  const paths = [...names].filter((name) => ASSET_NAME.test(name)).map((name) => folder + sep + name);
-  return paths.filter((path) => !known.has(path));
+/** Wherever the folder was when they got their records. */
+export function listUnnamed(db: Connection, folder: string, names: ReadonlySet<string>): string[] {
+  const known = new Set(db.prepare<[], string>('SELECT asset_path FROM materials').pluck().all().map(nameOfAsset));
+  return [...names].filter((name) => ASSET_NAME.test(name) && !known.has(name)).map((name) => folder + sep + name);
 }
 
 /** Takes the separators of every system: the folder may have come from another one. */

@@ -67,9 +67,14 @@ export class MaterialImport {
     this.#assertNotDeleted(hash, options);
     const fileName = hash + safeExt(options.sourcePath, options.mimeType);
     return this.#assets.keep(fileName, bytes, (assetPath) => {
-      this.#assertStillWanted(options);
-      const file = { hash, assetPath, size: bytes.byteLength };
-      return atomically(this.#db, () => complete(this.#save(file, options)));
+      try {
+        this.#assertStillWanted(options);
+        const file = { hash, assetPath, size: bytes.byteLength };
+        return atomically(this.#db, () => complete(this.#save(file, options)));
+      } catch (error) {
+        if (!this.#sql().findAsset.get(assetPath)) this.#assets.remove(assetPath); // else it passes for one that has lost its record
+        throw error;
+      }
     });
   }
 
@@ -133,6 +138,7 @@ function prepareStatements(db: Connection) {
     findLocal: db.prepare<[string, string, string], { id: string }>(
       'SELECT id FROM materials WHERE namespace = ? AND hash = ? AND remote_id IS NULL AND kind = ?',
     ),
+    findAsset: db.prepare<[string]>('SELECT 1 FROM materials WHERE asset_path = ? LIMIT 1'),
     insert: db.prepare<ImportValues, MaterialRow>(`
       INSERT INTO materials (
         id, namespace, kind, remote_id, remote_kind, remote_url, sync_status, display_name, original_name, mime_type,

@@ -117,6 +117,7 @@ describe('an import', () => {
     for (const result of results) {
       expect(result).toMatchObject({ reason: new Error('Desktop account changed during material import') });
     }
+    expect(files()).toEqual([]);
     expect([...store.listMaterials('guest'), ...store.listMaterials('user:a')]).toEqual([]);
   });
 
