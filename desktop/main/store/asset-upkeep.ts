@@ -4,6 +4,7 @@ import { rmSync, statSync } from 'node:fs';
 import { sep, win32 } from 'node:path';
 import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { generateId } from '../storage-helpers';
+import { findOnlyOwner } from './asset-owner';
 import { atomically, type Connection } from './database';
 import type { MaterialRow } from './material-record';
 
@@ -38,8 +39,8 @@ export function forgetMissingAssets(db: Connection, names: ReadonlySet<string>):
  * whose they are: no user may see those of another.
  */
 export function recordUnnamedAssets(db: Connection, folder: string, names: ReadonlySet<string>): void {
-  const [owner, ...others] = db.prepare<[], string>('SELECT DISTINCT namespace FROM materials').pluck().all();
-  if (owner === undefined || others.length > 0) return;
+  const owner = findOnlyOwner(db, folder);
+  if (owner === null) return;
   const insert = db.prepare<Record<string, string | number>>(`
     INSERT INTO materials (
       id, namespace, kind, mime_type, size_bytes, hash, asset_path, created_at, updated_at, last_used_at
