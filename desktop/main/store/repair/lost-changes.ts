@@ -54,7 +54,7 @@ export function markOpen(db: Connection): void {
 
 /** Right before it is closed. */
 export function markClosed(db: Connection): void {
-  db.pragma('wal_checkpoint(RESTART)'); // what comes next needs no room of its own then: the disk may be full
+  db.pragma('wal_checkpoint(PASSIVE)'); // what comes next needs no room of its own then: the disk may be full
   new Settings(db).set(OPEN_KEY, 'false');
 }
 
