@@ -48,7 +48,7 @@ import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { forgetNotedOwner } from './asset-owner';
-import { adoptMovedAssets, removeUnnamedAssets } from './asset-upkeep';
+import { adoptMovedAssets, listUnnamedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
@@ -115,7 +115,9 @@ export class DesktopStore {
     // Lists do without, and have them made anew.
     await this.pictures.init(assets).catch((error) => console.warn('[DesktopStore] No small pictures:', error));
     adoptMovedAssets(this.db, this.assetsPath, assets);
-    if (!hasDamagedDatabase(this.databasePath)) removeUnnamedAssets(this.db, this.assetsPath, assets);
+    if (!hasDamagedDatabase(this.databasePath)) {
+      for (const path of listUnnamedAssets(this.db, this.assetsPath, assets)) this.#parts.assets.remove(path);
+    }
     atomically(this.db, () => {
       this.#takeBackGuesses();
       this.ensureLocalMcpToken();

@@ -131,6 +131,14 @@ describe('an import', () => {
     expect([...store.listMaterials('guest'), ...store.listMaterials('user:a')]).toEqual([]);
   });
 
+  it('starts although leftovers can’t be removed', async () => {
+    const { id } = await importText('plane');
+    store.close();
+    for (const name of [`${sha256('gone')}.png`, 'unfinished_1']) mkdirSync(join(store.assetsPath, name));
+    store = await openTestStore(store.userDataPath);
+    expect(store.listMaterials()).toMatchObject([{ id }]);
+  });
+
   it('replaces a file that an earlier write left cut short', async () => {
     const path = join(store.assetsPath, `${sha256('plane')}.png`);
     writeFileSync(path, 'pla');

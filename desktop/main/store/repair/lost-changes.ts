@@ -3,7 +3,7 @@
 // closed.
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import Database from 'better-sqlite3';
-import { listUnnamed } from '../asset-upkeep';
+import { listUnnamedAssets } from '../asset-upkeep';
 import type { Connection } from '../database';
 import { Settings } from '../settings';
 import { assertSound } from './damage';
@@ -81,7 +81,7 @@ export function isOlderThanImages(path: string, assetsPath: string): boolean {
     return inspect(path, (db) => {
       const lastChange = db.prepare<[], number>(LAST_CHANGE).pluck().get() ?? 0;
       const isLater = (file: string) => statSync(file).mtimeMs > lastChange + LONGEST_IMPORT_MS;
-      return listUnnamed(db, assetsPath, new Set(readdirSync(assetsPath))).some(isLater);
+      return listUnnamedAssets(db, assetsPath, new Set(readdirSync(assetsPath))).some(isLater);
     });
   } catch {
     return false;
