@@ -69,7 +69,7 @@ export function lacksJournal(path: string): boolean {
 }
 
 /** An import that was killed leaves an image, too, but soon after the last change. */
-const LONGEST_IMPORT_MS = 10_000;
+const LONGEST_IMPORT_MS = 2000;
 
 /**
  * True when images came after its last change: its journal has lost the end, or it is from a backup and they aren't. They
