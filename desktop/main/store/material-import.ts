@@ -74,7 +74,8 @@ export class MaterialImport {
         const file = { hash, assetPath, size: bytes.byteLength };
         return atomically(this.#db, () => complete(this.#save(file, options)));
       } catch (error) {
-        if (!this.#sql().findAsset.get(assetPath)) this.#assets.remove(assetPath); // else it passes for one that has lost its record
+        // Left alone, it would pass for an image that has lost its record.
+        if (!this.#sql().findAsset.get(assetPath)) this.#assets.remove(assetPath);
         throw error;
       }
     });
@@ -153,7 +154,8 @@ function prepareStatements(db: Connection) {
         iif(@remoteId IS NULL, @time, coalesce(@createdAt, @time)), iif(@remoteId IS NULL, NULL, @time)
       )
       RETURNING *`),
-    // What is given replaces what was stored; names and the time of creation stay. Only a repair leaves images without names.
+    // What is given replaces what was stored; names and the time of creation stay. Only a repair leaves images without
+    // names.
     update: db.prepare<ImportValues, MaterialRow>(`
       UPDATE materials SET
         kind = coalesce(@kind, kind), remote_id = coalesce(@remoteId, remote_id),
