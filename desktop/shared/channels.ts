@@ -243,7 +243,7 @@ export const BRIDGE_TABLE = {
       of<(request: DesktopRemoteMaterialRequest) => DesktopMaterial>(),
       'as-is',
     ),
-    /** Null when no local material has that cloud id. */
+    /** Null when no local material has that cloud id, or its file is gone. */
     updateRemoteMaterialMetadata: call(
       'desktop:sync:update-remote-material-metadata',
       of<(request: DesktopRemoteMaterialMetadata) => DesktopMaterial | null>(),

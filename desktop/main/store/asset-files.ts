@@ -36,7 +36,7 @@ export class AssetFiles {
     await mkdir(this.#folder, { recursive: true });
     const names = await readdir(this.#folder);
     const unfinished = names.filter((name) => name.startsWith(UNFINISHED));
-    await Promise.all(unfinished.map((name) => rm(join(this.#folder, name), { force: true })));
+    for (const name of unfinished) this.remove(join(this.#folder, name));
     return new Set(names);
   }
 

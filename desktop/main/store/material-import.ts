@@ -1,6 +1,6 @@
 // The one writer of new materials.
 import { createHash } from 'node:crypto';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type {
   CloudMaterialKind,
   DesktopMaterial,
@@ -12,6 +12,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import { removeExtension } from '@/lib/utils/file-name';
 import { generateId, now } from '../storage-helpers';
 import { type AssetFiles, safeExt } from './asset-files';
+import { noteOwner } from './asset-owner';
 import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import { type MaterialRow, rowToMaterial } from './material-record';
@@ -67,9 +68,16 @@ export class MaterialImport {
     this.#assertNotDeleted(hash, options);
     const fileName = hash + safeExt(options.sourcePath, options.mimeType);
     return this.#assets.keep(fileName, bytes, (assetPath) => {
-      this.#assertStillWanted(options);
-      const file = { hash, assetPath, size: bytes.byteLength };
-      return atomically(this.#db, () => complete(this.#save(file, options)));
+      try {
+        this.#assertStillWanted(options);
+        noteOwner(this.#db, dirname(assetPath), options.namespace);
+        const file = { hash, assetPath, size: bytes.byteLength };
+        return atomically(this.#db, () => complete(this.#save(file, options)));
+      } catch (error) {
+        // Left alone, it would pass for an image that has lost its record.
+        if (!this.#sql().findAsset.get(assetPath)) this.#assets.remove(assetPath);
+        throw error;
+      }
     });
   }
 
@@ -130,9 +138,11 @@ function prepareStatements(db: Connection) {
     findRemote: db.prepare<[string, string], { id: string }>(
       'SELECT id FROM materials WHERE namespace = ? AND remote_id = ?',
     ),
-    findLocal: db.prepare<[string, string, string], { id: string }>(
-      'SELECT id FROM materials WHERE namespace = ? AND hash = ? AND remote_id IS NULL AND kind = ?',
-    ),
+    // One that got its record by a repair has no name, and may be of any kind.
+    findLocal: db.prepare<[string, string, string], { id: string }>(`
+      SELECT id FROM materials
+      WHERE namespace = ? AND hash = ? AND remote_id IS NULL AND (kind = ? OR original_name IS NULL)`),
+    findAsset: db.prepare<[string]>('SELECT 1 FROM materials WHERE asset_path = ? LIMIT 1'),
     insert: db.prepare<ImportValues, MaterialRow>(`
       INSERT INTO materials (
         id, namespace, kind, remote_id, remote_kind, remote_url, sync_status, display_name, original_name, mime_type,
@@ -144,7 +154,8 @@ function prepareStatements(db: Connection) {
         iif(@remoteId IS NULL, @time, coalesce(@createdAt, @time)), iif(@remoteId IS NULL, NULL, @time)
       )
       RETURNING *`),
-    // What is given replaces what was stored; names and the time of creation stay.
+    // What is given replaces what was stored; names and the time of creation stay. Only a repair leaves images without
+    // names.
     update: db.prepare<ImportValues, MaterialRow>(`
       UPDATE materials SET
         kind = coalesce(@kind, kind), remote_id = coalesce(@remoteId, remote_id),
@@ -153,6 +164,7 @@ function prepareStatements(db: Connection) {
         synced_at = iif(@remoteId IS NULL, synced_at, @time),
         generation_meta_json = coalesce(@generationMeta, generation_meta_json),
         details_json = coalesce(@details, details_json),
+        display_name = coalesce(display_name, @displayName), original_name = coalesce(original_name, @originalName),
         hash = @hash, asset_path = @assetPath, mime_type = @mimeType, size_bytes = @size,
         last_used_at = iif(@remoteId IS NULL, @time, coalesce(last_used_at, @createdAt, created_at)),
         updated_at = @time

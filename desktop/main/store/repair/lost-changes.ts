@@ -1,7 +1,9 @@
 // Tells a database that has lost its last changes. SQLite takes one without its journal, or an earlier one from a backup,
-// for all there is. But its safety copy knows that there was more, and so does a database that nobody has closed.
-import { existsSync } from 'node:fs';
+// for all there is. But its safety copy knows that there was more, and so do later images, or a database that nobody has
+// closed.
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import Database from 'better-sqlite3';
+import { listUnnamedAssets } from '../asset-upkeep';
 import type { Connection } from '../database';
 import { Settings } from '../settings';
 import { assertSound } from './damage';
@@ -30,9 +32,9 @@ export function isOlderThanCopy(path: string, copyPath: string): boolean {
   if (!existsSync(path) || !existsSync(copyPath)) return false;
   try {
     const copied = inspect(copyPath, readCount);
-    if (copied.copies === 0) return false;
     const own = inspect(path, readCount);
-    if (own.database !== copied.database || own.copies >= copied.copies) return false;
+    const isEarlier = own.database === copied.database && own.copies < copied.copies;
+    if (!isEarlier && own.database !== undefined) return false; // without a token it knows nothing yet
     inspect(copyPath, assertSound);
     return true;
   } catch {
@@ -42,6 +44,8 @@ export function isOlderThanCopy(path: string, copyPath: string): boolean {
 
 const OPEN_KEY = 'database_open';
 
+const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+
 /** Writes it into the database's own file, so that it stays when the journal gets lost. */
 export function markOpen(db: Connection): void {
   new Settings(db).set(OPEN_KEY, 'true');
@@ -50,19 +54,43 @@ export function markOpen(db: Connection): void {
 
 /** Right before it is closed. */
 export function markClosed(db: Connection): void {
-  db.pragma('wal_checkpoint(RESTART)'); // what comes next needs no room of its own then: the disk may be full
+  db.pragma('wal_checkpoint(PASSIVE)'); // what comes next needs no room of its own then: the disk may be full
   new Settings(db).set(OPEN_KEY, 'false');
 }
 
-/** Whoever was killed has left one. */
+/** Whoever was killed has left one. An empty one is as good as none: a mere look at the database makes it. */
 export function lacksJournal(path: string): boolean {
-  if (!existsSync(path) || existsSync(`${path}-wal`)) return false;
+  if (!existsSync(path) || sizeOf(`${path}-wal`) > 0) return false;
   try {
     return inspect(path, (db) => new Settings(db).get(OPEN_KEY) === 'true');
   } catch {
     return false;
   }
 }
+
+/** An import that was killed leaves an image, too, but soon after the last change. */
+const LONGEST_IMPORT_MS = 2000;
+
+/**
+ * True when images came after its last change: its journal has lost the end, or it is from a backup and they aren't. They
+ * would pass for leftovers of deleted ones.
+ */
+export function isOlderThanImages(path: string, assetsPath: string): boolean {
+  if (!existsSync(path) || !existsSync(assetsPath)) return false;
+  try {
+    return inspect(path, (db) => {
+      const lastChange = db.prepare<[], number>(LAST_CHANGE).pluck().get() ?? 0;
+      const isLater = (file: string) => statSync(file).mtimeMs > lastChange + LONGEST_IMPORT_MS;
+      return listUnnamedAssets(db, assetsPath, new Set(readdirSync(assetsPath))).some(isLater);
+    });
+  } catch {
+    return false;
+  }
+}
+
+/** Each start and each end is one, too. */
+const LAST_CHANGE = `
+  SELECT max(updated_at) FROM (SELECT updated_at FROM settings UNION ALL SELECT updated_at FROM materials)`;
 
 function inspect<T>(path: string, look: (db: Connection) => T): T {
   const db = new Database(path, { readonly: true });

@@ -8,7 +8,7 @@ import { isDiskFull } from '../disk-reserve';
 import { initializeDesktopSchema } from '../schema';
 import { Settings } from '../settings';
 import { assertSound, isDamage } from './damage';
-import { isOlderThanCopy, lacksJournal, markClosed, markOpen } from './lost-changes';
+import { isOlderThanCopy, isOlderThanImages, lacksJournal, markClosed, markOpen } from './lost-changes';
 import { salvageRows } from './salvage';
 
 /** Set until the user has been told. */
@@ -25,7 +25,9 @@ const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size
 /** With all tables. `assetsPath` is where the images of its records lie. */
 export function openSoundDatabase(path: string, assetsPath: string): Connection {
   finishRepair(path);
-  if (lacksJournal(path) || isLost(path, assetsPath) || isOutdated(path)) repair(path, assetsPath);
+  if (lacksJournal(path) || isLost(path, assetsPath) || isOutdated(path) || isOlderThanImages(path, assetsPath)) {
+    repair(path, assetsPath);
+  }
   try {
     return openMain(path);
   } catch (error) {
