@@ -1,13 +1,16 @@
 // The files of the user's images. Each is named by the hash of its bytes, so that equal images share one.
-import { mkdirSync, statSync, unlinkSync } from 'node:fs';
-import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
-import { extname, isAbsolute, join, relative, resolve } from 'node:path';
+import { mkdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
+import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { extname, isAbsolute, join, relative, resolve, win32 } from 'node:path';
 import { extensionOfMimeType, imageMimeTypeOfName, normalizeMimeType } from '@/lib/utils/image/image-format';
 import { generateId } from '../storage-helpers';
 
 /** Files that are being written. No finished one begins like this. */
 const UNFINISHED = 'unfinished';
 const WRITE_ATTEMPTS = 3;
+
+/** Of a recorded path. It has the separators of another system when the folder has come from there. */
+export const nameOfAsset = (assetPath: string): string => win32.basename(assetPath);
 
 /**
  * The extension under which an image is kept; it decides as what the image is served. Where name and type disagree, the
@@ -31,27 +34,36 @@ export class AssetFiles {
     this.#onRemoved = onRemoved;
   }
 
-  /** Clears away what a killed process left half written. Answers the names of all files. */
-  async init(): Promise<ReadonlySet<string>> {
+  /** Clears away what killed and refused imports have left. Answers the names of all other files. */
+  async init(recorded: ReadonlySet<string>): Promise<ReadonlySet<string>> {
     await mkdir(this.#folder, { recursive: true });
-    const names = await readdir(this.#folder);
-    const unfinished = names.filter((name) => name.startsWith(UNFINISHED));
-    for (const name of unfinished) this.remove(join(this.#folder, name));
-    return new Set(names);
+    const names = new Set(await readdir(this.#folder));
+    for (const unfinished of [...names].filter((name) => name.startsWith(UNFINISHED))) {
+      const marked = unfinished.slice(unfinished.indexOf('.') + 1);
+      for (const name of recorded.has(marked) ? [unfinished] : [marked, unfinished]) {
+        this.remove(join(this.#folder, name));
+        names.delete(name);
+      }
+    }
+    return names;
   }
 
   /**
-   * Runs the step once the bytes lie whole under the name. Nothing happens in between: an image with the same bytes
-   * may be deleted while this one is written, and then it is written again.
+   * Runs the step, which makes the record, once the bytes lie whole under the name. Nothing happens in between: an image with
+   * the same bytes may be deleted while this one is written, and then it is written again. Until there is a record, a mark
+   * says that the file may go: any other without one has lost it.
    */
   async keep<T>(name: string, bytes: Uint8Array, step: (path: string) => T): Promise<T> {
     const path = join(this.#folder, name);
-    if (!(await holds(path, bytes))) await this.#write(path, bytes);
+    const mark = join(this.#folder, `${generateId(UNFINISHED)}.${name}`);
+    if (!(await holds(path, bytes))) await this.#write(path, bytes, mark);
     for (let attempt = 2; !isWhole(path, bytes); attempt++) {
       if (attempt > WRITE_ATTEMPTS) throw new Error('Desktop material file disappeared during import');
-      await this.#write(path, bytes);
+      await this.#write(path, bytes, mark);
     }
-    return step(path);
+    const result = step(path);
+    rmSync(mark, { force: true });
+    return result;
   }
 
   /** Fails for a path outside the folder: a damaged record must not lead to other files. */
@@ -75,7 +87,7 @@ export class AssetFiles {
   }
 
   /** The name appears when all bytes are on the disk. */
-  async #write(path: string, bytes: Uint8Array): Promise<void> {
+  async #write(path: string, bytes: Uint8Array, mark: string): Promise<void> {
     mkdirSync(this.#folder, { recursive: true });
     const unfinished = join(this.#folder, generateId(UNFINISHED));
     try {
@@ -86,10 +98,11 @@ export class AssetFiles {
       } finally {
         await file.close();
       }
+      await writeFile(mark, '');
       await rename(unfinished, path);
       await syncFolder(this.#folder);
     } catch (error) {
-      await rm(unfinished, { force: true }).catch(() => undefined);
+      for (const left of [unfinished, mark]) await rm(left, { force: true }).catch(() => undefined);
       throw error;
     }
   }

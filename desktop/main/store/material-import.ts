@@ -12,7 +12,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import { removeExtension } from '@/lib/utils/file-name';
 import { generateId, now } from '../storage-helpers';
 import { type AssetFiles, safeExt } from './asset-files';
-import { noteOwner } from './asset-owner';
+import { noteOwner } from './asset-owners';
 import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import { type MaterialRow, rowToMaterial } from './material-record';
@@ -68,16 +68,10 @@ export class MaterialImport {
     this.#assertNotDeleted(hash, options);
     const fileName = hash + safeExt(options.sourcePath, options.mimeType);
     return this.#assets.keep(fileName, bytes, (assetPath) => {
-      try {
-        this.#assertStillWanted(options);
-        noteOwner(this.#db, dirname(assetPath), options.namespace);
-        const file = { hash, assetPath, size: bytes.byteLength };
-        return atomically(this.#db, () => complete(this.#save(file, options)));
-      } catch (error) {
-        // Left alone, it would pass for an image that has lost its record.
-        if (!this.#sql().findAsset.get(assetPath)) this.#assets.remove(assetPath);
-        throw error;
-      }
+      this.#assertStillWanted(options);
+      noteOwner(dirname(assetPath), assetPath, options.namespace);
+      const file = { hash, assetPath, size: bytes.byteLength };
+      return atomically(this.#db, () => complete(this.#save(file, options)));
     });
   }
 
@@ -142,7 +136,6 @@ function prepareStatements(db: Connection) {
     findLocal: db.prepare<[string, string, string], { id: string }>(`
       SELECT id FROM materials
       WHERE namespace = ? AND hash = ? AND remote_id IS NULL AND (kind = ? OR original_name IS NULL)`),
-    findAsset: db.prepare<[string]>('SELECT 1 FROM materials WHERE asset_path = ? LIMIT 1'),
     insert: db.prepare<ImportValues, MaterialRow>(`
       INSERT INTO materials (
         id, namespace, kind, remote_id, remote_kind, remote_url, sync_status, display_name, original_name, mime_type,

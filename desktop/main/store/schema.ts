@@ -107,6 +107,19 @@ const ADDED_COLUMNS = [
   ['sync_jobs', 'remote_id', 'TEXT'],
 ] as const;
 
+/** Begins the settings that name files whose record is gone. */
+export const DELETED_ASSET = 'deleted-asset:';
+
+/** Whoever deletes a record means its file, too. One that has lost its record otherwise is kept. */
+const DELETION_NOTES = `
+  CREATE TRIGGER IF NOT EXISTS materials_deleted AFTER DELETE ON materials BEGIN
+    INSERT OR IGNORE INTO settings (key, value, updated_at) VALUES ('${DELETED_ASSET}' || OLD.asset_path, '', 0);
+  END;
+  CREATE TRIGGER IF NOT EXISTS materials_replaced AFTER UPDATE OF hash ON materials WHEN OLD.hash <> NEW.hash BEGIN
+    INSERT OR IGNORE INTO settings (key, value, updated_at) VALUES ('${DELETED_ASSET}' || OLD.asset_path, '', 0);
+  END;
+`;
+
 /** An old index let each owner have an image once only, whatever its kind. */
 const INDEXES_AND_LINKS = `
   DROP INDEX IF EXISTS materials_namespace_hash_idx;
@@ -162,6 +175,7 @@ export function initializeDesktopSchema(db: Connection): void {
     for (const [table, column, definition] of ADDED_COLUMNS) addColumnIfMissing(db, table, column, definition);
     db.exec(INDEXES_AND_LINKS);
     db.exec(LINK_MIGRATION);
+    db.exec(DELETION_NOTES);
   }).immediate();
 }
 

@@ -127,7 +127,6 @@ it.each<[fate: string, { isCopied?: boolean; isEarlier?: boolean; isLookedAt?: b
     expect(consumeRepairNotice(next)).toBe(true);
     next.close();
     expect(imagesOf(await openTestStore(killed))).toHaveLength(3);
-    expect(damagedFiles(next)).toHaveLength(1);
   },
 );
 
@@ -146,7 +145,6 @@ it('keeps images that are later than a backup of the database and its copy', asy
   expect(consumeRepairNotice(next)).toBe(true);
   next.close();
   expect(imagesOf(await openTestStore(userDataPath))).toHaveLength(3);
-  expect(damagedFiles(next)).toHaveLength(1);
 });
 
 it('goes on with its safety copy when a young database has lost its journal', async () => {

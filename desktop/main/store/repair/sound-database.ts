@@ -1,18 +1,18 @@
 // Opens the store's database, whatever a power cut or a failing disk did to its file. A damaged one is set aside, never
 // deleted: a new one takes its place, made of the safety copy and of what can still be read.
 import { copyFileSync, existsSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, dirname } from 'node:path';
-import { adoptMovedAssets, forgetMissingAssets, recordUnnamedAssets } from '../asset-upkeep';
+import { adoptMovedAssets, forgetMissingAssets } from '../asset-upkeep';
 import { type Connection, openDatabase } from '../database';
-import { isDiskFull } from '../disk-reserve';
-import { initializeDesktopSchema } from '../schema';
+import { DELETED_ASSET, initializeDesktopSchema } from '../schema';
 import { Settings } from '../settings';
+import { isBlank, isOlderThanCopy } from './copy-count';
 import { assertSound, isDamage } from './damage';
-import { isOlderThanCopy, isOlderThanImages, lacksJournal, markClosed, markOpen } from './lost-changes';
 import { salvageRows } from './salvage';
 
 /** Set until the user has been told. */
 export const REPAIR_NOTICE_KEY = 'database_repaired_at';
+
+export const noteRepair = (db: Connection): void => new Settings(db).set(REPAIR_NOTICE_KEY, new Date().toISOString());
 
 /** What SQLite keeps beside a database, and the database itself. */
 const PARTS = ['-wal', '-shm', ''];
@@ -25,9 +25,7 @@ const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size
 /** With all tables. `assetsPath` is where the images of its records lie. */
 export function openSoundDatabase(path: string, assetsPath: string): Connection {
   finishRepair(path);
-  if (lacksJournal(path) || isLost(path, assetsPath) || isOutdated(path) || isOlderThanImages(path, assetsPath)) {
-    repair(path, assetsPath);
-  }
+  if (isLost(path) || isOutdated(path)) repair(path, assetsPath);
   try {
     return openMain(path);
   } catch (error) {
@@ -38,27 +36,9 @@ export function openSoundDatabase(path: string, assetsPath: string): Connection 
   }
 }
 
-/** Else the next start takes it for one that was left by a kill. */
-export function closeDatabase(db: Connection): void {
-  if (!db.open) return;
-  try {
-    markClosed(db);
-  } catch (error) {
-    console.warn('[DesktopStore] The database may be looked through at the next start:', error);
-  } finally {
-    db.close();
-  }
-}
-
 /** Has the next start look through the whole file. */
 export function suspectDamage(path: string): void {
   writeFileSync(getSuspicionPath(path), '');
-}
-
-/** True while a damaged file is kept: what it alone knows of may still be wanted. */
-export function hasDamagedDatabase(path: string): boolean {
-  const start = basename(nameBeside(path, 'damaged-')).replace(/\.sqlite$/, '');
-  return readdirSync(dirname(path)).some((name) => name.startsWith(start));
 }
 
 /** Looks through the file only where there is a reason: the last host was killed, or could not read all of it. */
@@ -66,11 +46,6 @@ function openMain(path: string): Connection {
   const suspicion = getSuspicionPath(path);
   const db = openWithTables(path, existsSync(suspicion) || sizeOf(`${path}-wal`) > 0);
   rmSync(suspicion, { force: true });
-  try {
-    markOpen(db);
-  } catch (error) {
-    if (!isDiskFull(error)) throw error; // it can still be read, and images deleted
-  }
   return db;
 }
 
@@ -87,8 +62,7 @@ function openWithTables(path: string, mustCheck: boolean): Connection {
 }
 
 /** SQLite would take a missing or emptied file for a new beginning. */
-const isLost = (path: string, assetsPath: string): boolean =>
-  sizeOf(path) === 0 && (existsSync(getSafetyCopyPath(path)) || listNames(assetsPath).length > 0);
+const isLost = (path: string): boolean => (sizeOf(path) === 0 || isBlank(path)) && existsSync(getSafetyCopyPath(path));
 
 /** All that it knows is in the copy, too, or was changed since. */
 const isOutdated = (path: string): boolean => isOlderThanCopy(path, getSafetyCopyPath(path));
@@ -104,9 +78,8 @@ function repair(path: string, assetsPath: string): void {
     const assets = new Set(listNames(assetsPath));
     adoptMovedAssets(db, assetsPath, assets);
     forgetMissingAssets(db, assets);
-    recordUnnamedAssets(db, assetsPath, assets);
-    new Settings(db).set(REPAIR_NOTICE_KEY, new Date().toISOString());
-    markClosed(db);
+    new Settings(db).deleteAll(`${DELETED_ASSET}*`); // what has no record now may only have lost it
+    noteRepair(db);
     db.pragma('journal_mode = DELETE'); // all of it in the one file
   } finally {
     db.close();
