@@ -25,7 +25,7 @@ const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size
 /** With all tables. `assetsPath` is where the images of its records lie. */
 export function openSoundDatabase(path: string, assetsPath: string): Connection {
   finishRepair(path);
-  if (isLost(path) || isOutdated(path)) repair(path, assetsPath);
+  if (isLost(path, assetsPath) || isOutdated(path)) repair(path, assetsPath);
   try {
     return openMain(path);
   } catch (error) {
@@ -61,8 +61,9 @@ function openWithTables(path: string, mustCheck: boolean): Connection {
   }
 }
 
-/** SQLite would take a missing or emptied file for a new beginning. */
-const isLost = (path: string): boolean => (sizeOf(path) === 0 || isBlank(path)) && existsSync(getSafetyCopyPath(path));
+/** SQLite would take a missing or emptied file for a new beginning. But the folder for images is there from then on. */
+const isLost = (path: string, assetsPath: string): boolean =>
+  (sizeOf(path) === 0 || isBlank(path)) && existsSync(assetsPath);
 
 /** All that it knows is in the copy, too, or was changed since. */
 const isOutdated = (path: string): boolean => isOlderThanCopy(path, getSafetyCopyPath(path));
