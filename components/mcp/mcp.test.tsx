@@ -209,8 +209,8 @@ test('work that waited for its user is offered before what a guest has begun rep
 test('a guest’s work about which a user has chosen is no question for them again, until it changes', async () => {
   const host = install(null);
   const notes = new Map<string, string | null>();
-  host.answer('notes.read', (owner) => notes.get(owner) ?? null);
-  host.answer('notes.write', (owner, _, text) => void notes.set(owner, text));
+  host.answer('notes.read', (...key) => notes.get(key.join()) ?? null);
+  host.answer('notes.write', (owner, name, text) => void notes.set([owner, name].join(), text));
   host.answer('editor.getCurrentSnapshot', snapshot(70));
   await render(<DesktopMcpBridge />, { wrapper: TestLanguage });
   await expect.poll(() => host.calls('mcp.markReady')).toHaveLength(1);
@@ -221,12 +221,21 @@ test('a guest’s work about which a user has chosen is no question for them aga
     host.send('app.onStatusUpdated', sampleStatus({ userId }));
   };
   const leave = async () => {
+    await storeEditorWork();
     host.send('app.onStatusUpdated', sampleStatus());
     await keep.click(); // the fake guest has the same former work
     await expect.element(keep).not.toBeInTheDocument();
     editor().resetEditor();
   };
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => log.mockRestore());
+  host.answer('editor.setCurrentSnapshot', () => Promise.reject(new Error('The host has ended')));
   signInAfterGuest('ada', 30);
+  await keep.click();
+  await leave();
+  host.answer('editor.setCurrentSnapshot', (given) => given);
+
+  signInAfterGuest('ada', 30); // the account never got what was chosen
   await keep.click();
   await expect.element(keep).not.toBeInTheDocument();
   expect(editor().processingOptions.iconScale).toBe(30);
