@@ -2,7 +2,7 @@
 // as their first argument.
 import type { LeaveAnswerMessage } from '@/desktop/shared/leaving';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
-import type { AuthRevokedNotice } from '@/desktop/shared/status';
+import type { AuthRevokedNotice, StorageNamespace } from '@/desktop/shared/status';
 import type { Shell, ShellWindow } from '@/desktop/shell/types';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
@@ -65,6 +65,8 @@ export interface DesktopHost extends HostParts {
   activeRendererToolCalls: number;
   /** A page or a tool of this run has worked in the editor: later pages go on with it. */
   hasEditorBegun: boolean;
+  /** Whose work the editor's page has reported last. The user may change before that work does. */
+  workOwner: StorageNamespace | undefined;
   /** The main window's page has died, and none has begun since. */
   hasPageDied: boolean;
   /** The image that the editor showed when its page died last. */
@@ -135,6 +137,7 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,
   hasEditorBegun: false,
+  workOwner: undefined,
   hasPageDied: false,
   imageAtDeath: null,
   lastRendererToolCallAt: 0,
