@@ -35,6 +35,8 @@ async function ask(host: DesktopHost): Promise<boolean> {
   if (!window || !host.isMainWindowOpenedByUser) return true;
   const hasGuard = await hasUnsavedWork(window);
   if (hasGuard === false) return true;
+  // With the sign-in gone, the page can't read the image to save it. The host has the work, and keeps it for its owner.
+  if (hasGuard && host.store?.getAuthState().mode === 'unknown') return true;
   await showMainWindow(host, window);
   if (!window.isOnScreen) return true; // nobody could answer
   return hasGuard === null ? mayGiveUpSilentPage(host, window) : askInPage(host, window);
