@@ -19,6 +19,7 @@ import type {
 } from '@/desktop/shared/materials';
 import { createTestFolder, createTestSnapshot, openTestStore, removeTestStores } from '../testing/test-store';
 import type { DesktopStore } from './desktop-store';
+import { consumeRepairNotice } from './repair/notice';
 
 let store: DesktopStore;
 beforeEach(async () => {
@@ -470,6 +471,16 @@ it('finds its images again after the user-data folder has moved, and removes wha
   expect(readFileSync(store.getMaterialAssetPath(kept.id) ?? '', 'utf8')).toBe('kept');
   expect(() => store.getMaterialAssetPath(lost.id)).toThrow('outside the Desktop asset store');
   expect(files()).toEqual([`${kept.hash}.png`, 'notes.txt']);
+});
+
+it('has an image once that came again under another type', async () => {
+  const { id } = await store.importMaterialBytes(Buffer.from('plane'), { fileName: 'plane.png' });
+  await store.importMaterialBytes(Buffer.from('plane'), { fileName: 'plane.jpg' });
+  store.close();
+  store = await openTestStore(store.userDataPath);
+  expect(store.listMaterials()).toMatchObject([{ id }]);
+  expect(files()).toEqual([`${sha256('plane')}.jpg`]);
+  expect(consumeRepairNotice(store)).toBe(false);
 });
 
 it('writes a file anew whose bytes are no longer what its name says', async () => {

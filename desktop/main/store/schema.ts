@@ -115,7 +115,8 @@ const DELETION_NOTES = `
   CREATE TRIGGER IF NOT EXISTS materials_deleted AFTER DELETE ON materials BEGIN
     INSERT OR IGNORE INTO settings (key, value, updated_at) VALUES ('${DELETED_ASSET}' || OLD.asset_path, '', 0);
   END;
-  CREATE TRIGGER IF NOT EXISTS materials_replaced AFTER UPDATE OF hash ON materials WHEN OLD.hash <> NEW.hash BEGIN
+  CREATE TRIGGER IF NOT EXISTS materials_replaced AFTER UPDATE OF asset_path ON materials
+  WHEN OLD.asset_path <> NEW.asset_path BEGIN
     INSERT OR IGNORE INTO settings (key, value, updated_at) VALUES ('${DELETED_ASSET}' || OLD.asset_path, '', 0);
   END;
 `;
