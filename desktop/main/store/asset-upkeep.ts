@@ -30,7 +30,7 @@ export function adoptMovedAssets(db: Connection, folder: string, names: Readonly
   });
 }
 
-/** An earlier database still knows images that were deleted since. */
+/** The safety copy still knows images that were deleted since. */
 export function forgetMissingAssets(db: Connection, names: ReadonlySet<string>): void {
   const rows = db.prepare<[], AssetRow>('SELECT id, asset_path FROM materials').all();
   const remove = db.prepare<[string]>('DELETE FROM materials WHERE id = ?');

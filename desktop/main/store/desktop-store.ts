@@ -48,13 +48,7 @@ import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { renewOwners } from './asset-owners';
-import {
-  adoptMovedAssets,
-  forgetMissingAssets,
-  listRecordedAssets,
-  recordLostAssets,
-  removeDeletedAssets,
-} from './asset-upkeep';
+import { adoptMovedAssets, listRecordedAssets, recordLostAssets, removeDeletedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
@@ -123,10 +117,7 @@ export class DesktopStore {
     await this.pictures.init(assets).catch((error) => console.warn('[DesktopStore] No small pictures:', error));
     adoptMovedAssets(this.db, this.assetsPath, assets);
     const kept = removeDeletedAssets(this.db, this.#parts.assets, this.assetsPath, assets, recorded);
-    if (recordLostAssets(this.db, this.assetsPath, kept, recorded)) {
-      forgetMissingAssets(this.db, assets);
-      noteRepair(this.db);
-    }
+    if (recordLostAssets(this.db, this.assetsPath, kept, recorded)) noteRepair(this.db);
     try {
       renewOwners(this.db, this.assetsPath);
     } catch (error) {
