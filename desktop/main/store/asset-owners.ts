@@ -1,6 +1,6 @@
 // Says beside the images whose they are. Otherwise only the database knows, and an image that it has lost must come back to
 // its owners, and to nobody else.
-import { appendFileSync, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { nameOfAsset } from './asset-files';
@@ -30,6 +30,10 @@ export function renewOwners(db: Connection, folder: string): void {
   const select = db.prepare<[], [path: string, owner: string]>('SELECT DISTINCT asset_path, namespace FROM materials');
   const lines = Array.from(select.raw().iterate(), ([path, owner]) => toLine(nameOfAsset(path), owner));
   const draft = `${getPath(folder)}.new`;
-  writeFileSync(draft, lines.join(''), { mode: 0o600 });
-  renameSync(draft, getPath(folder));
+  try {
+    writeFileSync(draft, lines.join(''), { mode: 0o600 });
+    renameSync(draft, getPath(folder));
+  } finally {
+    rmSync(draft, { force: true }); // on a full disk it would take the last room
+  }
 }

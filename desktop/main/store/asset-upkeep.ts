@@ -48,23 +48,29 @@ export function removeDeletedAssets(
   names: ReadonlySet<string>,
   recorded: ReadonlySet<string>,
 ): ReadonlySet<string> {
-  const keys = db.prepare<[string], string>('SELECT key FROM settings WHERE key GLOB ?').pluck();
-  const notes = keys.all(`${DELETED_ASSET}*`);
-  if (notes.length === 0) return names;
-  const settings = new Settings(db);
   const left = new Set(names);
+  for (const name of listDeletions(db).values()) {
+    if (recorded.has(name)) continue;
+    assets.remove(join(folder, name));
+    left.delete(name);
+  }
+  return left;
+}
+
+/** Those that have left no file. */
+export function forgetDeletions(db: Connection, folder: string, recorded: ReadonlySet<string>): void {
+  const settings = new Settings(db);
   atomically(db, () => {
-    for (const note of notes) {
-      const name = nameOfAsset(note.slice(DELETED_ASSET.length));
-      const path = join(folder, name);
-      if (!recorded.has(name)) {
-        assets.remove(path);
-        left.delete(name);
-      }
-      if (recorded.has(name) || !existsSync(path)) settings.delete(note);
+    for (const [note, name] of listDeletions(db)) {
+      if (recorded.has(name) || !existsSync(join(folder, name))) settings.delete(note);
     }
   });
-  return left;
+}
+
+/** The names of the files by their notes. */
+function listDeletions(db: Connection): ReadonlyMap<string, string> {
+  const notes = db.prepare<[string], string>('SELECT key FROM settings WHERE key GLOB ?').pluck();
+  return new Map(notes.all(`${DELETED_ASSET}*`).map((note) => [note, nameOfAsset(note.slice(DELETED_ASSET.length))]));
 }
 
 /**

@@ -48,7 +48,13 @@ import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { renewOwners } from './asset-owners';
-import { adoptMovedAssets, listRecordedAssets, recordLostAssets, removeDeletedAssets } from './asset-upkeep';
+import {
+  adoptMovedAssets,
+  forgetDeletions,
+  listRecordedAssets,
+  recordLostAssets,
+  removeDeletedAssets,
+} from './asset-upkeep';
 import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
@@ -119,9 +125,10 @@ export class DesktopStore {
     const kept = removeDeletedAssets(this.db, this.#parts.assets, this.assetsPath, assets, recorded);
     if (recordLostAssets(this.db, this.assetsPath, kept, recorded)) noteRepair(this.db);
     try {
+      forgetDeletions(this.db, this.assetsPath, recorded);
       renewOwners(this.db, this.assetsPath);
     } catch (error) {
-      console.warn('[DesktopStore] The list of owners stays as it is:', error); // on a full disk
+      console.warn('[DesktopStore] What is noted about images stays as it is:', error); // on a full disk
     }
     atomically(this.db, () => {
       this.#takeBackGuesses();

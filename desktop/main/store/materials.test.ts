@@ -7,6 +7,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -471,6 +472,23 @@ it('finds its images again after the user-data folder has moved, and removes wha
   expect(readFileSync(store.getMaterialAssetPath(kept.id) ?? '', 'utf8')).toBe('kept');
   expect(() => store.getMaterialAssetPath(lost.id)).toThrow('outside the Desktop asset store');
   expect(files()).toEqual([`${kept.hash}.png`, 'notes.txt']);
+});
+
+it('starts on a full disk, and leaves the last room to its user', async () => {
+  const restart = async () => {
+    store.close();
+    store = await openTestStore(store.userDataPath);
+  };
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const { id } = await importText('deleted');
+  symlinkSync('/dev/full', `${store.assetsPath}-owners.new`); // every write fails
+  await restart();
+  expect(readdirSync(store.userDataPath)).not.toContain('assets-owners.new');
+  store.deleteMaterial(id);
+  store.db.exec(`
+    CREATE TRIGGER full_disk BEFORE DELETE ON settings BEGIN SELECT raise(FAIL, 'database or disk is full'); END`);
+  await restart();
+  expect(store.listMaterials()).toEqual([]);
 });
 
 it('has an image once that came again under another type', async () => {
