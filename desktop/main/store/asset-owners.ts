@@ -7,7 +7,7 @@ import { nameOfAsset } from './asset-files';
 import type { Connection } from './database';
 
 const getPath = (folder: string) => `${folder}-owners`;
-const toLine = (name: string, owner: string) => `${name} ${encodeURIComponent(owner)}\n`;
+const toLine = (name: string, owner: string) => `${name} ${owner}\n`;
 
 /** Before an image gets its record. */
 export function noteOwner(folder: string, assetPath: string, owner: StorageNamespace): void {
@@ -19,8 +19,8 @@ export function readOwners(folder: string): ReadonlyMap<string, ReadonlySet<stri
   const owners = new Map<string, Set<string>>();
   if (!existsSync(getPath(folder))) return owners;
   for (const line of readFileSync(getPath(folder), 'utf8').split('\n')) {
-    const [name = '', owner] = line.split(' ');
-    if (owner) owners.set(name, (owners.get(name) ?? new Set()).add(decodeURIComponent(owner)));
+    const [, name, owner] = /^(\S+) (.+)$/.exec(line) ?? [];
+    if (name && owner) owners.set(name, (owners.get(name) ?? new Set()).add(owner));
   }
   return owners;
 }
