@@ -1,5 +1,5 @@
 // The files of the user's images. Each is named by the hash of its bytes, so that equal images share one.
-import { mkdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
+import { mkdirSync, statSync, unlinkSync } from 'node:fs';
 import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve, win32 } from 'node:path';
 import { extensionOfMimeType, imageMimeTypeOfName, normalizeMimeType } from '@/lib/utils/image/image-format';
@@ -62,7 +62,7 @@ export class AssetFiles {
       await this.#write(path, bytes, mark);
     }
     const result = step(path);
-    rmSync(mark, { force: true });
+    this.remove(mark);
     return result;
   }
 
