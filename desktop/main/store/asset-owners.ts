@@ -9,9 +9,13 @@ import type { Connection } from './database';
 const getPath = (folder: string) => `${folder}-owners`;
 const toLine = (name: string, owner: string) => `${name} ${owner}\n`;
 
-/** Before an image gets its record. */
+/** Before an image gets its record. No import fails for it: the next start makes up for what is missing. */
 export function noteOwner(folder: string, assetPath: string, owner: StorageNamespace): void {
-  appendFileSync(getPath(folder), toLine(basename(assetPath), owner), { mode: 0o600 });
+  try {
+    appendFileSync(getPath(folder), toLine(basename(assetPath), owner), { mode: 0o600 });
+  } catch (error) {
+    console.warn('[DesktopStore] The owner of an image was not noted:', error);
+  }
 }
 
 /** By the name of the file. */

@@ -163,6 +163,14 @@ describe('an import', () => {
     expect(store.listMaterials()).toEqual([]);
   });
 
+  it('works while another program holds the list of owners', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    rmSync(`${store.assetsPath}-owners`);
+    mkdirSync(`${store.assetsPath}-owners`); // no write works
+    const { id } = await importText('plane');
+    expect(store.listMaterials()).toMatchObject([{ id }]);
+  });
+
   it('survives the deletion of the same bytes at any moment', async () => {
     for (let round = 0; round < 40; round++) {
       const [deleted, kept] = [importText(`${round}`), importText(`${round}`, { kind: 'ai' })];
