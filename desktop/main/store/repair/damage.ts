@@ -17,3 +17,13 @@ export function assertSound(db: Connection): void {
   const finding = db.pragma('quick_check(1)', { simple: true });
   if (finding !== 'ok') throw new DatabaseDamage(`The database is damaged: ${finding}`);
 }
+
+/** For statements that fit every sound database: a damaged one may lack the tables or columns that they name. */
+export function assertFits(run: () => void): void {
+  try {
+    run();
+  } catch (error) {
+    const isUnfit = error instanceof Database.SqliteError && error.code === 'SQLITE_ERROR';
+    throw isUnfit ? new DatabaseDamage(`The database is damaged: ${error.message}`) : error;
+  }
+}

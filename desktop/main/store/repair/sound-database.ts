@@ -6,7 +6,7 @@ import { type Connection, openDatabase } from '../database';
 import { DELETED_ASSET, initializeDesktopSchema } from '../schema';
 import { Settings } from '../settings';
 import { isBlank, isOlderThanCopy } from './copy-count';
-import { assertSound, isDamage } from './damage';
+import { assertFits, assertSound, isDamage } from './damage';
 import { salvageRows } from './salvage';
 
 /** Set until the user has been told. */
@@ -53,7 +53,7 @@ function openWithTables(path: string, mustCheck: boolean): Connection {
   const db = openDatabase(path);
   try {
     if (mustCheck) assertSound(db);
-    initializeDesktopSchema(db);
+    assertFits(() => initializeDesktopSchema(db));
     return db;
   } catch (error) {
     db.close();
