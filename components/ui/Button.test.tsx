@@ -88,3 +88,19 @@ test.each([
   await click();
   expect(order).toHaveBeenCalledOnce();
 });
+
+test('what costs credits is bought at the first click also where it covers a disabled button', async () => {
+  const order = vi.fn();
+  const { getByRole } = await render(
+    <div className="relative">
+      <Button className="absolute" disabled>
+        Export Icons
+      </Button>
+      <Button className="absolute" pressedOnce onClick={order}>
+        Upscale
+      </Button>
+    </div>,
+  );
+  await getByRole('button', { name: 'Upscale' }).click();
+  expect(order).toHaveBeenCalledOnce();
+});

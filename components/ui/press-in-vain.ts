@@ -21,11 +21,11 @@ export function followsPressInVain({ timeStamp, detail, clientX, clientY }: Mous
   return button === last.button || (detail > 0 && distance <= SHAKE_PX);
 }
 
-// What is disabled hears no press.
+// What is disabled hears no press, but what it lies in does. What lies over it, such as a dialog, hears its own.
 window.addEventListener(
   'pointerdown',
   (press) => {
-    const met = Array.from(document.querySelectorAll('button:disabled')).find((button) => {
+    const met = Array.from((press.target as Element).querySelectorAll('button:disabled')).find((button) => {
       const { left, right, top, bottom } = button.getBoundingClientRect();
       return press.clientX >= left && press.clientX <= right && press.clientY >= top && press.clientY <= bottom;
     });
