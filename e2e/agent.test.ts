@@ -70,6 +70,7 @@ test.skipIf(!isBuiltWithAgent)('an order for a new icon that is repeated is paid
     service.requests({ path }).map(({ body }) => (body as { readonly requestId?: string }).requestId);
   await page.getByText('495.50').waitFor(); // both sheets are ordered
   const before = listIds().length;
+  service.holdJobs({ hold: true }); // who has seen the new icon wants another one
   service.answerNext({ path, status: 0, afterEffect: true, times: 2 });
   await ask();
   await confirm();
