@@ -65,10 +65,11 @@ export function Button({
   const isIdle = busy || isHeld;
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     notePress(event);
-    const isInVain = isIdle || (pressedOnce && followsPressInVain(event.nativeEvent, event.currentTarget));
-    if (isInVain) notePressInVain(event.nativeEvent, event.currentTarget);
-    if (isInVain || (pressedOnce && event.detail > 1)) event.preventDefault();
-    else onClick?.(event);
+    const { nativeEvent, currentTarget, detail } = event;
+    if (isIdle || (pressedOnce && (detail > 1 || followsPressInVain(nativeEvent, currentTarget)))) {
+      notePressInVain(nativeEvent, currentTarget);
+      event.preventDefault();
+    } else onClick?.(event);
   };
   const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {
     if (pressedOnce && event.repeat && event.key === 'Enter') event.preventDefault();
