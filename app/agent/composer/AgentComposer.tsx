@@ -1,5 +1,5 @@
 import { ArrowUp, Square } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { IconButton, TextBox, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { listConversationImages } from '@/lib/agent/conversation-images';
@@ -54,8 +54,7 @@ export function AgentComposer({
     event.preventDefault();
     send();
   };
-  const click = ({ detail }: MouseEvent) => {
-    if (detail > 1) return;
+  const click = () => {
     if (!isLoading) return send();
     draft.letGo();
     onStop?.();
@@ -96,6 +95,7 @@ export function AgentComposer({
               className="rounded-full"
               icon={isLoading ? <Square className="size-3! fill-current" /> : <ArrowUp />}
               label={isLoading ? texts.stop : texts.send}
+              pressedOnce // quick clicks on "Send" end on "Stop"
               disabled={isLoading ? !onStop : disabled || !draft.text.trim()}
               onClick={click}
             />
