@@ -73,7 +73,6 @@ test('a double click starts a rewrite, and does not cancel it', async () => {
   arrive();
   await expect.element(field).toHaveValue('late');
   expect(host.calls('api.request')).toHaveLength(1);
-  await new Promise((resolve) => setTimeout(resolve, 1000)); // clicks of the next test would go on from these
 });
 
 test.each([
