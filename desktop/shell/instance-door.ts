@@ -26,6 +26,7 @@ const MAX_MESSAGE_BYTES = 2 ** 20;
 const MESSAGE_LIMIT_MS = 5000;
 const MAX_CALLERS = 8;
 const RECEIVED = 'received';
+const ENDING = 'ending';
 
 /** Null: not one of us, or far too much. */
 async function receive(socket: Socket, secret: Buffer): Promise<string | null> {
@@ -49,12 +50,18 @@ function parseWish(message: string): StartWish {
   return { commandLine: commandLine.map(String), session: pickSession({ ...session }) };
 }
 
-export async function openDoor(file: string, onWish: (wish: StartWish) => void): Promise<Server> {
+/** While `isEnding`, callers hear that nobody will see to their wish. */
+export async function openDoor(
+  file: string,
+  onWish: (wish: StartWish) => void,
+  isEnding: () => boolean,
+): Promise<Server> {
   const secret = randomBytes(SECRET_BYTES / 2).toString('hex');
   const take = async (socket: Socket) => {
     const message = await receive(socket, Buffer.from(secret));
     if (message === null) return socket.destroy();
     const wish = parseWish(message);
+    if (isEnding()) return socket.end(ENDING);
     socket.end(RECEIVED);
     setImmediate(onWish, wish); // its errors are no failure of the hand-over
   };
@@ -87,16 +94,21 @@ export function readDoor(file: string): Door | null {
   }
 }
 
-/** False when nobody took it: the first instance has just ended, or is still starting. */
-export async function handOver(door: Door, wish: StartWish, limit: AbortSignal): Promise<boolean> {
+/** Null when nobody answered: the first instance has just ended, is still starting, or hangs. */
+export async function handOver(
+  door: Door,
+  wish: StartWish,
+  limit: AbortSignal,
+): Promise<typeof RECEIVED | typeof ENDING | null> {
   const socket = connect({ port: door.port, host: '127.0.0.1' });
   const giveUp = () => socket.destroy();
   limit.addEventListener('abort', giveUp);
   try {
     socket.end(door.secret + JSON.stringify(wish));
-    return (await text(socket)) === RECEIVED;
+    const answer = await text(socket);
+    return answer === RECEIVED || answer === ENDING ? answer : null;
   } catch {
-    return false;
+    return null;
   } finally {
     limit.removeEventListener('abort', giveUp);
   }

@@ -125,16 +125,17 @@ test.each([50, 5000])('a lock file with %i foreign bytes keeps nobody out, and l
   await expect.poll(() => lines().sort(), { timeout: 30_000 }).toEqual(['first', 'second', 'second', 'second']);
 });
 
-test('one that starts while the first is ending takes its place', async () => {
+test('one that starts while the first is ending takes its place, however long that writes files', async () => {
   const heard: unknown[] = [];
   const options = {
     folder: mkdtempSync(join(folder, 'data-')),
     wish: WISH,
     onSecondInstance: () => heard.push(1),
+    handOverLimitMs: 1500,
   };
   const ending = await acquireInstanceLock(options);
   ending?.closeDoor();
-  setTimeout(() => ending?.release(), 200);
+  setTimeout(() => ending?.release(), 3000);
   const next = await acquireInstanceLock(options);
   expect([next === null, heard]).toEqual([false, []]);
   next?.release();
