@@ -58,10 +58,13 @@ test('an immediate exit asks and tells nobody', async () => {
   expect([happened, shell.exitCodes]).toEqual([[], [3]]);
 });
 
-test('what the application starts finds its data from any working folder', () => {
-  const env = { GLIMBRA_DESKTOP_USER_DATA: 'my data' };
+test.each([
+  ['bin/chromium', resolve('bin/chromium')],
+  ['chromium', 'chromium'],
+])('what the application starts finds its data and its browser (%s) from any working folder', (browser, found) => {
+  const env = { GLIMBRA_DESKTOP_USER_DATA: 'my data', GLIMBRA_DESKTOP_BROWSER: browser };
   const options = { name: 'Glimbra', id: 'example.glimbra', version: '1.0.0', applicationFolder: '/', icon: '' };
   const windows = { askToCloseAll: () => true, destroyAll: () => {}, endEngines: async () => {} };
   new HostApp(options, async () => {}, windows, { platform: 'linux', env, on: () => {}, exit: () => {} });
-  expect(env.GLIMBRA_DESKTOP_USER_DATA).toBe(resolve('my data'));
+  expect(env).toEqual({ GLIMBRA_DESKTOP_USER_DATA: resolve('my data'), GLIMBRA_DESKTOP_BROWSER: found });
 });

@@ -1,4 +1,5 @@
 // The application as a whole: what it is called, where it keeps things, and how it ends.
+import { resolve } from 'node:path';
 import { Emitter } from './emitter';
 import { hasDisplay } from './engine/display';
 import { createFolder, findFolders } from './folders';
@@ -67,8 +68,11 @@ export class HostApp implements ShellApp {
     this.isPackaged = process.env.GLIMBRA_DESKTOP_DEV !== '1';
     const folders = findFolders({ name: options.name, platform: process.platform, env: process.env });
     this.#folders = { ...folders, application: options.applicationFolder };
-    // An update starts the next version in another working folder, and a relative path would lead it to other data.
-    if (process.env.GLIMBRA_DESKTOP_USER_DATA) process.env.GLIMBRA_DESKTOP_USER_DATA = folders.userData;
+    // An update starts the next version in another working folder, where relative paths would lead to other data, or to
+    // no browser. A mere name is one of a program, and looked up.
+    const { GLIMBRA_DESKTOP_USER_DATA: userData, GLIMBRA_DESKTOP_BROWSER: browser } = process.env;
+    if (userData) process.env.GLIMBRA_DESKTOP_USER_DATA = folders.userData;
+    if (browser && /[\\/]/.test(browser)) process.env.GLIMBRA_DESKTOP_BROWSER = resolve(browser);
     // Not at once: what the host does in its first moments comes before the application is ready.
     this.#ready = Promise.resolve()
       .then(start)
