@@ -20,6 +20,7 @@ afterEach(() => {
 
 test.each([
   ['a full disk', Object.assign(new Error('It can’t write.'), { code: 'SQLITE_FULL' }), 2],
+  ['a data folder of somebody else', Object.assign(new Error('It can’t write.'), { code: 'EACCES' }), 2],
   ['a missing browser', new NoBrowser(), 2],
   ['a browser that another version may get on with', new OutdatedBrowser('/usr/bin/chromium'), 3],
   ['anything else', new Error('It can’t start.'), 3],

@@ -16,7 +16,8 @@ export async function endFailedStart(
   console.error(hasStarted ? 'Glimbra can’t go on:' : 'Failed to start Glimbra:', error);
   const installation = findInstallation();
   if (installation?.isOnTrial()) return app.exit(1); // the version before opens in its place
-  if (isDiskFull(error) || error instanceof NoBrowser) installation?.forgetThisStart(); // no version could do better
+  // No version could do better.
+  if (isDiskFull(error) || lacksAccess(error) || error instanceof NoBrowser) installation?.forgetThisStart();
   app.releaseSingleInstanceLock(); // who starts it anew meanwhile gets one that works
   const message = hasStarted ? 'Glimbra had to close' : 'Glimbra could not start';
   await dialogs
@@ -28,15 +29,19 @@ export async function endFailedStart(
 /** The reason, and a way out. */
 export function explain(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);
-  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
   if (isDiskFull(error)) return 'The disk is full. Make some room, then start Glimbra again.';
   if (error instanceof NoBrowser) return reason;
   if (error instanceof BrowserFailure) {
     return `${reason}\n\nGlimbra needs a browser to show its window. Update yours, or install another one: Chromium, Chrome or Edge.`;
   }
-  // On a disk that can't be written, a new folder fails by all kinds of codes.
-  if (NO_ACCESS.test(code) || (error instanceof Error && 'syscall' in error && error.syscall === 'mkdir')) {
+  if (lacksAccess(error)) {
     return `Glimbra can’t write to its own folder. Give yourself access to it, then start Glimbra again.\n\n${reason}`;
   }
   return `${reason}\n\nIf it happens again, restart the computer or reinstall Glimbra. Your images are kept.`;
+}
+
+function lacksAccess(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  // On a disk that can't be written, a new folder fails by all kinds of codes.
+  return NO_ACCESS.test('code' in error ? String(error.code) : '') || ('syscall' in error && error.syscall === 'mkdir');
 }
