@@ -141,7 +141,9 @@ export class EditorFollower {
         else this.#reportSoon();
       }),
       editor.onSnapshotUpdated((snapshot) => {
-        this.#take(snapshot);
+        // Until the host has heard of the icon that is open here, agents change what it had before.
+        if (!this.#host.known && hasIcon()) this.#reportSoon();
+        else this.#take(snapshot);
         triggerRecentMaterialsUpdate();
       }),
       app.onStatusUpdated(({ auth }) => {

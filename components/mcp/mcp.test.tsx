@@ -226,6 +226,24 @@ test('a guest’s icon comes along into an account once, and what was put aside 
   expect(open.query()).toBeNull();
 });
 
+test('an agent that is at work during a sign-in takes nothing from the icon that comes along', async () => {
+  const host = install(null);
+  host.answer('editor.hasHeldSnapshot', false);
+  await render(<DesktopMcpBridge />, { wrapper: TestLanguage });
+  await expect.poll(() => host.calls('mcp.markReady')).toHaveLength(1);
+  editor().setUploadedImages([{ id: 'mat_1', file: null, preview: '' }]);
+  editor().setCurrentSourceImageId('mat_1');
+  editor().updateIconScale(30);
+  host.answer('notes.read', () => {
+    host.send('editor.onSnapshotUpdated', { ...snapshot(60), currentSourceImageUrl: null, currentSourceImageId: null });
+    return null;
+  });
+  host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
+  await storeEditorWork();
+  const [stored, , owner] = host.calls('editor.setCurrentSnapshot').at(-1) ?? [];
+  expect([stored?.currentSourceImageId, stored?.processingOptions.iconScale, owner]).toEqual(['mat_1', 30, 'user:ada']);
+});
+
 test('an account that couldn’t be given a guest’s icon gets it the next time', async () => {
   const host = install(null);
   const notes = new Map<string, string | null>();
