@@ -199,8 +199,13 @@ export class DesktopStore {
     this.#parts.account.continueAsGuest();
   }
 
+  /** What an account has left unsaved is put aside: a guest's work may come along into the editor. */
   setSignedInUser(user: DesktopUser): void {
-    atomically(this.db, () => this.#parts.account.signIn(user));
+    atomically(this.db, () => {
+      const before = this.getActiveNamespace();
+      this.#parts.account.signIn(user);
+      if (this.getActiveNamespace() !== before && this.#isWorkUnsaved()) this.holdEditorSnapshot();
+    });
   }
 
   /** User, session and credential belong together: all of them are stored, or none. */
@@ -529,8 +534,11 @@ export class DesktopStore {
 
   /** What an earlier run has left unsaved, whatever has ended it. On a full disk it waits where it is. */
   holdUnsavedWork(): void {
-    if (this.getSetting(toUnsavedWorkKey(this.getActiveNamespace())) !== 'true') return;
-    this.#moveUnsavedWork(() => this.holdEditorSnapshot());
+    if (this.#isWorkUnsaved()) this.#moveUnsavedWork(() => this.holdEditorSnapshot());
+  }
+
+  #isWorkUnsaved(namespace = this.getActiveNamespace()): boolean {
+    return this.getSetting(toUnsavedWorkKey(namespace)) === 'true';
   }
 
   /** Its user finds it in the editor after all. */
@@ -559,11 +567,12 @@ export class DesktopStore {
     return this.#parts.ownerRecords.hasHeldSnapshot(namespace);
   }
 
-  /** Wanted, it goes to the editor in the same step: the page may die before it can tell that it has it. */
+  /** Wanted, it takes the place of the editor's in the same step: the page may die before it can tell that it has it. */
   takeHeldEditorSnapshot(isWanted = false, namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
     return atomically(this.db, () => {
       const snapshot = this.#parts.ownerRecords.takeHeldSnapshot(namespace);
       if (!snapshot || !isWanted) return snapshot;
+      if (this.#isWorkUnsaved(namespace)) this.holdEditorSnapshot(namespace);
       this.noteUnsavedWork(true, namespace);
       return this.setCurrentEditorSnapshot(snapshot, namespace);
     });

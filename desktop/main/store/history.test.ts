@@ -211,6 +211,19 @@ it('offers work again that was opened by a page that died of it', () => {
   expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
+it('puts aside what an account has left unsaved when its user comes, and what is open when they take it back', () => {
+  const show = (currentSourceImageUrl: string) => createTestSnapshot({ currentSourceImageUrl });
+  store.setCurrentEditorSnapshot(show('/earlier'), 'user:a');
+  store.noteUnsavedWork(true, 'user:a');
+  signIn();
+  store.setCurrentEditorSnapshot(show('/of-a-guest'));
+  store.noteUnsavedWork(true);
+  signIn(); // the session was renewed
+  expect(store.takeHeldEditorSnapshot(true)).toEqual(show('/earlier'));
+  expect(store.takeHeldEditorSnapshot()).toEqual(show('/of-a-guest'));
+  expect(store.hasHeldEditorSnapshot()).toBe(false);
+});
+
 it('leaves unsaved work where it is while the disk is full', () => {
   const selectedPresets = ['large'.repeat(20_000)];
   store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: '/logo', selectedPresets }));
