@@ -138,6 +138,13 @@ test('all who want a material in the cloud share one upload', async () => {
   expect(countUploads(host)).toBe(1);
 });
 
+test('an image that has lost its name in a repair is not called by its id in the account', async () => {
+  const nameless = sampleMaterial({ namespace: 'user:ada', displayName: null, originalName: null });
+  const host = installHost({ 'materials.list': [nameless] });
+  await syncDesktopMaterialToCloud(nameless);
+  expect(readForm(host)).toMatchObject({ file: 'icon.png' });
+});
+
 test.each<[string, FakeAnswers, DesktopMaterial, string]>([
   ['of another user', {}, sampleMaterial({ namespace: 'user:bob' }), 'Desktop account changed during material sync'],
   [

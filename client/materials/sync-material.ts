@@ -108,7 +108,7 @@ function describeUpload(material: DesktopMaterial) {
   return {
     expectedNamespace: material.namespace,
     localMaterialId: material.id,
-    fileName: material.originalName || `${displayName || material.id}.png`,
+    fileName: material.originalName || `${displayName || 'icon'}.png`, // a repair leaves images without names
     mimeType: material.mimeType,
     displayName,
     kind: desktopMaterialKind(material),
