@@ -12,16 +12,15 @@ export type ImageReplacer = (image: EditorImageEntry, copy: EditorImageEntry) =>
 
 /**
  * What a guest brought in belongs to the guest. Who signs in with it in the editor gets copies, or neither the service
- * nor the history would find it. An image that only an undo brings back is copied then.
+ * nor the history would find it. An image that only an undo brings back is copied then, and one whose page ended before
+ * it was copied, on the next.
  */
 export function useImagesOfGuest(userId: string | null, replaceImage: ImageReplacer): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
-  const [hasSeenGuest, setHasSeenGuest] = useState(!userId);
-  if (!userId && !hasSeenGuest) setHasSeenGuest(true);
   const [copying] = useState(() => new Set<string>());
 
   useEffect(() => {
-    if (!userId || !hasSeenGuest) return;
+    if (!userId) return;
     for (const image of images) {
       const id = getAddressedMaterialId(image.preview);
       if (!id || copying.has(id)) continue;
@@ -31,7 +30,7 @@ export function useImagesOfGuest(userId: string | null, replaceImage: ImageRepla
         .catch((error) => console.error('Failed to take the images into the account:', error))
         .finally(() => copying.delete(id));
     }
-  }, [userId, hasSeenGuest, images, copying, replaceImage]);
+  }, [userId, images, copying, replaceImage]);
 }
 
 /** Null for an image that the user has, and for one that the guest has no more. */

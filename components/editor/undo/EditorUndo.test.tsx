@@ -24,7 +24,7 @@ const image = (id: string) => ({ id, file: null, preview: `${id}.png`, sourceUrl
 beforeEach(() => editor().resetEditor());
 afterEach(() => vi.restoreAllMocks());
 
-async function show(isActive = true) {
+async function show(isActive = true, userIdAtStart: string | null = null) {
   const draw = (active: boolean, userId: string | null = null) => (
     <>
       <EditorUndo isActive={active} userId={userId} />
@@ -35,7 +35,7 @@ async function show(isActive = true) {
       <button type="button">Button</button>
     </>
   );
-  const screen = await render(draw(isActive));
+  const screen = await render(draw(isActive, userIdAtStart));
   return {
     screen,
     setActive: (active: boolean) => screen.rerender(draw(active)),
@@ -191,6 +191,17 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect([scale(), editor().currentSourceImageId]).toEqual([80, 'mat_Kite']);
   expect(host.calls('materials.copyFromGuest')).toHaveLength(2);
+});
+
+test('an image of a guest whose copy the former page didn’t make is copied on the next', async () => {
+  installFakeBridge({
+    'materials.list': () => [],
+    'materials.copyFromGuest': () => sampleMaterial({ id: 'mat_Kite' }),
+  });
+  const { assetUrl, id } = sampleMaterial({ id: 'guest_Kite' });
+  selectEditorMaterial(assetUrl, id, 'uploaded', 'Kite');
+  await show(true, 'ada');
+  await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('mat_Kite'));
 });
 
 test.each([

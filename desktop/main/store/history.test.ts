@@ -224,6 +224,16 @@ it('puts aside what an account has left unsaved when its user comes, and what is
   expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
+it('puts an icon aside that came along from a guest, also while its image is only the guest’s', async () => {
+  const { id, assetUrl } = await store.importMaterialBytes(Buffer.from('logo'), { fileName: 'logo.png' });
+  const work = createTestSnapshot({ currentSourceImageUrl: assetUrl, currentSourceImageId: id });
+  signIn();
+  store.setCurrentEditorSnapshot(work);
+  store.noteUnsavedWork(true);
+  store.holdUnsavedWork(); // the next start
+  expect(store.takeHeldEditorSnapshot()).toEqual(work);
+});
+
 it('leaves unsaved work where it is while the disk is full', () => {
   const selectedPresets = ['large'.repeat(20_000)];
   store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: '/logo', selectedPresets }));

@@ -61,10 +61,13 @@ export class OwnerRecords {
     return true;
   }
 
-  /** Without it, nobody could go on with the work. It may have been deleted since. */
+  /**
+   * Without it, nobody could go on with the work. It may have been deleted since. That of an icon which came along from a
+   * guest is still the guest's until the page has copied it.
+   */
   #hasImage({ currentSourceImageUrl: url }: DesktopEditorSnapshot, namespace: StorageNamespace): boolean {
     const id = url && getAddressedMaterialId(url);
-    return id ? this.#materials.get(id, namespace) !== null : Boolean(url);
+    return id ? [namespace, 'guest' as const].some((owner) => this.#materials.get(id, owner)) : Boolean(url);
   }
 
   /** The newest last. */
