@@ -16,6 +16,7 @@ import {
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
+import { pause } from '@/lib/utils/pause';
 import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 import { IconSetReferencePicker } from '../workspace/IconSetReferencePicker';
 import { splitIconNames } from '../workspace/icon-names';
@@ -32,6 +33,9 @@ export interface RevisionDialogProps {
   readonly conversationId?: string;
   readonly onClose: () => void;
 }
+
+/** The price comes no sooner: a second click on "Review cost" would order unread. */
+const SECOND_CLICK_MS = 900;
 
 const TITLES = { append: 'addToSet', batch: 'regenerateBatch', all: 'regenerateSet' } as const;
 
@@ -73,12 +77,13 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
       requestId,
     };
     try {
-      const answer = await executeIconSetTool('iconset_revise', args, {
+      const called = executeIconSetTool('iconset_revise', args, {
         userId,
         signal,
         ...(conversationId && { agent: { conversationId, toolCallId: requestId } }),
         ...(reference && { referenceImageData: [reference] }),
       });
+      const [answer] = await Promise.all([called, estimate === null && pause(SECOND_CLICK_MS, signal)]);
       if (signal.aborted) return;
       if (estimate === null) setEstimate(Number(answer.totalCredits));
       else onClose();

@@ -240,6 +240,17 @@ test('names the price of a new version before it is ordered, and anew after each
   expect(execute.mock.calls[2]?.[2]).toMatchObject({ userId: 'anna', agent: { toolCallId: calls[2]?.requestId } });
 });
 
+test('a slow second click on "Review cost" orders nothing', async () => {
+  const execute = vi.mocked(executeIconSetTool).mockReset().mockResolvedValue({ totalCredits: 450 });
+  await open([first], {});
+  await button('Regenerate all').click();
+  await button('Review cost').click();
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await page.getByRole('button', { name: /^(Loading|Generate set ·)/ }).click({ force: true });
+  await expect.element(button('Generate set · 4.50')).toBeVisible();
+  expect(execute.mock.calls.map(([, args]) => args)).toMatchObject([{ action: 'estimate' }]);
+});
+
 test('icons that cannot be read have their places, and are named where the others are exported', async () => {
   const wide = paintPicture(480, 240, () => {});
   const broken = { ...second, url: wide };
