@@ -34,8 +34,8 @@ export interface RevisionDialogProps {
   readonly onClose: () => void;
 }
 
-/** The price comes no sooner: a second click on "Review cost" would order unread. */
-const SECOND_CLICK_MS = 900;
+/** So long a new price only shows: a second click on "Review cost" would order unread. */
+const READING_MS = 900;
 
 const TITLES = { append: 'addToSet', batch: 'regenerateBatch', all: 'regenerateSet' } as const;
 
@@ -53,6 +53,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
   const [requestId, setRequestId] = useState(() => crypto.randomUUID());
   const [error, setError] = useState<string | null>(null);
   const [isRunning, setIsRunning] = useState(false);
+  const [isPriceNew, setIsPriceNew] = useState(false);
   const call = useRef<AbortController>(null);
   useEffect(() => () => call.current?.abort(), []);
 
@@ -77,16 +78,19 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
       requestId,
     };
     try {
-      const called = executeIconSetTool('iconset_revise', args, {
+      const answer = await executeIconSetTool('iconset_revise', args, {
         userId,
         signal,
         ...(conversationId && { agent: { conversationId, toolCallId: requestId } }),
         ...(reference && { referenceImageData: [reference] }),
       });
-      const [answer] = await Promise.all([called, estimate === null && pause(SECOND_CLICK_MS, signal)]);
       if (signal.aborted) return;
-      if (estimate === null) setEstimate(Number(answer.totalCredits));
-      else onClose();
+      if (estimate !== null) return onClose();
+      setEstimate(Number(answer.totalCredits));
+      setIsRunning(false);
+      setIsPriceNew(true);
+      await pause(READING_MS, signal);
+      setIsPriceNew(false);
     } catch (failure) {
       if (signal.aborted) return;
       setError(describe(failure));
@@ -141,7 +145,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
             variant="tonal"
             size="lg"
             icon={<Sparkles />}
-            busy={isRunning}
+            busy={isRunning || isPriceNew}
             disabled={isRunning || (isAppending && !names.trim())}
             onClick={proceed}
           >
