@@ -50,6 +50,7 @@ export async function createHelperTray(
   const script = spawn(program, args, {
     stdio: ['pipe', 'pipe', 'ignore'],
     env: { ...process.env, GLIMBRA_TRAY: picture },
+    windowsHide: true,
   });
   const events = new Emitter<TrayEvents & { ready: () => void }>();
   let clicks: (() => void)[] = [];
