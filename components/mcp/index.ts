@@ -2,4 +2,3 @@ export { DesktopMcpBridge, type DesktopMcpBridgeProps } from './DesktopMcpBridge
 export { EditorWebMcp, WebMcpBridge } from './EditorWebMcp';
 export { applyEditorSnapshot, captureEditorSnapshot } from './editor-snapshot';
 export { storeEditorWork } from './follow-editor';
-export { HeldWorkNotice } from './HeldWorkNotice';
