@@ -16,7 +16,6 @@ import {
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import { pause } from '@/lib/utils/pause';
 import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 import { IconSetReferencePicker } from '../workspace/IconSetReferencePicker';
 import { splitIconNames } from '../workspace/icon-names';
@@ -34,9 +33,6 @@ export interface RevisionDialogProps {
   readonly onClose: () => void;
 }
 
-/** So long a new price only shows: a second click on "Review cost" would order unread. */
-const READING_MS = 900;
-
 const TITLES = { append: 'addToSet', batch: 'regenerateBatch', all: 'regenerateSet' } as const;
 
 /** Says what a new version of the set costs, then orders it. */
@@ -53,7 +49,6 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
   const [requestId, setRequestId] = useState(() => crypto.randomUUID());
   const [error, setError] = useState<string | null>(null);
   const [isRunning, setIsRunning] = useState(false);
-  const [isPriceNew, setIsPriceNew] = useState(false);
   const call = useRef<AbortController>(null);
   useEffect(() => () => call.current?.abort(), []);
 
@@ -87,10 +82,6 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
       if (signal.aborted) return;
       if (estimate !== null) return onClose();
       setEstimate(Number(answer.totalCredits));
-      setIsRunning(false);
-      setIsPriceNew(true);
-      await pause(READING_MS, signal);
-      setIsPriceNew(false);
     } catch (failure) {
       if (signal.aborted) return;
       setError(describe(failure));
@@ -145,7 +136,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
             variant="tonal"
             size="lg"
             icon={<Sparkles />}
-            busy={isRunning || isPriceNew}
+            busy={isRunning}
             disabled={isRunning || (isAppending && !names.trim())}
             onClick={proceed}
           >

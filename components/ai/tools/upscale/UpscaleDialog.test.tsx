@@ -89,7 +89,7 @@ test('an image is enlarged, compared and applied', async () => {
     .toEqual(['Sun upscaled']);
 
   const divider = page.getByRole('slider');
-  (divider.element() as HTMLElement).focus();
+  await divider.click();
   await userEvent.keyboard('{ArrowLeft}');
   await expect.element(divider).toHaveAttribute('aria-valuenow', '45');
   await button('Apply').click();
