@@ -134,7 +134,7 @@ test('one that starts while the first is ending takes its place, however long th
     handOverLimitMs: 1500,
   };
   const ending = await acquireInstanceLock(options);
-  ending?.closeDoor();
+  ending?.letNextWait();
   setTimeout(() => ending?.release(), 3000);
   const next = await acquireInstanceLock(options);
   expect([next === null, heard]).toEqual([false, []]);

@@ -16,7 +16,7 @@ export interface InstanceLockOptions {
 
 export interface InstanceLock {
   /** Takes no more command lines: whoever starts now waits for the lock. */
-  closeDoor(): void;
+  letNextWait(): void;
   release(): void;
 }
 
@@ -46,7 +46,7 @@ export async function acquireInstanceLock(options: InstanceLockOptions): Promise
       let isEnding = false;
       const server = await openDoor(doorFile, onSecondInstance, () => isEnding);
       return {
-        closeDoor() {
+        letNextWait() {
           isEnding = true;
         },
         release() {
