@@ -1,4 +1,3 @@
-export { DeleteMaterialsDialog, type DeleteMaterialsDialogProps } from './DeleteMaterialsDialog';
 export { FullStorageNotice } from './FullStorageNotice';
 export type { ImageToolMenuItemsProps, ToolImage } from './image-tool-menu';
 export type { MaterialsLibraryProps } from './library/MaterialsLibrary';
