@@ -15,7 +15,7 @@ export function createRasterStub(
     alphaBounds: async () => null,
     toPng: write,
     toQuickPng: write,
-    toWebp: write,
+    toFile: write,
     toOpaquePng: write,
     quantized: () => raster,
     shrunk: () => raster,
