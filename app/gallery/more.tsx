@@ -33,7 +33,6 @@ import {
   DialogTitle,
   DialogTrigger,
   DropdownMenu,
-  DropdownMenuCheckboxItem,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuLabel,
@@ -266,7 +265,6 @@ function Openers() {
         </DropdownMenuTrigger>
         <DropdownMenuContent align="start">
           <DropdownMenuLabel>View</DropdownMenuLabel>
-          <DropdownMenuCheckboxItem checked>Names</DropdownMenuCheckboxItem>
           <DropdownMenuItem inset>Reload</DropdownMenuItem>
           <DropdownMenuSeparator />
           <DropdownMenuRadioGroup value="name">

@@ -10,7 +10,6 @@ const family = menuFamily(Toolkit, layers.menu);
 export const DropdownMenu = Toolkit.Root;
 export const DropdownMenuTrigger = Toolkit.Trigger;
 export const DropdownMenuItem = family.Item;
-export const DropdownMenuCheckboxItem = family.CheckboxItem;
 export const DropdownMenuRadioGroup = Toolkit.RadioGroup;
 export const DropdownMenuRadioItem = family.RadioItem;
 export const DropdownMenuLabel = family.Label;
