@@ -48,11 +48,13 @@ export function prepareHistoryStatements(db: Connection) {
       SELECT * FROM history
       WHERE namespace = @namespace AND remote_id IS NULL AND export_id IS NULL AND ${HAS_SNAPSHOT}
       LIMIT 1`),
-    findByMaterials: db.prepare<{ namespace: string; materialIds: string }, { id: string }>(`
-      WITH deleted AS (SELECT value FROM json_each(@materialIds))
-      SELECT id FROM history
-      WHERE namespace = @namespace
-        AND (source_material_id IN (SELECT value FROM deleted) OR ai_image_id IN (SELECT value FROM deleted))`),
+    findByMaterials: db
+      .prepare<{ namespace: string; materialIds: string }, string>(`
+        WITH named AS (SELECT value FROM json_each(@materialIds))
+        SELECT id FROM history
+        WHERE namespace = @namespace
+          AND (source_material_id IN (SELECT value FROM named) OR ai_image_id IN (SELECT value FROM named))`)
+      .pluck(),
     findMentions: db.prepare<[string, string], Pick<HistoryRow, 'id' | 'snapshot_json'>>(
       'SELECT id, snapshot_json FROM history WHERE namespace = ? AND instr(snapshot_json, ?)',
     ),
