@@ -1,6 +1,7 @@
 // The host's entry: one instance, which starts its services and opens its window once the shell is ready.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { leaveConsole } from '@/desktop/shell/console';
 import { createShell } from '@/desktop/shell/shell';
 import {
   configureHost,
@@ -16,7 +17,9 @@ import { registerLocalProtocolScheme } from './local-protocol';
 import { createContentPolicy } from './local-protocol/content-policy';
 import { initDesktopFileLogging } from './logging';
 import { initDesktopCrashReporting } from './logging/crash-reporting';
+import { RELEASE } from './release';
 
+if (RELEASE) leaveConsole();
 const shell = createShell({
   name: DESKTOP_APP_NAME,
   id: DESKTOP_APP_ID,
