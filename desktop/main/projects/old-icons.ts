@@ -31,7 +31,7 @@ export const tellOldIcons =
   async (folder, paths, files) => {
     const project = await findProject(folder, paths, files);
     if (!project) return {};
-    const found = (await Promise.all(rivals.map((find) => find(project)))).flat();
+    const found = [...new Set((await Promise.all(rivals.map((find) => find(project)))).flat())];
     const areNew = await Promise.all(found.map(project.isNew));
     const old = found.filter((_, index) => !areNew[index]);
     return { obstacles: old.map((path) => posix.relative(project.chosen, path)) };
