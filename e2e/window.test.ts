@@ -278,3 +278,12 @@ test('a close is the host’s to refuse, also with unsaved work in the page', as
   expect(window.isDestroyed).toBe(true);
   await until(() => expect(onScreen()).toEqual([]));
 });
+
+test('a window goes with its page, also where the browser lives on', async () => {
+  const window = running.open(running.addPage(''), { profile: 'worker' }); // without a display, it does on every system
+  const closed = next(window, 'closed');
+  const profile = join(running.shell.app.folder('userData'), 'engine/worker');
+  const driver = await findPage(profile, (page) => page.url().endsWith('.html'));
+  await driver.close();
+  await closed;
+});
