@@ -1,5 +1,5 @@
 // The files of the user's images. Each is named by the hash of its bytes, so that equal images share one.
-import { mkdirSync, statSync, unlinkSync } from 'node:fs';
+import { mkdirSync, rmSync, statSync } from 'node:fs';
 import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { extname, isAbsolute, join, relative, resolve, win32 } from 'node:path';
 import { extensionOfMimeType, imageMimeTypeOfName, normalizeMimeType } from '@/lib/utils/image/image-format';
@@ -26,10 +26,10 @@ export function safeExt(sourcePath: string, mimeType: string): string {
 
 export class AssetFiles {
   readonly #folder: string;
-  readonly #onRemoved: (assetPath: string) => void;
+  readonly #onRemoved: (name: string) => void;
 
   /** What was made of an image is to go with it. */
-  constructor(folder: string, onRemoved: (assetPath: string) => void) {
+  constructor(folder: string, onRemoved: (name: string) => void) {
     this.#folder = folder;
     this.#onRemoved = onRemoved;
   }
@@ -41,7 +41,7 @@ export class AssetFiles {
     for (const unfinished of [...names].filter((name) => name.startsWith(UNFINISHED))) {
       const marked = unfinished.slice(unfinished.indexOf('.') + 1);
       for (const name of recorded.has(marked) ? [unfinished] : [marked, unfinished]) {
-        this.remove(join(this.#folder, name));
+        this.remove(name);
         names.delete(name);
       }
     }
@@ -55,7 +55,7 @@ export class AssetFiles {
    */
   async keep<T>(name: string, bytes: Uint8Array, step: (path: string) => T): Promise<T> {
     const path = join(this.#folder, name);
-    const mark = join(this.#folder, `${generateId(UNFINISHED)}.${name}`);
+    const mark = `${generateId(UNFINISHED)}.${name}`;
     if (!(await holds(path, bytes))) await this.#write(path, bytes, mark);
     for (let attempt = 2; !isWhole(path, bytes); attempt++) {
       if (attempt > WRITE_ATTEMPTS) throw new Error('Desktop material file disappeared during import');
@@ -76,13 +76,14 @@ export class AssetFiles {
     return path;
   }
 
-  /** A file that can't be removed, or isn't ours, stays. */
-  remove(assetPath: string): void {
+  /** False: it can't be removed, and only takes up space. */
+  remove(name: string): boolean {
     try {
-      unlinkSync(this.resolve(assetPath));
-      this.#onRemoved(assetPath);
+      rmSync(join(this.#folder, name), { force: true });
+      this.#onRemoved(name);
+      return true;
     } catch {
-      // It only takes up space.
+      return false;
     }
   }
 
@@ -98,11 +99,11 @@ export class AssetFiles {
       } finally {
         await file.close();
       }
-      await writeFile(mark, '');
+      await writeFile(join(this.#folder, mark), '');
       await rename(unfinished, path);
       await syncFolder(this.#folder);
     } catch (error) {
-      for (const left of [unfinished, mark]) await rm(left, { force: true }).catch(() => undefined);
+      for (const left of [unfinished, join(this.#folder, mark)]) await rm(left, { force: true }).catch(() => undefined);
       throw error;
     }
   }

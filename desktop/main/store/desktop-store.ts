@@ -48,13 +48,7 @@ import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
 import { renewOwners } from './asset-owners';
-import {
-  adoptMovedAssets,
-  forgetDeletions,
-  listRecordedAssets,
-  recordLostAssets,
-  removeDeletedAssets,
-} from './asset-upkeep';
+import { adoptMovedAssets, listRecordedAssets, recordLostAssets, removeDeletedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
 import type { DesktopDeviceCredential } from './device-identity';
 import { evenOnFullDisk } from './disk-reserve';
@@ -116,19 +110,18 @@ export class DesktopStore {
   }
 
   async init(): Promise<void> {
+    removeDeletedAssets(this.db, this.#parts.assets);
     const recorded = listRecordedAssets(this.db);
     const assets = await this.#parts.assets.init(recorded);
     await mkdir(this.exportsPath, { recursive: true });
     // Lists do without, and have them made anew.
     await this.pictures.init(assets).catch((error) => console.warn('[DesktopStore] No small pictures:', error));
     adoptMovedAssets(this.db, this.assetsPath, assets);
-    const kept = removeDeletedAssets(this.db, this.#parts.assets, this.assetsPath, assets, recorded);
-    if (recordLostAssets(this.db, this.assetsPath, kept, recorded)) noteRepair(this.db);
+    if (recordLostAssets(this.db, this.assetsPath, assets, recorded)) noteRepair(this.db);
     try {
-      forgetDeletions(this.db, this.assetsPath, recorded);
       renewOwners(this.db, this.assetsPath);
     } catch (error) {
-      console.warn('[DesktopStore] What is noted about images stays as it is:', error); // on a full disk
+      console.warn('[DesktopStore] The owners of images stay as they were noted:', error); // on a full disk
     }
     atomically(this.db, () => {
       this.#takeBackGuesses();

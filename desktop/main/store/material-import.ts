@@ -13,6 +13,7 @@ import { removeExtension } from '@/lib/utils/file-name';
 import { generateId, now } from '../storage-helpers';
 import { type AssetFiles, safeExt } from './asset-files';
 import { noteOwner } from './asset-owners';
+import { removeDeletedAssets } from './asset-upkeep';
 import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import { type MaterialRow, rowToMaterial } from './material-record';
@@ -71,7 +72,9 @@ export class MaterialImport {
       this.#assertStillWanted(options);
       noteOwner(dirname(assetPath), assetPath, options.namespace);
       const file = { hash, assetPath, size: bytes.byteLength };
-      return atomically(this.#db, () => complete(this.#save(file, options)));
+      const material = atomically(this.#db, () => complete(this.#save(file, options)));
+      removeDeletedAssets(this.#db, this.#assets); // an image that came again may have had another file
+      return material;
     });
   }
 

@@ -4,6 +4,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { IconSetItemEdits } from '@/lib/icon-set/icon-set-spec';
 import { now } from '../storage-helpers';
 import type { AssetFiles } from './asset-files';
+import { removeDeletedAssets } from './asset-upkeep';
 import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import type { History } from './history';
@@ -114,9 +115,7 @@ export class Materials {
       this.#history.deleteByMaterials(allIds, namespace);
       for (const row of rows) this.#deleteRow(row, namespace);
     });
-    const paths = new Set(rows.map(({ asset_path }) => asset_path));
-    for (const path of sql.findByAssets.all(JSON.stringify([...paths]))) paths.delete(path);
-    for (const path of paths) this.#assets.remove(path);
+    removeDeletedAssets(this.#db, this.#assets);
     return new Set(rows.map(({ id }) => id));
   }
 
@@ -194,10 +193,5 @@ function prepareStatements(db: Connection) {
     findUnsent: db.prepare<[string, string]>(
       'SELECT 1 FROM materials WHERE namespace = ? AND hash = ? AND remote_id IS NULL LIMIT 1',
     ),
-    findByAssets: db
-      .prepare<[string], string>(
-        'SELECT DISTINCT asset_path FROM materials WHERE asset_path IN (SELECT value FROM json_each(?))',
-      )
-      .pluck(),
   };
 }

@@ -33,7 +33,7 @@ export function assembleStore(db: Connection, assetsPath: string, picturesPath: 
   const history = new History(db, jobs);
 
   const pictures = new SmallPictures(picturesPath);
-  const assets = new AssetFiles(assetsPath, (path) => pictures.remove(hashOfAsset(path)));
+  const assets = new AssetFiles(assetsPath, (name) => pictures.remove(hashOfAsset(name)));
   const imports = new MaterialImport(db, assets, jobs, uploads, getActiveNamespace);
   const materials = new Materials(db, assets, history, jobs, uploads);
   const ownerRecords = new OwnerRecords(settings, materials);
