@@ -16,22 +16,22 @@ const TEXTS: Readonly<Record<LanguageCode, { readonly title: string; readonly de
   en: {
     title: 'Your library has been repaired',
     description:
-      'Its database was damaged. Everything that could still be read is back, but your latest images, projects or exports may be missing. The damaged file is kept in the application’s data folder.',
+      'Its database was damaged or incomplete. Everything that could be found is back, but your latest images, projects or exports may be missing. If a file was damaged, it is kept in the application’s data folder.',
   },
   zh: {
     title: '资料库已修复',
     description:
-      '数据库曾经损坏。仍可读取的内容已全部恢复，但最近的图片、项目或导出记录可能缺失。损坏的文件保留在应用的数据文件夹中。',
+      '数据库曾经损坏或不完整。能找到的内容已全部恢复，但最近的图片、项目或导出记录可能缺失。如有损坏的文件，会保留在应用的数据文件夹中。',
   },
   ja: {
     title: 'ライブラリを修復しました',
     description:
-      'データベースが破損していました。読み取れた内容はすべて復元しましたが、最近の画像、プロジェクト、書き出し履歴が失われている可能性があります。破損したファイルはアプリのデータフォルダに残してあります。',
+      'データベースが破損していたか、内容の一部が欠けていました。見つかった内容はすべて復元しましたが、最近の画像、プロジェクト、書き出し履歴が失われている可能性があります。破損したファイルがあれば、アプリのデータフォルダに残してあります。',
   },
   ko: {
     title: '라이브러리를 복구했습니다',
     description:
-      '데이터베이스가 손상되어 있었습니다. 읽을 수 있는 내용은 모두 복원했지만 최근 이미지, 프로젝트 또는 내보내기 기록이 누락되었을 수 있습니다. 손상된 파일은 앱의 데이터 폴더에 보관되어 있습니다.',
+      '데이터베이스가 손상되었거나 일부 내용이 빠져 있었습니다. 찾을 수 있는 내용은 모두 복원했지만 최근 이미지, 프로젝트 또는 내보내기 기록이 누락되었을 수 있습니다. 손상된 파일이 있으면 앱의 데이터 폴더에 보관됩니다.',
   },
 };
 
