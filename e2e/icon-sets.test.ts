@@ -91,7 +91,6 @@ test('clicks that go on after a set is ordered buy no second one, and a later on
     }
   });
   expect(listOrders()).toHaveLength(before + 1);
-  await page.waitForTimeout(1100);
   await button.click();
   await eventually('another set is ordered', () => listOrders().length === before + 2);
 }, 60_000);
