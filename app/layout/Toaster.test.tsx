@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle, ToastAction } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { toast } from '@/stores/toast';
 import { Toaster } from './Toaster';
+
+afterEach(() => void vi.useRealTimers());
 
 test('a toast can be answered and closed over an open dialog, which stays', async () => {
   let restarts = 0;
@@ -95,6 +97,7 @@ test('Escape closes the dialog under a toast, and the toast stays', async () => 
 });
 
 test('a toast stands on the floor of its corner, however long its text is, and stays under the pointer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await render(
     <>
       <div className="toast-floor fixed inset-x-0 bottom-0 h-50" />
@@ -108,9 +111,10 @@ test('a toast stands on the floor of its corner, however long its text is, and s
   const { top, bottom } = notice.element().getBoundingClientRect();
   expect(top).toBeGreaterThan(0);
   expect(bottom).toBe(window.innerHeight - 200 - 16);
-  await new Promise((resolve) => setTimeout(resolve, 2000));
+  vi.advanceTimersByTime(2000);
   await expect.element(notice).toHaveAttribute('data-state', 'open');
   await userEvent.unhover(notice);
+  vi.advanceTimersByTime(1500);
   await expect.element(notice).not.toBeInTheDocument();
 });
 
