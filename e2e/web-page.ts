@@ -27,7 +27,7 @@ export async function startWebSite(): Promise<WebSite> {
   const server = await createServer({
     configFile: resolve(PROJECT, 'vite.config.ts'),
     root: resolve(PROJECT, 'app'),
-    cacheDir: resolve(PROJECT, 'node_modules/.cache/web-page'),
+    cacheDir: resolve(PROJECT, 'node_modules/.cache/web-page', process.env.VITEST_POOL_ID ?? ''),
     logLevel: 'error',
     server: { port: 0, hmr: false, watch: null },
   });

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle, ToastAction } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { holdClock } from '@/lib/testing/hold-clock';
 import { toast } from '@/stores/toast';
 import { Toaster } from './Toaster';
 
@@ -95,6 +96,7 @@ test('Escape closes the dialog under a toast, and the toast stays', async () => 
 });
 
 test('a toast stands on the floor of its corner, however long its text is, and stays under the pointer', async () => {
+  holdClock();
   await render(
     <>
       <div className="toast-floor fixed inset-x-0 bottom-0 h-50" />
@@ -108,9 +110,10 @@ test('a toast stands on the floor of its corner, however long its text is, and s
   const { top, bottom } = notice.element().getBoundingClientRect();
   expect(top).toBeGreaterThan(0);
   expect(bottom).toBe(window.innerHeight - 200 - 16);
-  await new Promise((resolve) => setTimeout(resolve, 2000));
+  vi.advanceTimersByTime(2000);
   await expect.element(notice).toHaveAttribute('data-state', 'open');
   await userEvent.unhover(notice);
+  vi.advanceTimersByTime(1500);
   await expect.element(notice).not.toBeInTheDocument();
 });
 

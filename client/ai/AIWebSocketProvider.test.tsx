@@ -78,7 +78,7 @@ it.each<AiJobSocketPhase>(['closed', 'failed'])('asks again when the host report
   await expect.poll(() => jobs.useFallbackPolling).toBe(false);
   say(phase);
   await expect.poll(() => jobs.useFallbackPolling).toBe(true);
-  await expect.poll(() => host.calls('aiJobs.connect').length, { timeout: 5000 }).toBe(2);
+  await expect.poll(() => host.calls('aiJobs.connect').length).toBe(2);
   say('connected');
   await expect.poll(() => jobs.useFallbackPolling).toBe(false);
   expect(host.calls('aiJobs.subscribe')).toHaveLength(2);
@@ -90,7 +90,7 @@ it('goes on trying while the host cannot answer', async () => {
     throw new Error('gone');
   });
   follow('a');
-  await expect.poll(() => host.calls('aiJobs.connect').length, { timeout: 5000 }).toBe(2);
+  await expect.poll(() => host.calls('aiJobs.connect').length).toBe(2);
   host.answer('aiJobs.connect', state('connected'));
   window.dispatchEvent(new Event('online'));
   await expect.poll(() => jobs.isConnected).toBe(true);

@@ -146,7 +146,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
       const now = Date.now() + 60_000;
       const clock = vi.spyOn(Date, 'now').mockReturnValue(now);
       await checkAndProcessPendingUploads('ada');
-      await expect.poll(() => count, { timeout: 15_000 }).toBeGreaterThan(0);
+      await expect.poll(() => count).toBeGreaterThan(0);
       clock.mockRestore();
       await navigator.locks.request('glimbra-pending-uploads', () => undefined);
     },

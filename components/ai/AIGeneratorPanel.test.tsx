@@ -182,13 +182,10 @@ test('shows more images as somebody scrolls, and each once', async () => {
   expect(store().results.length).toBeLessThan(130);
   const last = () => page.getByRole('button', { name: /^Fox \d+$/ }).last();
   await expect
-    .poll(
-      () => {
-        last().element().scrollIntoView();
-        return store().results.length;
-      },
-      { timeout: 15_000 },
-    )
+    .poll(() => {
+      last().element().scrollIntoView();
+      return store().results.length;
+    })
     .toBe(130);
   expect(new Set(store().results.map(({ id }) => id)).size).toBe(130);
   await expect.element(page.getByText(/^Showing last 30 days/)).toBeVisible();

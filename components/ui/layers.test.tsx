@@ -336,7 +336,7 @@ test('an Escape closes the dialog below a list that has just faded, before React
   };
   window.addEventListener('animationend', pressAgain);
   await userEvent.keyboard('{Escape}');
-  await expect.poll(() => document.querySelector('[role="dialog"]'), { timeout: 5000 }).toBeNull();
+  await expect.poll(() => document.querySelector('[role="dialog"]')).toBeNull();
 });
 
 test('a hover card that fades leaves the Escape to the dialog', async () => {

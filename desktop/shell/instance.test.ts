@@ -71,9 +71,7 @@ test('of eight instances that start at once one runs and hears from all others, 
     const [first, ...more] = instances.filter(({ lines }) => lines.includes('first'));
     expect(more).toEqual([]);
     const others = instances.flatMap((instance, index) => (instance === first ? [] : `heard glimbra://${index} ä b`));
-    await expect
-      .poll(() => first?.lines.filter((line) => line !== 'first').sort(), { timeout: 10_000 })
-      .toEqual(others);
+    await expect.poll(() => first?.lines.filter((line) => line !== 'first').sort()).toEqual(others);
     first?.process.kill('SIGKILL');
     if (first) await once(first.process, 'exit');
   }
@@ -111,7 +109,7 @@ test('a program that does not know the secret is not heard, however much it says
 test('an instance that holds the lock but hangs is named', async () => {
   const userData = mkdtempSync(join(folder, 'data-'));
   const first = start(userData);
-  await expect.poll(() => first.lines, { timeout: 10_000 }).toEqual(['first']);
+  await expect.poll(() => first.lines).toEqual(['first']);
   first.process.kill('SIGSTOP');
   const starting = acquireInstanceLock({ folder: userData, wish: WISH, onSecondInstance() {}, handOverLimitMs: 500 });
   await expect(starting).rejects.toMatchObject({ processId: first.process.pid });

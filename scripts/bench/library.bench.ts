@@ -6,9 +6,9 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import type { DesktopStore } from '@/desktop/main/store/desktop-store';
 import { openTestStore } from '@/desktop/main/testing/test-store';
+import { startScreen } from '../../desktop/shell/testing/screen';
 import { endApps, startApp } from '../../e2e/app';
 import { buildPageScript } from '../../e2e/page-script';
-import startScreen from '../../e2e/screen';
 import { enterAsGuest } from '../../e2e/user';
 
 const MATERIALS = 10_000;

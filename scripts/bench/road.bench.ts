@@ -8,9 +8,9 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import { WebSocket } from 'ws';
+import { startScreen } from '../../desktop/shell/testing/screen';
 import { type App, endApps, eventually, startApp } from '../../e2e/app';
 import { buildPageScript } from '../../e2e/page-script';
-import startScreen from '../../e2e/screen';
 
 const SMALL = '{"credits":1250}';
 const LARGE = Buffer.alloc(20_000_000, 1);

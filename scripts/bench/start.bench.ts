@@ -7,8 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { launchBrowser } from '../../desktop/shell/engine/browser';
 import { findBrowser } from '../../desktop/shell/find-browser.mjs';
+import { startScreen } from '../../desktop/shell/testing/screen';
 import { endApps, findPage, startApp } from '../../e2e/app';
-import startScreen from '../../e2e/screen';
 
 const RUNS = 7;
 /** They make the profiles, and last longer: the engine stores compiled scripts when a page has been open for a while. */

@@ -10,8 +10,8 @@ import type { DesktopSyncProgress } from '@/desktop/shared/sync';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { type Service, startService } from '@/service';
 import { TestClient } from '@/service/testing/client';
+import { startScreen } from '../../desktop/shell/testing/screen';
 import { endApps, eventually, startApp } from '../../e2e/app';
-import startScreen from '../../e2e/screen';
 
 const EMAIL = 'free@glimbra.example';
 const IMAGES = 300;

@@ -70,7 +70,7 @@ test('of the notices of the service only newer terms are shown; it hears of each
   await expect
     .element(page.getByRole('link', { name: ja.siteNotices.tosUpdate.review }).last())
     .toHaveAttribute('href', '/ja/terms-of-service');
-  await vi.waitFor(() => expect(sent).toHaveLength(2), { timeout: 5000 });
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
   await screen.rerender(
     <TestLanguage>
       <AuthenticatedSiteNoticeCenter ownerId="ada" notices={notices} includeCurrentLegalNotice />

@@ -80,7 +80,10 @@ test('a drag anywhere on the selected layer aims its gradient, also beyond its e
   await expect.element(screen.getByText('90°')).toBeInTheDocument();
   const handles = screen.container.querySelector('[data-gradient-handles]');
   const { x = 0, y = 0 } = handles?.getBoundingClientRect() ?? {};
-  const at = (dx: number, dy: number) => ({ clientX: x + dx, clientY: y + dy, bubbles: true, cancelable: true });
+  // A finger that stays down opens the menu.
+  const at = (dx: number, dy: number) => {
+    return { clientX: x + dx, clientY: y + dy, pointerType: 'mouse', bubbles: true, cancelable: true };
+  };
   handles?.dispatchEvent(new PointerEvent('pointerdown', { ...at(200, 390), button: 2 }));
   expect(style.backgroundLayers[0]?.angle).toBe(0);
   handles?.dispatchEvent(new PointerEvent('pointerdown', at(200, 390)));
@@ -117,14 +120,14 @@ test('renders each platform size once, and anew after a change', async () => {
     [...screen.container.querySelectorAll('img')].flatMap(({ src, complete, naturalWidth }) =>
       complete ? [[src, naturalWidth]] : [],
     );
-  await expect.poll(listPictures, { timeout: 10_000 }).toHaveLength(3);
+  await expect.poll(listPictures).toHaveLength(3);
   const [large, small, sameLarge] = listPictures();
   expect([large?.[1], small?.[1], sameLarge]).toEqual([512, 16, large]);
 
   await screen.rerender(<Editor selectedPresets={[createPreset('web', 32)]} />);
   await expect.poll(listPictures).toEqual([]);
   await expect(fetch(String(large?.[0]))).rejects.toThrow();
-  await expect.poll(() => listPictures()[0]?.[1], { timeout: 10_000 }).toBe(32);
+  await expect.poll(() => listPictures()[0]?.[1]).toBe(32);
 });
 
 test('shows a clear ground only for platforms that have it', async () => {
@@ -174,7 +177,7 @@ test('offers in toolbar and context menu what it is given, and nothing without a
 test('tries a picture that fails four times, says so, and shows the layers without it', async () => {
   const loads = vi.spyOn(Image.prototype, 'src', 'set');
   const { unmount } = await show({ imagePreview: 'data:image/png,broken' });
-  await expect.poll(() => loads.mock.calls.length, { timeout: 6000 }).toBe(4);
+  await expect.poll(() => loads.mock.calls.length).toBe(4);
   loads.mockRestore();
   expect([find('[data-preview-stage] img'), measureStage()]).toEqual([null, 400]);
   await expect.poll(() => useEditorStore.getState().error).toBe('Failed to load image');

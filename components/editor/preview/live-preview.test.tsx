@@ -162,5 +162,5 @@ test.each(styles)('the live preview looks as rendered: %s', async (_name, style,
     const { mean, far } = compare(await readRgb(await (await fetch(`data:image/png;base64,${shot}`)).blob()), rendered);
     return mean < closeness && far < 0.002;
   };
-  await expect.poll(lookAgain, { timeout: 10_000 }).toBe(true);
+  await expect.poll(lookAgain).toBe(true);
 });

@@ -368,7 +368,7 @@ describe('the service', () => {
     });
     type Jobs = { jobs: [{ status: string; images: { id: string; image: { mimeType: string; bytes: number } }[] }] };
     const read = async () => ((await call('ai_get_job', { jobId })).structuredContent as unknown as Jobs).jobs[0];
-    await expect.poll(read, { timeout: 15_000 }).toMatchObject({ status: 'completed' });
+    await expect.poll(read).toMatchObject({ status: 'completed' });
     const [image] = (await read()).images;
     expect(image?.image).toMatchObject({ mimeType: 'image/png', bytes: expect.any(Number) });
     const selected = await call('ai_edit_select_iteration', {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { drawApart } from './drawing-frame';
 import { readImageRefusal } from './image-refusal';
 
@@ -26,18 +26,27 @@ const GREEN = '0,128,0,255';
 const CLEAR = '0,0,0,0';
 
 test('an endless drawing is refused by name, while others are drawn', async () => {
-  let isRefused = false;
-  const refusal = drawApart(ENDLESS, [256], 'endless.svg').catch((error: unknown) => {
-    isRefused = true;
-    return readImageRefusal(error);
+  // Time is up when the test says so: on a busy machine, others may take long, too.
+  const limits: AbortController[] = [];
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => {
+    const limit = new AbortController();
+    limits.push(limit);
+    return limit.signal;
   });
+  onTestFinished(() => timeout.mockRestore());
+  const endTime = () => {
+    for (const limit of limits.splice(0)) limit.abort(new DOMException('Too late', 'TimeoutError'));
+  };
+  const refusal = drawApart(ENDLESS, [256], 'endless.svg').catch(readImageRefusal);
   const good = toFile(`<svg ${SVG} viewBox="0 0 2 1"><rect width="2" height="1" fill="red"/></svg>`);
   const drawn = await Promise.all(Array.from({ length: 20 }, () => drawApart(good, [64, 1024])));
-  expect(isRefused).toBe(false);
   for (const { width, height, pictures } of drawn) {
     expect([width / height, ...pictures.map(({ type }) => type)]).toEqual([2, 'image/webp', 'image/bmp']);
   }
   expect(await readPixel(drawn[0]?.pictures[1], 1023, 511)).toBe(RED);
+  endTime();
+  await expect.poll(() => limits).toHaveLength(1); // it is tried once more, by itself
+  endTime();
   expect(await refusal).toMatchObject({ fileName: 'endless.svg', reason: 'endless' });
 });
 

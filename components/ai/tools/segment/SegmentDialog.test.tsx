@@ -202,7 +202,7 @@ test('a job that still runs is followed when the dialog opens again, also withou
   routes.set(SET, sampleSet());
   const ended = { predictionId: 'mine', jobId: 'job', status: 'completed', imageId: 'set' };
   routes.set('GET /api/ai/predictions', sampleAnswer({ predictions: [ended] }));
-  await expect.poll(listLayers, { timeout: 10_000 }).toHaveLength(3);
+  await expect.poll(listLayers).toHaveLength(3);
   expect(listRequests()).not.toContain(QUEUE);
 });
 

@@ -182,8 +182,8 @@ test('without a socket the service is asked', async () => {
   await openDialog();
   jobPage.routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
   await button('Upscale').click();
-  await expect.poll(jobPage.listRequests, { timeout: 10_000 }).toContain(PREDICTIONS);
-  await expect.poll(() => spies.onUpscaleComplete.mock.calls, { timeout: 10_000 }).toEqual([[large, 'ai_3']]);
+  await expect.poll(jobPage.listRequests).toContain(PREDICTIONS);
+  await expect.poll(() => spies.onUpscaleComplete.mock.calls).toEqual([[large, 'ai_3']]);
 });
 
 test.each([
