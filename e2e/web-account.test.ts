@@ -1,7 +1,7 @@
 // Accounts in an ordinary browser: several tabs, several people, and a passkey.
-import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { buildPageScript } from './page-script';
 import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;
@@ -67,10 +67,8 @@ test('a passkey lets its owner in again', async () => {
     },
   });
   // No screen of the application adds passkeys: the service's own site does.
-  const module = JSON.stringify(`/@fs${resolve(import.meta.dirname, '../client/account/auth-client.ts')}`);
-  const error = await page.evaluate(
-    `import(${module}).then(async ({ authClient }) => (await authClient.passkey.add()).error)`,
-  );
+  await page.evaluate(await buildPageScript('client/account/passkeys.ts'));
+  const error = await page.evaluate('probe.addPasskey().then(({ error }) => error)');
   expect(error).toBeNull();
   await signOut('Free');
 

@@ -1,13 +1,15 @@
-// The editor without a host, in an ordinary browser: on a development server, with the stand-in service behind it.
-import { resolve } from 'node:path';
+// The editor without a host, in an ordinary browser, with the stand-in service behind it.
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { createServer } from 'vite';
+import { build, type InlineConfig, preview } from 'vite';
 import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { type Service, startService } from '@/service';
 
 const PROJECT = resolve(import.meta.dirname, '..');
 const PATIENCE_MS = 40_000;
-/** The first page waits for the server to prepare all packages. To be given to `beforeAll`, too. */
+/** The site is built first. To be given to `beforeAll`, too. */
 export const SITE_START_MS = 120_000;
 
 export interface WebSite {
@@ -24,14 +26,19 @@ export interface WebSite {
 export async function startWebSite(): Promise<WebSite> {
   const service = await startService();
   process.env.GLIMBRA_API_BASE_URL = service.origin;
-  const server = await createServer({
+  const folder = await mkdtemp(join(tmpdir(), 'glimbra-web-'));
+  const config: InlineConfig = {
     configFile: resolve(PROJECT, 'vite.config.ts'),
     root: resolve(PROJECT, 'app'),
-    cacheDir: resolve(PROJECT, 'node_modules/.cache/web-page', process.env.VITEST_POOL_ID ?? ''),
     logLevel: 'error',
-    server: { port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
+    preview: { port: 0 },
+    environments: {
+      client: { build: { outDir: folder, rolldownOptions: { input: resolve(PROJECT, 'app/gallery/web.html') } } },
+    },
+  };
+  process.env.NODE_ENV = 'production'; // with the test runner's own, pages would be slow
+  await build(config);
+  const server = await preview(config);
   const { port } = new URL(server.resolvedUrls?.local[0] ?? '');
   const chromiumProcess = await chromium.launch({ executablePath: findBrowser() });
   const browser = await createMachine(chromiumProcess);
@@ -51,6 +58,7 @@ export async function startWebSite(): Promise<WebSite> {
       await chromiumProcess.close();
       await server.close();
       await service.close();
+      await rm(folder, { recursive: true });
       delete process.env.GLIMBRA_API_BASE_URL;
     },
   };

@@ -29,7 +29,7 @@ async function bringIn(file: Parameters<FileChooser['setFiles']>[0]): Promise<vo
 
 async function exportIcons(): Promise<readonly string[]> {
   const [download] = await Promise.all([page.waitForEvent('download'), button('Export Icons').click()]);
-  await page.getByText('Icons exported successfully').waitFor(); // It is remembered by then.
+  await page.getByText('Icons exported successfully', { exact: true }).waitFor(); // It is remembered by then.
   return Object.keys(unzipSync(readFileSync(await download.path())));
 }
 
@@ -90,7 +90,7 @@ test('without a connection, the first picture comes in and its icons are exporte
   const loaded = new Set<string>();
   let isOnline = true;
   let lastLoad = 0;
-  // The browser keeps a site's code and images for long, but not those of a development server: they come as if it did.
+  // The browser keeps a site's code and images for long, but not those of a preview: they come as if it did.
   await site.browser.route(/^(?!.*\/api\/(?!static))/, async (route) => {
     const url = route.request().url();
     if (!isOnline) {
@@ -101,7 +101,7 @@ test('without a connection, the first picture comes in and its icons are exporte
     await route.continue();
   });
   page = await site.open();
-  const isAtHand = () => [...loaded].some((url) => url.includes('kernels.wasm')) && Date.now() - lastLoad > 3000;
+  const isAtHand = () => [...loaded].some((url) => url.includes('/kernels-')) && Date.now() - lastLoad > 3000;
   await expect.poll(isAtHand, { timeout: 60_000 }).toBe(true);
   isOnline = false;
   await site.browser.setOffline(true);

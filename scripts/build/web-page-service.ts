@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import type { Plugin, ProxyOptions } from 'vite';
+import type { Plugin, PreviewServer, ProxyOptions, ViteDevServer } from 'vite';
 
 /** The editor as an ordinary browser shows it. */
 const WEB_PAGE = '/gallery/web.html';
@@ -48,6 +48,15 @@ export function webPageServicePlugin(): Plugin {
     };
   };
 
+  const leadToEditor = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {
+    httpServer?.once('close', () => void close());
+    middlewares.use((request, response, next) => {
+      const [matches, , query = ''] = EDITOR_ADDRESS.exec(request.url ?? '') ?? [];
+      if (!matches || !isFromWebPage(request)) return next();
+      response.writeHead(302, { Location: WEB_PAGE + query }).end();
+    });
+  };
+
   return {
     name: 'web-page-service',
     apply: 'serve',
@@ -55,14 +64,8 @@ export function webPageServicePlugin(): Plugin {
       server: { proxy: { [SERVICE_PATHS]: createProxy(isForSite), [MODELS_PATH]: createProxy(() => true) } },
       define: mode === 'test' ? {} : { 'import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL': JSON.stringify(MODELS_PATH) },
     }),
-    configureServer({ middlewares, httpServer }) {
-      httpServer?.once('close', () => void close());
-      middlewares.use((request, response, next) => {
-        const [matches, , query = ''] = EDITOR_ADDRESS.exec(request.url ?? '') ?? [];
-        if (!matches || !isFromWebPage(request)) return next();
-        response.writeHead(302, { Location: WEB_PAGE + query }).end();
-      });
-    },
+    configureServer: leadToEditor,
+    configurePreviewServer: leadToEditor,
   };
 }
 
