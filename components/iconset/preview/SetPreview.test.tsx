@@ -10,7 +10,7 @@ import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import type { DesktopSaveBinaryRequest } from '@/desktop/shared/files';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { holdClock } from '@/lib/testing/hold-clock';
+import { holdClock, holdLimits } from '@/lib/testing/hold-clock';
 import { paintPicture } from '@/lib/testing/test-images';
 import { SetPreview, type SetPreviewProps } from './SetPreview';
 
@@ -288,8 +288,13 @@ test('an icon that takes too long to draw hides no others, and can be drawn anew
   });
   const square = '<rect width="8" height="8" mask="url(#m9)"/>';
   const onRegenerate = vi.fn();
+  const endTime = holdLimits();
   await open([draw('a', 0, 'Tent', square), draw('b', 1, 'Maze', masks.join('') + square)], { onRegenerate });
   await expect.element(icon('Tent')).toBeVisible();
+  await vi.waitFor(() => {
+    endTime();
+    expect(button('Regenerate icon: Maze').query()).toBeVisible();
+  });
   await button('Regenerate icon: Maze').click();
   expect(onRegenerate).toHaveBeenCalledWith(expect.objectContaining({ index: 1, sourceId: 'b' }));
   await expect.element(button('Retry')).not.toBeInTheDocument();

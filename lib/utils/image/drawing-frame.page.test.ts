@@ -1,4 +1,5 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { holdLimits } from '@/lib/testing/hold-clock';
 import { drawApart } from './drawing-frame';
 import { readImageRefusal } from './image-refusal';
 
@@ -26,17 +27,7 @@ const GREEN = '0,128,0,255';
 const CLEAR = '0,0,0,0';
 
 test('an endless drawing is refused by name, while others are drawn', async () => {
-  // Time is up when the test says so: on a busy machine, others may take long, too.
-  const limits: AbortController[] = [];
-  const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => {
-    const limit = new AbortController();
-    limits.push(limit);
-    return limit.signal;
-  });
-  onTestFinished(() => timeout.mockRestore());
-  const endTime = () => {
-    for (const limit of limits.splice(0)) limit.abort(new DOMException('Too late', 'TimeoutError'));
-  };
+  const endTime = holdLimits(); // on a busy machine, others may take long, too
   const refusal = drawApart(ENDLESS, [256], 'endless.svg').catch(readImageRefusal);
   const good = toFile(`<svg ${SVG} viewBox="0 0 2 1"><rect width="2" height="1" fill="red"/></svg>`);
   const drawn = await Promise.all(Array.from({ length: 20 }, () => drawApart(good, [64, 1024])));
@@ -45,8 +36,7 @@ test('an endless drawing is refused by name, while others are drawn', async () =
   }
   expect(await readPixel(drawn[0]?.pictures[1], 1023, 511)).toBe(RED);
   endTime();
-  await expect.poll(() => limits).toHaveLength(1); // it is tried once more, by itself
-  endTime();
+  await expect.poll(endTime).toBe(1); // it is tried once more, by itself
   expect(await refusal).toMatchObject({ fileName: 'endless.svg', reason: 'endless' });
 });
 
