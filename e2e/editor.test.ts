@@ -7,7 +7,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { answerDialog } from '@/desktop/shell/testing/screen';
 import { type App, endApps, eventually, startApp } from './app';
-import { dropFile, enterAsGuest } from './user';
+import { dropFile, enterAsNewcomer } from './user';
 
 const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 /** The user's home, so that all dialogs open here. */
@@ -57,7 +57,7 @@ const previewShows = (color: string) =>
 const findEdit = () => readdirSync(project).find((name) => /^Kite.*\.glimbra$/.test(name));
 
 test('a guest styles a dropped image, takes a mistake back, and finds the icons in the project', async () => {
-  await enterAsGuest(page);
+  await enterAsNewcomer(page);
   await page.getByText('No Preview Available').waitFor();
 
   await dropFile(page, join(pictures, 'Kite.png'));

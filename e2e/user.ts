@@ -2,10 +2,20 @@
 import type { Page } from 'playwright-core';
 
 /** From the first page of the first start to the empty editor. */
-export async function enterAsGuest(page: Page): Promise<void> {
+export async function enterAsNewcomer(page: Page): Promise<void> {
   for (const name of ['Continue as Guest', 'Explore Features', 'Continue', 'Continue', 'Create your icon now']) {
     await page.getByRole('button', { name }).click();
   }
+}
+
+/** The same for somebody whom nobody has to greet any more. */
+export async function enterAsGuest(page: Page): Promise<void> {
+  await page.evaluate(`
+    localStorage.setItem('glimbra-popup-states', '{"schemaVersion":1,"popups":{"welcome":{"seenVersion":1}}}');
+    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
+  `);
+  await page.getByRole('button', { name: 'Continue as Guest' }).click();
+  await page.getByText('No Preview Available').waitFor();
 }
 
 /** As from a file manager: the engine itself hears of the file. */

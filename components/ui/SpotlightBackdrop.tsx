@@ -9,13 +9,16 @@ export interface SpotlightBackdropProps {
 const light =
   'absolute size-[70%] animate-blob rounded-full mix-blend-overlay blur-[80px] motion-reduce:animate-none motion-reduce:opacity-30 motion-reduce:mix-blend-normal';
 
-/** Three faint lights that drift behind a dialog or brand screen. */
+/**
+ * Three faint lights that drift behind a dialog or brand screen. On a layer of their own: or blurring them, which takes
+ * long without a graphics card, would be done again for each thing that changes before them.
+ */
 export function SpotlightBackdrop({ intensity = 'normal', className }: SpotlightBackdropProps) {
   return (
     <div
       aria-hidden="true"
       className={cn(
-        'pointer-events-none absolute inset-0 overflow-hidden rounded-[inherit]',
+        'pointer-events-none absolute inset-0 overflow-hidden rounded-[inherit] will-change-transform',
         intensity === 'subtle' ? 'opacity-40' : 'opacity-80',
         className,
       )}
