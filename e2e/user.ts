@@ -8,12 +8,15 @@ export async function enterAsNewcomer(page: Page): Promise<void> {
   }
 }
 
+/** Run in a page, it keeps newcomers from being greeted and led around. */
+export const SKIP_WELCOME = `
+  localStorage.setItem('glimbra-popup-states', '{"schemaVersion":1,"popups":{"welcome":{"seenVersion":1}}}');
+  localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
+`;
+
 /** The same for somebody whom nobody has to greet any more. */
 export async function enterAsGuest(page: Page): Promise<void> {
-  await page.evaluate(`
-    localStorage.setItem('glimbra-popup-states', '{"schemaVersion":1,"popups":{"welcome":{"seenVersion":1}}}');
-    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
-  `);
+  await page.evaluate(SKIP_WELCOME);
   await page.getByRole('button', { name: 'Continue as Guest' }).click();
   await page.getByText('No Preview Available').waitFor();
 }

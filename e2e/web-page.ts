@@ -6,6 +6,7 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { build, type InlineConfig, preview } from 'vite';
 import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { type Service, startService } from '@/service';
+import { SKIP_WELCOME } from './user';
 
 const PROJECT = resolve(import.meta.dirname, '..');
 const PATIENCE_MS = 40_000;
@@ -67,11 +68,6 @@ export async function startWebSite(): Promise<WebSite> {
 async function createMachine(chromiumProcess: Browser): Promise<BrowserContext> {
   const machine = await chromiumProcess.newContext({ viewport: { width: 1360, height: 900 }, reducedMotion: 'reduce' });
   machine.setDefaultTimeout(PATIENCE_MS);
-  // Newcomers are greeted, and led around.
-  await machine.addInitScript(() => {
-    const seen = { schemaVersion: 1, popups: { welcome: { seenVersion: 1 } } };
-    localStorage.setItem('glimbra-popup-states', JSON.stringify(seen));
-    localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}');
-  });
+  await machine.addInitScript(SKIP_WELCOME);
   return machine;
 }
