@@ -82,8 +82,9 @@ export class App {
 
   /** The main window's page, once it has loaded; also while the window is hidden. */
   page(): Promise<Page> {
+    const hasLoaded = `'glimbra' in window && document.readyState === 'complete'`;
     return findPage(this.#profile, (page) =>
-      page.evaluate(`'glimbra' in window && document.readyState === 'complete'`),
+      page.waitForFunction(hasLoaded, null, { polling: 50, timeout: 5000 }).then(() => true),
     );
   }
 

@@ -18,7 +18,8 @@ export async function startSignedIn(
   email = 'pro@glimbra.example',
   options: AppOptions = {},
 ): Promise<SignedInApp> {
-  const tools = mkdtempSync(join(tmpdir(), 'glimbra-tools-'));
+  const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'glimbra-app-'));
+  const tools = mkdtempSync(join(folder, 'tools-'));
   const openedAddress = join(tools, 'opened');
   writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${openedAddress}'\n`, { mode: 0o755 });
   const env = {
@@ -26,7 +27,7 @@ export async function startSignedIn(
     PATH: `${tools}${delimiter}${process.env.PATH}`,
     ...options.env,
   };
-  const app = startApp({ ...options, env });
+  const app = startApp({ ...options, folder, env });
   const page = await app.page();
   await page.evaluate(`glimbra.app.signInWithGlimbra({ initialMode: 'signin' })`);
   await eventually('somebody is signed in', async () => {
