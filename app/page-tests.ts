@@ -7,7 +7,11 @@ localStorage.clear();
 sessionStorage.clear();
 for (const { name } of await cookieStore.getAll()) if (name) await cookieStore.delete(name);
 
-// Nor do presses go on with those of the test before.
+// A busy machine may leave a page no idle moment for many seconds.
+const { setTimeout: soon, clearTimeout: forget } = window;
+Object.assign(window, { requestIdleCallback: (run: () => void) => soon(run), cancelIdleCallback: forget });
+
+// Presses don't go on with those of the test before.
 beforeEach(() => {
   document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX: -99, clientY: -99, bubbles: true }));
 });

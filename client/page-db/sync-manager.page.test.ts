@@ -37,8 +37,6 @@ beforeEach(async () => {
     asked.push(id);
     return answer(id, options?.signal);
   });
-  // A busy machine may let each download wait for five seconds.
-  vi.stubGlobal('requestIdleCallback', (run: () => void) => queueMicrotask(run));
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await clearPageDatabases();
 });
@@ -46,7 +44,6 @@ afterEach(async () => {
   for (const manager of [syncManager, ...managers]) manager.stop();
   vi.useRealTimers();
   vi.restoreAllMocks();
-  vi.unstubAllGlobals();
 });
 
 function openTab() {
