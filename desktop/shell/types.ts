@@ -384,8 +384,8 @@ export interface Shell {
    * addresses have ceased to answer.
    */
   forgetLoaded(urls: readonly string[] | null): Promise<void>;
-  /** Replaces the hook before it. */
-  setRequestHook(hook: RequestHook): void;
+  /** Replaces the hook before it. Resolves once windows that are open heed it, too. */
+  setRequestHook(hook: RequestHook): Promise<void>;
   /** Opens an address in the system's browser. Resolves once it was handed over, rejects when that failed. */
   openExternal(url: string): Promise<void>;
 }

@@ -54,13 +54,13 @@ test('the hook sees the requests to the service, also those of workers, and can 
     return answers;
   };
 
-  setHook('one');
+  await setHook('one');
   expect(await ask('/api/forbidden', '/api/plain', '/other')).toEqual(['one', 'undefined', 'undefined', 'one']);
   expect(seen.sort()).toEqual([
     ['/api/forbidden', 403, 'revoked'],
     ['/api/plain', 200, 'revoked'],
     ['/api/worker', 200, 'revoked'],
   ]);
-  setHook('two');
+  await setHook('two');
   expect(await ask('/api/again')).toEqual(['two', 'two']);
 });

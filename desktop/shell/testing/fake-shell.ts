@@ -337,7 +337,7 @@ export class FakeShell implements Shell {
     this.forgotten.push(urls);
   }
 
-  setRequestHook(hook: RequestHook): void {
+  async setRequestHook(hook: RequestHook): Promise<void> {
     this.requestHook = hook;
   }
 
