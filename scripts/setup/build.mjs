@@ -17,6 +17,7 @@ const SOURCES = [
   'scripts/build',
   'stores',
   'package-lock.json',
+  'package.json',
   'vite.config.ts',
 ];
 const STAMP = join(root, 'dist/source-hash');
