@@ -15,7 +15,7 @@ import { SECOND_CARD_ERROR, showProgress, sortCalls, type ToolDispatcher } from 
 import { runPreviewTool } from './tool-runner';
 import { collectUnresolvedToolCalls } from './unresolved-calls';
 
-/** They only read. */
+/** These tools only read. */
 const RESTORABLE_BACKEND_TOOLS: readonly string[] = [
   'get_conversation_materials',
   'web_search',
