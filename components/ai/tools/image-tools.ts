@@ -8,7 +8,7 @@ import { Brush, ImageUpscale, type LucideIcon, Pencil, Scissors, Spline } from '
 import type { ComponentType } from 'react';
 import type { AiJobImage } from '@/client/materials/cloud-images';
 import { dialogOnDemand } from '@/components/ui';
-import type { LanguageCode, UiDictionary } from '@/i18n';
+import type { UiDictionary } from '@/i18n';
 import { useUiStore } from '@/stores/ui';
 import type {
   AIEditDialogProps,
@@ -24,9 +24,9 @@ export interface OpenedImage extends AiJobImage {
 
 export interface ImageTool<Props = never> {
   readonly icon: LucideIcon;
-  readonly label: (t: UiDictionary, language: LanguageCode) => string;
+  readonly label: (t: UiDictionary) => string;
   /** In the toolbar above the preview. */
-  readonly shortLabel: (t: UiDictionary, language: LanguageCode) => string;
+  readonly shortLabel: (t: UiDictionary) => string;
   /** What it uses on the service: nothing, an account, or an account with credits. */
   readonly needs: 'nothing' | 'account' | 'credits';
   /** Words for messages, when the service has to have a copy of the image first. The log tells the editor's own apart. */
