@@ -12,7 +12,7 @@ const MOST_WAITING = 50;
 export const addPendingExport = (exportId: string, account: StorageNamespace): Promise<void> =>
   changeList(account, (waiting) => [...waiting, exportId].slice(-MOST_WAITING));
 
-/** Those whose images the account has. One that it doesn't take keeps none of the others here. */
+/** Sends the exports whose images the account has. One that it refuses doesn't hold up the others. */
 export async function sendPendingExports(userId: string): Promise<void> {
   for (const exportId of await readList(toUserNamespace(userId))) {
     try {

@@ -23,7 +23,7 @@ const CARD_TYPE_BY_TOOL: Readonly<Record<(typeof AGENT_CARD_TOOL_NAMES)[number],
   show_payment_card: 'payment',
 };
 
-/** The service answers them at once, and their jobs go on. */
+/** The service answers calls of these tools at once, while their jobs go on. */
 export const ASYNC_AI_TOOL_NAMES = [
   'generate_image',
   'edit_image',
