@@ -19,14 +19,14 @@ export interface LiveIconProps {
 /** The icon's scene as page elements: it follows every change at once. */
 export function LiveIcon({ picture, options, density, children }: LiveIconProps) {
   const glass = useGlassImages(options, picture);
-  const scene = useMemo(() => createIconScene(options, STAGE_SIDE, glass !== null), [options, glass]);
+  const scene = useMemo(() => createIconScene(options, STAGE_SIDE, glass?.offset ?? null), [options, glass]);
   return (
     <div aria-hidden="true" className="pointer-events-none absolute inset-0 isolate">
       <SceneClipPaths paths={scene.clipPaths} />
       <SceneElements
         elements={scene.elements}
         source={picture?.url}
-        glass={glass}
+        glass={glass?.images ?? null}
         shadow={picture && <LongShadow picture={picture.element} options={options} density={density} />}
       />
       {children}

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
+import { holdClock } from '@/lib/testing/hold-clock';
 import { paintArea, readPixels } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
@@ -106,6 +107,21 @@ test('never draws a picture that is much larger than its place: the page would s
   await expect.poll(() => picture()?.naturalWidth).toBe(512);
   observer.disconnect();
   expect(seen).not.toContain(large);
+});
+
+test('takes the glass along when the icon moves, until it is made anew', async () => {
+  const showAt = (x: number) => {
+    const style = { iconScale: 50, iconOffset: { x, y: 0 }, liquidGlass: { enabled: true } };
+    return <PreviewPanel imagePreview={red} processingOptions={normalizeProcessingOptions(style)} />;
+  };
+  const findLeft = (selector: string) => find(`[data-preview-stage] ${selector}`)?.getBoundingClientRect().left ?? 0;
+  const screen = await render(showAt(10), { wrapper: TestLanguage });
+  await expect.poll(() => find('[data-preview-stage] [style*="mask"]')).not.toBeNull();
+  const [icon, glass] = [findLeft('img'), findLeft('[style*="mask"]')];
+  holdClock();
+  await screen.rerender(showAt(40));
+  await expect.poll(() => findLeft('img')).toBeGreaterThan(icon);
+  expect(findLeft('[style*="mask"]') - glass).toBeCloseTo(findLeft('img') - icon);
 });
 
 test('renders each platform size once, and anew after a change', async () => {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { createLiquidGlassMasks } from '@/lib/generator/apple-icon';
-import type { ProcessingOptions } from '@/lib/generator/processing-options';
+import type { PercentPoint, ProcessingOptions } from '@/lib/generator/processing-options';
 import { nameGlassImages } from '@/lib/generator/scene/icon-scene';
 import type { LivePicture } from './live-picture';
 import { STAGE_SIDE } from './stage-size';
@@ -9,15 +9,22 @@ import { useLatestJob } from './use-latest-job';
 /** CSS images by name: their texts are long, so they are written once and not for every frame. */
 export type GlassImages = Readonly<Record<string, string>>;
 
+interface LiveGlass {
+  readonly address: string | undefined;
+  /** Of the icon that the images were made from. */
+  readonly offset: PercentPoint;
+  readonly images: GlassImages;
+}
+
 /**
  * What the glass treatment of the live preview is made of, or null. The last images stay until the next are ready, but
  * not on another picture.
  */
-export function useGlassImages(options: ProcessingOptions, picture: LivePicture | null): GlassImages | null {
+export function useGlassImages(options: ProcessingOptions, picture: LivePicture | null): LiveGlass | null {
   const source = picture?.url;
   const address = picture?.address;
   const isWanted = options.liquidGlass.enabled && source !== undefined;
-  const [made, setMade] = useState<{ readonly address: string | undefined; readonly images: GlassImages } | null>(null);
+  const [made, setMade] = useState<LiveGlass | null>(null);
   if (made && !(isWanted && made.address === address)) setMade(null);
 
   useLatestJob(
@@ -29,7 +36,7 @@ export function useGlassImages(options: ProcessingOptions, picture: LivePicture 
           name,
           `url("${url}") center / contain no-repeat`,
         ]);
-        if (!signal.aborted) setMade({ address, images: Object.fromEntries(written) });
+        if (!signal.aborted) setMade({ address, offset: options.iconOffset, images: Object.fromEntries(written) });
       } catch (error) {
         console.error('Failed to prepare Liquid Glass masks:', error);
         if (!signal.aborted) setMade(null);
@@ -37,5 +44,5 @@ export function useGlassImages(options: ProcessingOptions, picture: LivePicture 
     },
     [options, source],
   );
-  return made?.images ?? null;
+  return made;
 }

@@ -55,7 +55,7 @@ test('stacks layers, shadow and icon, and clips the icon with the last clipping 
     { type: 'long' },
     { backgroundLayers: [{ clipIcon: true }, { id: 'hidden', visible: false }, { id: 'top', clipIcon: true }] },
   );
-  const { elements } = createIconScene(options, 1024, false);
+  const { elements } = createIconScene(options, 1024, null);
   expect(elements.map(({ style }) => style.zIndex)).toEqual([0, 1, 2, 202]);
   expect(elements.at(-1)?.style.clipPath).toBe('url(#clip-transform-1)');
   expect(elements.at(-1)?.children[0]?.style.clipPath).toBe('url(#clip-transform-0)');
