@@ -2,11 +2,12 @@
 import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { useCreditsStore } from '@/stores/credits';
 import { loadAiModelCatalog } from '../../ai/model-catalog';
+import { isPageCovered } from '../../page/covered';
 import { describeRefusal } from '../answers';
 import type { QueueReply } from '../order-sheet';
 import { getIconSetCollectionId } from '../sheets';
 import { loadIconSetLibrary } from './load-library';
-import { selectIconSet, type WorkspaceSession } from './session';
+import { selectIconSet, showSheet, type WorkspaceSession } from './session';
 
 export interface ReplyTexts {
   readonly priceChanged: string;
@@ -62,7 +63,10 @@ export function handleIconSetQueueReply(
   }
 }
 
-/** A set that isn't in the library yet opens with its first sheet. Later ones throw nobody back to it. */
+/**
+ * A new set is shown from its first order on: the places of its icons, then its first sheet. Later ones throw nobody back
+ * to it.
+ */
 export function followQueuedSheet(
   session: WorkspaceSession,
   job: { readonly jobId: string; readonly collectionId: string },
@@ -70,7 +74,10 @@ export function followQueuedSheet(
   const { sheets } = session.store.getState();
   const isKnown = sheets.some((sheet) => getIconSetCollectionId(sheet) === job.collectionId);
   // The next sheet may be ordered before the library has heard of the first.
-  if (!isKnown && session.awaited?.collectionId !== job.collectionId) session.awaited = job;
+  if (!isKnown && session.awaited?.collectionId !== job.collectionId) {
+    session.awaited = job;
+    if (!isPageCovered()) showSheet(session, null);
+  }
   void loadIconSetLibrary(session);
 }
 
@@ -80,6 +87,7 @@ export function followResumedSet(
   { id, jobId }: { readonly id: string; readonly jobId?: string },
 ): void {
   const made = session.store.getState().sheets.find((sheet) => getIconSetCollectionId(sheet) === id);
+  session.awaited = null; // also when they had looked away from it
   if (made) selectIconSet(session, made);
   else if (jobId) followQueuedSheet(session, { jobId, collectionId: id });
 }

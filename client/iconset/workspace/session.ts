@@ -78,8 +78,8 @@ export interface WorkspaceSession {
   nextCursor: string | null;
   /** Where the next check for changes made elsewhere begins. */
   checkIndex: number;
-  /** The first sheet of a set that is being made. It is shown as soon as it is there. */
-  awaited: { readonly jobId: string; readonly collectionId: string } | null;
+  /** The first sheet of a set that is being made. It is shown as soon as it is there, unless its user has looked away. */
+  awaited: { readonly jobId: string | null; readonly collectionId: string } | null;
 }
 
 export function createWorkspaceSession(userId: string | null): WorkspaceSession {
@@ -154,7 +154,7 @@ export function isSameSheet(a: IconSetSheet, b: IconSetSheet): boolean {
 
 /** Shows a set and gives it a tab. Nothing that is still awaited takes its place. */
 export function selectIconSet(session: WorkspaceSession, sheet: IconSetSheet | null): void {
-  session.awaited = null;
+  if (session.awaited) session.awaited = { ...session.awaited, jobId: null }; // else its next sheet would be awaited
   showSheet(session, sheet);
 }
 

@@ -216,10 +216,10 @@ test('a new price is that of the model that was sent', () => {
   expect(state().message).toBe(TEXTS.priceChanged);
 });
 
-test('a set that is being made opens with its first sheet, and no later one throws the user back', async () => {
-  const { userId } = session;
-  const runner = new IconSetGenerationRunner(userId ?? '', { pollDelayMs: 10 });
-  const unregister = registerIconSetGenerationHandler(userId ?? '', createIconSetGenerationHandler(runner));
+/** A set of three sheets. The workspace hears of each that is ordered. */
+function makeLongSet() {
+  const runner = new IconSetGenerationRunner(session.userId ?? '', { pollDelayMs: 10 });
+  const unregister = registerIconSetGenerationHandler(runner.userId, createIconSetGenerationHandler(runner));
   let last = runner.getState().lastQueued;
   runner.subscribe(() => {
     const { lastQueued } = runner.getState();
@@ -238,7 +238,13 @@ test('a set that is being made opens with its first sheet, and no later one thro
     onCompleted: () => {},
   });
   const isQueued = () => expect.poll(() => runner.getState().plan?.jobId, PATIENTLY).toBeTruthy();
-  const getShownName = () => [state().selected].flatMap((sheet) => (sheet ? getSetName(sheet) : []))[0];
+  return { runner, unregister, isQueued };
+}
+
+const getShownName = () => [state().selected].flatMap((sheet) => (sheet ? getSetName(sheet) : []))[0];
+
+test('a set that is being made opens with its first sheet, and no later one throws the user back', async () => {
+  const { runner, unregister, isQueued } = makeLongSet();
   await isQueued();
   service.endJob({ status: 'completed' });
   await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), PATIENTLY).toBe('Field Kit');
@@ -255,7 +261,23 @@ test('a set that is being made opens with its first sheet, and no later one thro
   unregister();
 });
 
-test('a set that is ready while a dialog is open leaves the shown one, and so the dialog, in place', async () => {
+test('who looks away before the first sheet is there stays away, also when the library hears late of it', async () => {
+  const { runner, unregister, isQueued } = makeLongSet();
+  await isQueued();
+  selectIconSet(session, findSet('Essentials'));
+  session.isLibraryLoading = true; // turns all others away
+  service.endJob({ status: 'completed' });
+  await expect.poll(() => runner.getState().plan?.offset, PATIENTLY).toBe(16);
+  await isQueued();
+  session.isLibraryLoading = false;
+  service.endJob({ status: 'completed' });
+  await expect.poll(() => runner.getState().plan, PATIENTLY).toBeNull();
+  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
+  expect(getShownName()).toBe('Essentials');
+  unregister();
+});
+
+test('a set that is ordered while a dialog is open leaves the shown one, and so the dialog, in place', async () => {
   await openSet('Essentials');
   const runner = new IconSetGenerationRunner(session.userId ?? '', { pollDelayMs: 10 });
   await runner.run({
@@ -269,8 +291,8 @@ test('a set that is ready while a dialog is open leaves the shown one, and so th
   });
   const { lastQueued } = runner.getState();
   if (!lastQueued) throw new Error('Nothing was ordered');
-  followQueuedSheet(session, lastQueued);
   vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
+  followQueuedSheet(session, lastQueued);
   await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
   expect(session.awaited).toBeNull();
   expect(state().selected).toBe(findSet('Essentials'));
