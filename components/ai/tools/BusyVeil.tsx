@@ -1,12 +1,22 @@
 import { Spinner } from '@/components/ui';
+import { cn } from '@/lib/utils/cn';
 
-/** Over a picture that the service works on. */
-export function BusyVeil({ text }: { readonly text: string | null }) {
+interface BusyVeilProps {
+  readonly text: string | null;
+  /** Else there is nothing to darken. */
+  readonly hasPicture?: boolean;
+}
+
+/** Over a picture that is being worked on, or in the place of one that is being made. */
+export function BusyVeil({ text, hasPicture = true }: BusyVeilProps) {
   if (!text) return null;
   return (
     <div
       role="status"
-      className="absolute inset-0 flex animate-fade-in items-center justify-center gap-2 bg-scrim text-fg text-ui"
+      className={cn(
+        'absolute inset-0 flex animate-fade-in items-center justify-center gap-2 text-fg text-ui',
+        hasPicture && 'bg-scrim',
+      )}
     >
       <Spinner />
       {text}

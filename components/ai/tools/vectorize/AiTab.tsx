@@ -36,7 +36,7 @@ export function AiTab(props: AiTabProps) {
         svg={result.svg}
         alt={t.title}
         busyText={isProcessing ? t.ai.processing : resultUrl && !result.svg && !result.hasFailed ? t.processing : null}
-        error={isProcessing ? null : (error ?? (result.hasFailed ? t.ai.errors.fetchFailed : null))}
+        error={error ?? (result.hasFailed ? t.ai.errors.fetchFailed : null)}
         failureText={t.ai.errors.fetchFailed}
       >
         <p className="absolute max-w-45 text-balance text-center text-fg text-ui">{t.ai.emptyState}</p>
