@@ -30,6 +30,8 @@ function onScreen(): string[] {
   return stderr.includes('BadWindow') ? onScreen() : stdout.split('\n').filter(Boolean);
 }
 
+const getPlace = (id: string) => /Position: \S+/.exec(run('xdotool', 'getwindowgeometry', id))?.[0];
+
 /** Machines that run tests are busy. */
 const until = <Value>(check: () => Value | Promise<Value>, timeout = 20_000) => vi.waitFor(check, { timeout });
 const press = (keys: string) => run('xdotool', 'key', keys);
@@ -99,10 +101,23 @@ test('a window keeps its smallest size, and its page draws on while it is hidden
   window.setSkipTaskbar(false);
 });
 
-test('a maximised window is still maximised when it comes back', async () => {
+test('a window comes back where it was, though its window manager left it higher', async () => {
+  const window = await getWindow();
+  const [id = ''] = onScreen();
+  run('xdotool', 'windowmove', '--sync', id, '120', '90');
+  const before = getPlace(id);
+  window.hide();
+  await until(() => expect(onScreen()).toEqual([]));
+  run('xdotool', 'windowmove', '--sync', id, '120', '50'); // as on GNOME, by the title bar
+  window.show();
+  await until(() => expect([onScreen(), getPlace(id)]).toEqual([[id], before]));
+});
+
+test('a maximised window is still maximised when it comes back, and then finds its former place', async () => {
   const window = await getWindow();
   const [id = ''] = onScreen();
   const states = () => run('xprop', '-id', id, '_NET_WM_STATE');
+  const before = getPlace(id);
   window.maximize();
   await until(() => expect(states()).toContain('MAXIMIZED_VERT'));
   window.hide();
@@ -112,6 +127,7 @@ test('a maximised window is still maximised when it comes back', async () => {
   expect(states()).toContain('MAXIMIZED_VERT');
   window.unmaximize();
   await until(() => expect(states()).not.toContain('MAXIMIZED_VERT'));
+  await until(() => expect(getPlace(id)).toBe(before));
 });
 
 test('a window has its own name and icon, whatever the page says about itself', async () => {
