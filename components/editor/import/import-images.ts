@@ -43,25 +43,17 @@ async function importEntryInPage(file: File, account: AccountScope): Promise<Edi
   return { ...toAddressEntry(url, removeExtension(file.name)), id };
 }
 
-let isChoosing = false;
-
-/** Lets the user choose files in the system's dialog. There is one at a time, however often they ask. */
+/** Lets the user choose files in the system's dialog. */
 export async function importFromPicker(): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return importImageFiles(await chooseImageFiles());
-  if (isChoosing) return;
-  isChoosing = true;
-  try {
-    useEditorStore.getState().setError(null);
-    const materials = await bridge.materials.importFiles();
-    openImported(
-      materials.map((material) =>
-        toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
-      ),
-    );
-  } finally {
-    isChoosing = false;
-  }
+  useEditorStore.getState().setError(null);
+  const materials = await bridge.materials.importFiles();
+  openImported(
+    materials.map((material) =>
+      toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
+    ),
+  );
 }
 
 function openImported(entries: readonly EditorImageEntry[]): void {

@@ -163,18 +163,6 @@ test('what was wrong with an edit file is not said of the next image', () => {
   expect(editor().error).toBeNull();
 });
 
-test('two clicks open one dialog, and the next click another', async () => {
-  let close = (_: (typeof rocket)[]) => {};
-  const host = installHost({ 'materials.importFiles': () => new Promise((resolve) => (close = resolve)) });
-  const first = importFromPicker();
-  await importFromPicker();
-  close([]);
-  await first;
-  host.answer('materials.importFiles', [rocket]);
-  await importFromPicker();
-  expect([shown(), host.calls('materials.importFiles').length]).toEqual([['Rocket'], 2]);
-});
-
 test('an AI result becomes a material under its cloud id', async () => {
   const host = installHost({ 'sync.importRemoteMaterial': rocket });
   await handleGeneratedImage('https://glimbra.example/r.png', new Blob(['x'], { type: 'image/webp' }), 'ai_1', 'Boat');
