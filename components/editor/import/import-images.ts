@@ -54,6 +54,7 @@ export async function importFromPicker(): Promise<void> {
       toMaterialEntry(material, material.originalName ? removeExtension(material.originalName) : undefined),
     ),
   );
+  void copyToCloud(materials);
 }
 
 function openImported(entries: readonly EditorImageEntry[]): void {
