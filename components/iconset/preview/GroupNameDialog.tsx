@@ -31,7 +31,6 @@ export function GroupNameDialog({ group, disabled, onConfirm, onClose }: GroupNa
             <DialogTitle>{group ? t.renameGroup : t.newGroup}</DialogTitle>
           </DialogHeader>
           <Input
-            autoFocus
             size="lg"
             autoComplete="off"
             aria-label={t.groupName}
