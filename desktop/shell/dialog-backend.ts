@@ -13,6 +13,8 @@ export interface FileDialog {
   readonly multiple: boolean;
   /** The window system's id of the window that the dialog belongs to. */
   readonly parent: number | null;
+  /** Closes the dialog. */
+  readonly signal: AbortSignal;
 }
 
 export interface MessageDialog {

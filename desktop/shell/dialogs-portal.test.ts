@@ -17,6 +17,7 @@ const DIALOG: FileDialog = {
   filters: [{ name: 'Images', extensions: ['png'] }],
   multiple: true,
   parent: 0xabc,
+  signal: new AbortController().signal,
 };
 
 let testBus: TestBus;
