@@ -25,7 +25,7 @@ export const ICONSET_PROBLEM_TEXTS: Readonly<Record<LanguageCode, IconSetProblem
     namesRepeated: '有多个图标名为 {names}。请先重命名。',
     unreadable: '无法读取这些图标：{names}',
     unloaded: '无法加载这些图标：{names}',
-    olderShown: '当前显示其旧图。',
+    olderShown: '现在显示的是之前的图片。',
     exportedWithout: '导出内容不含无法显示的图标：{names}',
   },
   ja: {

@@ -41,7 +41,7 @@ export const onboarding: UiDictionary['onboarding'] = {
       },
     },
     step2: {
-      title: '数据云同步',
+      title: '云同步',
       badge: '账号',
       description: '素材安全存储在云端，任何设备都能访问',
       highlight: '素材、设置和导出历史无缝同步',
