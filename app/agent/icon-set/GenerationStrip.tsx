@@ -23,7 +23,7 @@ const PAUSED: Readonly<Record<LanguageCode, string>> = {
   en: 'Paused',
   zh: '已暂停',
   ja: '一時停止中',
-  ko: '일시 정지됨',
+  ko: '일시중지됨',
 };
 
 /** How far the set is that is being made: with the sheet that is drawn, or without the one that has failed. */

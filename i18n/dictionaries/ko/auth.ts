@@ -37,7 +37,7 @@ export const auth: UiDictionary['auth'] = {
   hasAccount: '이미 계정이 있으신가요?',
   continueWith: '다른 방법으로 계속',
   or: '또는',
-  welcomeBack: '반갑습니다',
+  welcomeBack: '다시 만나 반갑습니다',
   createAccount: '계정 만들기',
   enterCredentials: 'Glimbra 계정으로 로그인하세요',
   signUpDescription: '아이콘을 동기화하고 AI로 새 아이콘을 만드세요',
