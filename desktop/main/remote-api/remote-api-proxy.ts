@@ -15,6 +15,7 @@ import { RemoteTasks } from './remote-tasks';
 import {
   type AnswerData,
   type AnswerHead,
+  assertFromService,
   extractSetCookieHeaders,
   isDesktopDeviceRevokedResponse,
   parseJson,
@@ -168,6 +169,7 @@ export class DesktopRemoteApiProxy {
     // The service never redirects. Whoever else does must not get what the request carries.
     const init: RequestInit = { method, headers, body, redirect: 'error' };
     const answer = await (signal ? fetch(url, { ...init, signal }) : fetchInTime(url, init, getAnswerLimit(request)));
+    assertFromService(answer);
     compatibility?.observeResponse(answer);
     if (isSignedIn && version === this.authStateVersion && this.#isSignedIn()) this.#keepCookies(answer);
     try {
