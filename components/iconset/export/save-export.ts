@@ -4,6 +4,7 @@ import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
 import type { IconSetExportFormat } from '@/lib/icon-set/export/formats';
 import type { IconSetExportOptions } from '@/lib/icon-set/export/options';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { cutTo, hyphenateSigns } from '@/lib/utils/file-name';
 
 export interface IconSetExport {
   readonly spec: IconSetSpec;
@@ -27,10 +28,5 @@ export async function saveIconSetExport(
 }
 
 export function getExportFileName(setName: string, format: IconSetExportFormat): string {
-  const name = setName
-    .replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '-')
-    .slice(0, 64)
-    // Half a character.
-    .replace(/[\uD800-\uDBFF]$/, '');
-  return `${name || 'iconset'}-${format}.zip`;
+  return `${cutTo(64, hyphenateSigns(setName)) || 'iconset'}-${format}.zip`;
 }
