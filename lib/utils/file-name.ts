@@ -11,8 +11,8 @@ export function hyphenate(text: string): string {
   return text.replace(/[<>:"/\\|?*\u0000-\u001F\s-]+/g, '-');
 }
 
-/** Has "-" for all but the letters and digits of any script, "_" and "-". */
-export const hyphenateSigns = (text: string): string => text.replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '-');
+/** Has "-" for all but the letters and digits of any script, "_" and "-". "❤️" is two signs, the second among marks. */
+export const hyphenateSigns = (text: string): string => text.replace(/(?:[^\p{L}\p{M}\p{N}_-]|\uFE0F)+/gu, '-');
 
 /** Leaves no half of an emoji at the end. */
 export function cutTo(length: number, text: string): string {

@@ -64,7 +64,7 @@ async function measureImage(image: Blob | string) {
 }
 
 export function generateGlimbraFilename(imageName: string): string {
-  const name = removeExtension(imageName).replace(/[^\p{L}\p{M}\p{N}_-]/gu, '_');
+  const name = removeExtension(imageName).replace(/[^\p{L}\p{M}\p{N}_-]|\uFE0F/gu, '_');
   return `${cutTo(50, name)}-${toLocalDay()}.glimbra`;
 }
 
