@@ -19,7 +19,7 @@ const TEXTS: Readonly<Record<LanguageCode, { readonly title: string; readonly de
       'Its database was damaged or incomplete. Everything that could be found is back, but your latest images, projects or exports may be missing. If a file was damaged, it is kept in the application’s data folder.',
   },
   zh: {
-    title: '资料库已修复',
+    title: '素材库已修复',
     description:
       '数据库曾经损坏或不完整。能找到的内容已全部恢复，但最近的图片、项目或导出记录可能缺失。如有损坏的文件，会保留在应用的数据文件夹中。',
   },
