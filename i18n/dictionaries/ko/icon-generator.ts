@@ -304,7 +304,7 @@ export const iconGenerator: UiDictionary['iconGenerator'] = {
       saveEdit: '편집 파일 저장',
       saveEditDescription: '편집 상태를 파일로 저장',
       exportPng: 'PNG로 내보내기',
-      exportPngDescription: '현재 편집을 PNG 이미지로 내보내기',
+      exportPngDescription: '현재 편집 내용을 PNG 이미지로 내보내기',
       quitGlimbra: 'Glimbra 종료',
       fileOpenError: '파일을 열 수 없습니다',
       fileSaveError: '파일을 저장할 수 없습니다',
