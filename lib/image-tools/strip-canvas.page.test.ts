@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { paintPicture, readPixels } from '@/lib/testing/test-images';
 import { NO_ADJUSTMENTS } from './adjustments';
 import { Overview } from './overview';
-import { readPicture, writePng } from './strip-canvas';
+import { cropPicture, readPicture, writePng } from './strip-canvas';
 import { joinStrips, replaceStrips, type StripImage } from './strip-image';
 
 const load = async (url: string) => readPicture(await (await fetch(url)).blob());
@@ -35,6 +35,22 @@ test('a vector drawing gets the pixels that an icon needs, and not many more', a
   expect((await load(draw('width="2000" height="1000"'))).width).toBe(2000);
   const huge = await load(draw('width="20000" height="2"'));
   expect([huge.width, huge.height]).toEqual([4096, 1]);
+});
+
+test('a small part of a drawing is drawn as sharp as the whole, also when it is cropped twice', async () => {
+  const page = '<svg xmlns="http://www.w3.org/2000/svg" width="210mm" height="297mm" viewBox="0 0 210 297">';
+  const image = await load(`data:image/svg+xml,${encodeURIComponent(`${page}<path d="M100 200h10v10h-10z"/></svg>`)}`);
+  const millimetre = image.height / 297;
+  const logo = await cropPicture(image, { x: 95 * millimetre, y: 195 * millimetre, size: 20 * millimetre });
+  const corner = await cropPicture(logo, { x: 0, y: 0, size: 512 });
+  const describeRow = ({ width, height, strips }: StripImage) => {
+    const alphas = Array.from({ length: width }, (_, x) => strips[10]?.[4 * x + 3] ?? 0);
+    const blurred = alphas.filter((alpha) => alpha > 0 && alpha < 255).length;
+    return { width, height, shown: [alphas[200], alphas[600], alphas[1000]], isSharp: blurred <= 2 };
+  };
+  const sharp = { width: 1024, height: 1024, isSharp: true };
+  expect(describeRow(logo)).toEqual({ ...sharp, shown: [0, 255, 0] });
+  expect(describeRow(corner)).toEqual({ ...sharp, shown: [0, 255, 255] });
 });
 
 /** Every pixel has a colour of its own, and half of them are see-through. */

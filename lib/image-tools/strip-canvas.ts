@@ -7,15 +7,50 @@ import { makeRoom } from '@/lib/utils/make-room';
 import type { BasicEditAdjustments } from './adjustments';
 import { createContext } from './context';
 import type { PngAnswer, PngRequest } from './png.worker';
-import { createStripImage, STRIP_ROWS, type StripImage } from './strip-image';
+import { createStripImage, cutSquare, type Square, STRIP_ROWS, type StripImage } from './strip-image';
 
 /** Vector drawings have no pixels of their own. Their longer side gets as many as an icon needs, or as it asks for. */
 const VECTOR_SIDE = 1024;
 /** What they ask for may be any number, and each pixel is drawn from all that they hold. */
 const MAX_VECTOR_SIDE = 4096;
 
+/** Which drawing an image shows, from which point on, and how much of it in one pixel. */
+interface Source {
+  readonly drawing: Blob;
+  readonly x: number;
+  readonly y: number;
+  readonly scale: number;
+}
+
+/** Of images that are drawn as they stand. */
+const sources = new WeakMap<StripImage, Source>();
+
 export async function readPicture(file: Blob, signal?: AbortSignal): Promise<StripImage> {
-  const picture = await decodePicture(file);
+  const drawing = await identifyImage(file);
+  if (!isDrawing(drawing)) return readStrips(await decodeImage(drawing), signal);
+  const { picture, scale } = await drawWhole(drawing);
+  const image = await readStrips(picture, signal);
+  sources.set(image, { drawing, x: 0, y: 0, scale });
+  return image;
+}
+
+/** Where it can, it draws a drawing anew: a logo in the corner of a page has too few pixels for an icon. */
+export async function cropPicture(image: StripImage, square: Square): Promise<StripImage> {
+  const source = sources.get(image);
+  const drawn = source && (await drawSquare(source, square).catch(() => null));
+  return drawn ?? cutSquare(image, square);
+}
+
+async function drawSquare({ drawing, scale, ...from }: Source, square: Square): Promise<StripImage> {
+  const [x, y, size] = [from.x + square.x * scale, from.y + square.y * scale, square.size * scale];
+  const side = Math.max(VECTOR_SIDE, Math.trunc(square.size));
+  const { pictures } = await drawApart(drawing, [side], undefined, [x, y, size, size]);
+  const image = await readStrips(await decodeImage(pictures[0] ?? drawing));
+  sources.set(image, { drawing, x, y, scale: size / side });
+  return image;
+}
+
+async function readStrips(picture: ImageBitmap, signal?: AbortSignal): Promise<StripImage> {
   const { width, height } = picture;
   try {
     const context = createContext(width, Math.min(height, STRIP_ROWS));
@@ -53,8 +88,12 @@ export async function writePng(image: StripImage, adjustments: BasicEditAdjustme
 
 export async function decodePicture(file: Blob): Promise<ImageBitmap> {
   const image = await identifyImage(file);
-  if (!isDrawing(image)) return decodeImage(image);
-  const { width, height } = await drawApart(image, []);
-  const side = Math.min(Math.max(width, height, VECTOR_SIDE), MAX_VECTOR_SIDE);
-  return decodeImage(await toPicture(image, side));
+  return isDrawing(image) ? (await drawWhole(image)).picture : decodeImage(image);
+}
+
+async function drawWhole(drawing: Blob) {
+  const own = await drawApart(drawing, []);
+  const longer = Math.max(own.width, own.height);
+  const side = Math.min(Math.max(longer, VECTOR_SIDE), MAX_VECTOR_SIDE);
+  return { picture: await decodeImage(await toPicture(drawing, side)), scale: longer / side };
 }

@@ -5,8 +5,8 @@ import type { UiDictionary } from '@/i18n';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
 import { type BasicEditAdjustments, isAdjusted, NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
 import type { EraserOperation } from '@/lib/image-tools/magic-eraser';
-import { readPicture } from '@/lib/image-tools/strip-canvas';
-import { cutSquare, type StripImage } from '@/lib/image-tools/strip-image';
+import { cropPicture, readPicture } from '@/lib/image-tools/strip-canvas';
+import type { StripImage } from '@/lib/image-tools/strip-image';
 import { toast } from '@/stores/toast';
 import { type BasicEditCropBox, createCropBox, MIN_CROP_SIDE } from './crop-box';
 import { type EditHistory, isAtStart, NO_HISTORY, recordEntry, stepThrough } from './edit-history';
@@ -195,7 +195,7 @@ export class ImageEdit {
       toast({ title: this.texts.errors.cropTooSmall, variant: 'destructive' });
       return;
     }
-    const cut = await cutSquare(image, cropBox);
+    const cut = await cropPicture(image, cropBox);
     if (this.store.getState().image !== image) return; // Undone, reset or cropped by another click.
     this.change(cut);
     this.setMode(null);
