@@ -561,6 +561,47 @@ describe('a set that is there', () => {
     });
   });
 
+  describe('of which something is still being drawn', () => {
+    const paid = { action: 'generate', maxCredits: 100_000 };
+    const redraw = (materialId: string, requestId = 'again') =>
+      run('regenerate_item', { ...paid, materialId, index: 1, requestId });
+    const append = (materialId: string) =>
+      run('revise', { ...paid, materialId, operation: 'append', icons: ['Map'], requestId: 'set_2' });
+
+    test('takes it along into its next version', async () => {
+      const materialId = await makeSet({ icons: names(3) });
+      service.holdJobs({ hold: true });
+      await redraw(materialId);
+      await expect(append(materialId)).rejects.toThrow('Images of this set are still being made');
+      await service.endJob({ status: 'completed' });
+      await append(materialId);
+      await idle();
+      await expect(redraw(materialId, 'late')).rejects.toThrow('A new version of this set is being made');
+      await service.endJob({ status: 'completed' });
+      const response = await universalFetch('/api/ai/results?workspace=iconset&collection=set_2');
+      const { results } = (await response.json()) as { readonly results: readonly unknown[] };
+      const redrawn = { generationMeta: { iconSet: { icons: ['Icon 2'], replacement: { index: 1 } } } };
+      expect(results).toMatchObject([{}, redrawn, {}]);
+    });
+
+    test('gets no more icons before its last sheet is there', async () => {
+      service.holdJobs({ hold: true });
+      await run('generate', order());
+      await service.endJob({ status: 'completed' });
+      await idle();
+      const [set] = await list();
+      await expect(append(set?.materialId ?? '')).rejects.toThrow('Images of this set are still being made');
+    });
+
+    test('is changed by one of two orders that come together', async () => {
+      const materialId = await makeSet({ icons: names(3) });
+      service.holdJobs({ hold: true });
+      const outcomes = await Promise.allSettled([redraw(materialId), append(materialId)]);
+      expect(outcomes.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
+      expect(countPaid()).toBe(2);
+    });
+  });
+
   test('is left alone by an agent that takes its request id for something else', async () => {
     const otherId = await makeSet({ icons: ['Sun'], requestId: 'set_0' });
     const materialId = await makeSet({ icons: names(3) });

@@ -6,6 +6,7 @@ const MESSAGES = {
   pausedElsewhere: 'Another tab has left an icon set unfinished. Resume or cancel it first.',
   finishedElsewhere: 'Another tab has finished or cancelled this icon set.',
   nameTaken: 'An icon with this name already exists in the set',
+  stillDrawn: 'Images of this set are still being made. Try again when they are there.',
   namesRepeated: 'Several icons are called {names}. Rename them first.',
 } as const;
 
