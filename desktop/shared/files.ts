@@ -38,7 +38,7 @@ export interface DesktopExportDirectoryChoice {
   readonly path: string | null;
   /** Null when the folder holds no project of the selected presets. */
   readonly filterContext: DesktopExportFilterContext | null;
-  /** Those that belong into a project, when the folder is that of another. */
+  /** Those that belong into a project, when its user has chosen another folder by mistake. */
   readonly presetsWithoutProject?: readonly string[];
 }
 

@@ -40,8 +40,9 @@ export async function isProject(
   isFolder: IsFolder = (name) => folder.hasDirectory(name),
 ): Promise<boolean> {
   if (signs === 'xcode') return (await folder.list(path)).some(({ name }) => isXcodeEntry(name));
-  const shown = await Promise.all(signs.map((sign) => showsSign(folder, path, sign, isFolder)));
-  return !shown.includes(false);
+  // One by one: mostly the first is missing, and the last ones take a search.
+  for (const sign of signs) if (!(await showsSign(folder, path, sign, isFolder))) return false;
+  return true;
 }
 
 /** Whether the folder is a project for several platforms, with a part for this one. */

@@ -1,0 +1,82 @@
+// Tells who exports icons for a project into a folder where no project looks for them.
+import { basename, join, resolve } from 'node:path';
+import { getPlatform, type Platform } from '@/lib/generator/presets';
+import { findProjectAround } from '.';
+import { showsIconsOf } from './detectors';
+import { anyOf, ProjectFolder } from './folder';
+import { isIgnoredFolder } from './native-apple-search';
+import { isSite } from './site-places';
+
+/**
+ * The chosen presets whose user means a project, and has missed it. People also collect icons, in projects, too, but
+ * hardly in a folder that is called like one of the platform's, or that has a project for it inside.
+ */
+export async function findMissedPresets(
+  outputDirectory: string,
+  selectedPresets: readonly string[],
+): Promise<readonly string[]> {
+  const path = resolve(outputDirectory);
+  const [withoutProject, around, inside] = await Promise.all([
+    findPresetsWithoutProject(path, selectedPresets),
+    findProjectAround(path),
+    listFoldersInside(path),
+  ]);
+  if (around === path) return withoutProject;
+  const candidates = around === null ? [...withoutProject, ...selectedPresets.filter(isForSites)] : withoutProject;
+  const areMissed = candidates.map((preset) =>
+    anyOf([
+      around !== null && hasFolderOfName(preset, basename(path)),
+      ...inside.map((folder) => isProjectFor(folder, preset)),
+    ]),
+  );
+  const missed = await Promise.all(areMissed);
+  return candidates.filter((_, index) => missed[index]);
+}
+
+async function listFoldersInside(path: string): Promise<readonly ProjectFolder[]> {
+  const entries = await new ProjectFolder(path).list();
+  const folders = entries.filter((entry) => entry.isDirectory() && !isIgnoredFolder(entry.name));
+  return folders.map(({ name }) => new ProjectFolder(join(path, name)));
+}
+
+/** Their icons do anywhere, so no folder lacks a project for them. */
+const isForSites = (preset: string): boolean => preset === 'web' || preset === 'pwa';
+
+async function isProjectFor(folder: ProjectFolder, preset: string): Promise<boolean> {
+  const platform = getPlatform(preset);
+  return isForSites(preset) ? isSite(folder) : platform !== undefined && showsIconsOf(folder, platform);
+}
+
+/** NativeScript's folder for those of all platforms. */
+const ALL_PLATFORMS = 'App_Resources';
+
+function hasFolderOfName(preset: string, name: string): boolean {
+  const folders = getPlatform(preset)?.preset.sizes.flatMap((size) => size.name.split('/').slice(0, -1)) ?? [];
+  return [ALL_PLATFORMS, preset, ...folders].some((folder) => folder.toLowerCase() === name.toLowerCase());
+}
+
+/**
+ * The chosen presets that belong into a project when the folder holds none that shows their icons. An app for several
+ * platforms has one for Apple's devices as a part: who also chooses these gets their icons with those of the whole app.
+ */
+export async function findPresetsWithoutProject(
+  outputDirectory: string,
+  selectedPresets: readonly string[],
+): Promise<readonly string[]> {
+  const folder = new ProjectFolder(resolve(outputDirectory));
+  const platforms = Array.from(new Set(selectedPresets), (preset) => getPlatform(preset) ?? []).flat();
+  const shown = await Promise.all(platforms.map((platform) => showsIconsOf(folder, platform)));
+  const wholeApps = platforms.filter(({ project }, index) => shown[index] && project && project.signs !== 'xcode');
+  const missing = platforms.map(async (platform, index) => {
+    return shown[index] || (await isPartOfAny(folder, platform, wholeApps)) ? [] : [platform.preset.name];
+  });
+  return (await Promise.all(missing)).flat();
+}
+
+function isPartOfAny(folder: ProjectFolder, { project, appIconSets }: Platform, wholeApps: readonly Platform[]) {
+  if (project?.signs !== 'xcode') return false;
+  const iconSets = wholeApps.flatMap(({ appIconSets: { ios, iphone, mac } = {} }) =>
+    appIconSets?.mac ? (mac ?? []) : (ios ?? iphone ?? []),
+  );
+  return anyOf(iconSets.map((iconSet) => folder.hasDirectory(iconSet.replace(/\/.*/, ''))));
+}
