@@ -171,7 +171,15 @@ async function writeToFolder(
   const written = new Set(Array.from(pack.files.values(), ({ preset }) => preset));
   const leftOut = result.skippedFiles.map(({ preset }) => preset).filter((preset) => !written.has(preset));
   const strayPresets = [...new Set([...(folder.presetsWithoutProject ?? []), ...leftOut])];
-  return { files: pack.files, strayPresets, obstacles: result.obstacles, chosenApps: result.chosenApps };
+  const obstacles = result.obstacles?.map((path) => nameFromAround(path, folder.path ?? ''));
+  return { files: pack.files, strayPresets, obstacles, chosenApps: result.chosenApps };
+}
+
+/** Outside the chosen folder, "../manifest.json" becomes "Kite/manifest.json", by the folder around both. */
+function nameFromAround(path: string, chosen: string): string {
+  const steps = path.split('../').length - 1;
+  if (steps === 0) return path;
+  return [chosen.split(/[\\/]/).at(-1 - steps), path.slice('../'.length * steps)].join('/');
 }
 
 /** Null when the user wants to keep the files that are there. */
