@@ -296,6 +296,16 @@ describe('the editor', () => {
     expect(await call('export_icon_pack', args)).toMatchObject({ isError: true, structuredContent: { error } });
   });
 
+  test.each(['', 'icons'])(
+    'says what to name in place of a folder, or of a file without an ending: "%s"',
+    async (name) => {
+      const outputPath = join(folder, name);
+      const message = `outputPath must be the path of a file, such as ${join(outputPath, 'iconset.zip')}`;
+      const answer = await call('iconset_export', { materialId: 'any', outputPath });
+      expect(answer).toMatchObject({ isError: true, structuredContent: { error: 'invalid_request', message } });
+    },
+  );
+
   test('is exported as by a person: with their own sizes, and to where the project has its icons', async () => {
     const project = join(folder, 'kite');
     mkdirSync(join(project, 'Kite.xcodeproj'), { recursive: true });

@@ -1,5 +1,6 @@
 // What the tools share: the options of the server, the user's account, and how arguments are read.
-import { isAbsolute } from 'node:path';
+import { stat } from 'node:fs/promises';
+import { extname, isAbsolute, join } from 'node:path';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { McpToolResult } from '@/desktop/shared/mcp';
@@ -48,6 +49,19 @@ export function readPath(args: ToolArguments, name: string): string | undefined 
     throw new ToolFailure('invalid_request', `${name} must be an absolute path.`);
   }
   return path;
+}
+
+/** Where a file is to be written. Agents also name its folder, or a file without an ending, which no program opens. */
+export async function readOutputPath(
+  args: ToolArguments,
+  fileName: string,
+  name = 'outputPath',
+): Promise<string | undefined> {
+  const path = readPath(args, name);
+  if (path === undefined) return undefined;
+  const found = await stat(path).catch(() => null);
+  if (found ? !found.isDirectory() : extname(path)) return path;
+  throw new ToolFailure('invalid_request', `${name} must be the path of a file, such as ${join(path, fileName)}`);
 }
 
 /** For files that an agent names: it is told what is wrong with them. */

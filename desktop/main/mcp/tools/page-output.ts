@@ -9,7 +9,7 @@ import {
   type ToolArguments,
   textToolResult,
 } from '../results';
-import { type HostTool, readPath, refuseFile, selectMaterialRecord, type ToolContext } from './context';
+import { type HostTool, readOutputPath, refuseFile, selectMaterialRecord, type ToolContext } from './context';
 import { bringSourceImage } from './source-image';
 
 interface OutputDefaults {
@@ -26,7 +26,7 @@ const rendererToolWithOptionalOutput =
   (tool: string, defaults: OutputDefaults): HostTool =>
   async (args, context) => {
     const { store, files, callRendererTool } = context;
-    const outputPath = readPath(args, 'outputPath');
+    const outputPath = await readOutputPath(args, defaults.name);
     const snapshot = args.snapshot ?? store.getCurrentEditorSnapshot();
     const image = defaults.takesImage ? await bringOutsideImage(args, snapshot, context) : {};
     const given = { ...args, ...(snapshot ? { snapshot } : {}), ...image };

@@ -7,6 +7,7 @@ import {
   type HostTool,
   holdAccount,
   persistSnapshot,
+  readOutputPath,
   readPath,
   refuseFile,
   requireCurrentSnapshot,
@@ -55,7 +56,7 @@ const saveProjectTool: HostTool = async (args, context) => {
   const { store, files } = context;
   const snapshot = requireCurrentSnapshot(context);
   const { namespace, check } = holdAccount(context);
-  const outputPath = readPath(args, 'path');
+  const outputPath = await readOutputPath(args, 'icon.glimbra', 'path');
   const imageDataUrl = await snapshotImageDataUrl(context, snapshot);
   if (!imageDataUrl) throw new ToolFailure('no_image', 'No image is selected.');
   check();

@@ -6,7 +6,15 @@ import { sanitizeSuggestedName } from '../../native-files/file-names';
 import { createDesktopExportFilterContext } from '../../projects';
 import { findPresetsWithoutProject } from '../../projects/missed-presets';
 import { imageToolResult, type ToolArguments, textToolResult } from '../results';
-import { type HostTool, holdAccount, readPath, refuseFile, type ToolContext, ToolFailure } from './context';
+import {
+  type HostTool,
+  holdAccount,
+  readOutputPath,
+  readPath,
+  refuseFile,
+  type ToolContext,
+  ToolFailure,
+} from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
 import { bringSourceImage } from './source-image';
 import { orRefuse, readSelection } from './style';
@@ -63,7 +71,7 @@ const readSize = ({ size }: ToolArguments): number =>
 const renderPngTool =
   (kind: 'preview' | 'png', tool: string): HostTool =>
   async (args, context) => {
-    const outputPath = readPath(args, 'outputPath');
+    const outputPath = await readOutputPath(args, 'icon.png');
     const account = holdAccount(context);
     const snapshot = getSnapshotForTool(args, context);
     const sourceImageDataUrl = await resolveRenderSourceImage(snapshot, args, context);
@@ -88,7 +96,7 @@ const renderPngTool =
   };
 
 const renderIconPackTool: HostTool = async (args, context) => {
-  const outputPath = readPath(args, 'outputPath');
+  const outputPath = await readOutputPath(args, 'glimbra-icons.zip');
   const outputDirectory = readPath(args, 'outputDirectory');
   const account = holdAccount(context);
   const snapshot = getSnapshotForTool(args, context);
