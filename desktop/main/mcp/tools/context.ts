@@ -69,6 +69,13 @@ export function refuseFile(error: unknown): never {
   throw new ToolFailure('invalid_file', error instanceof Error ? error.message : String(error));
 }
 
+/** After a start, the earlier icon waits for the user to open it. */
+export const noImage = ({ store }: ToolContext): ToolFailure =>
+  new ToolFailure('no_image', store.hasHeldEditorSnapshot() ? UNOPENED : 'No image is selected.');
+
+const UNOPENED =
+  'No image is selected. Call glimbra_material_select, or have the user open the earlier icon that Glimbra offers when it starts.';
+
 export function requireCurrentSnapshot({ store }: ToolContext): DesktopEditorSnapshot {
   const snapshot = store.getCurrentEditorSnapshot();
   if (!snapshot) throw new ToolFailure('no_editor_snapshot', 'No Desktop editor snapshot is available.');

@@ -6,13 +6,13 @@ import { textToolResult } from '../results';
 import {
   type HostTool,
   holdAccount,
+  noImage,
   persistSnapshot,
   readOutputPath,
   readPath,
   refuseFile,
   requireCurrentSnapshot,
   requireText,
-  ToolFailure,
 } from './context';
 import { snapshotImageDataUrl } from './source-image';
 
@@ -58,7 +58,7 @@ const saveProjectTool: HostTool = async (args, context) => {
   const { namespace, check } = holdAccount(context);
   const outputPath = await readOutputPath(args, 'icon.glimbra', 'path');
   const imageDataUrl = await snapshotImageDataUrl(context, snapshot);
-  if (!imageDataUrl) throw new ToolFailure('no_image', 'No image is selected.');
+  if (!imageDataUrl) throw noImage(context);
   check();
   const { currentSourceImageId: id, processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
   const material = id ? store.getMaterialById(id) : null;
