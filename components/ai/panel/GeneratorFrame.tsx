@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, Palette, SlidersHorizontal, Sparkles } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
+import { type CSSProperties, type PointerEvent, type ReactNode, useEffect, useRef } from 'react';
 import {
   Badge,
   Button,
@@ -71,7 +71,7 @@ export function GeneratorFrame({ isSignedIn, onSignInClick, onHeightChange, ...p
     >
       <div
         className={cn('group absolute inset-x-0 top-0 z-1 h-2 cursor-ns-resize touch-none pt-1', FADES)}
-        onPointerDown={({ button, clientY }) => button === 0 && startDrag(clientY)}
+        onPointerDown={(event) => event.button === 0 && startDrag(event)}
       >
         <div className="mx-auto h-0.5 w-8 rounded-full bg-line-strong transition-colors group-hover:bg-primary" />
       </div>
@@ -182,10 +182,10 @@ function ResultsTab() {
 }
 
 /** The line between the columns. It takes no width. */
-const ColumnHandle = ({ onStart }: { readonly onStart: (x: number) => void }) => (
+const ColumnHandle = ({ onStart }: { readonly onStart: (press: PointerEvent) => void }) => (
   <div
     className={cn('group absolute top-13.5 -right-1 bottom-0 z-1 w-2 cursor-ew-resize touch-none', FADES)}
-    onPointerDown={({ button, clientX }) => button === 0 && onStart(clientX)}
+    onPointerDown={(event) => event.button === 0 && onStart(event)}
   >
     <div className="mx-auto h-full w-px bg-line transition-colors group-hover:bg-primary-line" />
   </div>

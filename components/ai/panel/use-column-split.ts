@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect } from 'react';
+import { type PointerEvent, type RefObject, useLayoutEffect } from 'react';
 import { usePointerDrag } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
 import { clampColumnWidth, fitColumnWidth, hasTwoColumns } from './dock-layout';
@@ -15,8 +15,8 @@ export function useColumnSplit(dock: RefObject<HTMLElement | null>) {
     if (!isCollapsed) setColumnWidth((current) => fitColumnWidth(current, width));
   }, [width, isCollapsed, setColumnWidth]);
 
-  const startDrag = (startX: number) =>
-    followPointer(({ clientX }) => setColumnWidth(clampColumnWidth(columnWidth + clientX - startX)));
+  const startDrag = (press: PointerEvent) =>
+    followPointer(press, ({ clientX }) => setColumnWidth(clampColumnWidth(columnWidth + clientX - press.clientX)));
 
   return { columnWidth, isSplit: hasTwoColumns(width), startDrag };
 }

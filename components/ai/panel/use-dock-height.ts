@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { usePointerDrag, useWindowHeight } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
 import {
@@ -52,11 +52,13 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
     toggleCollapse();
   };
 
-  const startDrag = (startY: number) => {
+  const startDrag = (press: PointerEvent) => {
+    const { setPanelHeight } = useGeneratorStore.getState();
     const startHeight = dock.current?.getBoundingClientRect().height ?? panelHeight;
     setIsDragging(true);
     followPointer(
-      ({ clientY }) => useGeneratorStore.getState().setPanelHeight(clampDockHeight(startHeight + startY - clientY)),
+      press,
+      ({ clientY }) => setPanelHeight(clampDockHeight(startHeight + press.clientY - clientY)),
       () => setIsDragging(false),
     );
   };

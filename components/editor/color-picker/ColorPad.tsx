@@ -24,7 +24,7 @@ export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
     event.preventDefault();
     picker.setDragging(true);
     pickAt(event);
-    follow(pickAt, () => picker.setDragging(false));
+    follow(event, pickAt, () => picker.setDragging(false));
   };
 
   return (

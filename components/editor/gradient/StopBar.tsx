@@ -45,8 +45,9 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
     onSelect(stop.id);
   };
 
-  const press = ({ button, clientX, clientY }: PointerEvent, id: string) => {
-    if (button !== 0) return;
+  const press = (event: PointerEvent, id: string) => {
+    if (event.button !== 0) return;
+    const { clientX, clientY } = event;
     let moving = false;
     const drag = (to: globalThis.PointerEvent) => {
       const far = Math.max(Math.abs(to.clientX - clientX), Math.abs(to.clientY - clientY)) > THRESHOLD;
@@ -60,7 +61,7 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
       }
       moveStop(id, to.clientX);
     };
-    follow(drag, () => {
+    follow(event, drag, () => {
       if (!moving) return;
       setDragging(false);
       onSelect(id);

@@ -25,7 +25,7 @@ export function GradientHandles({ layer, options, onChange, scale }: GradientHan
     event.stopPropagation();
     const box = event.currentTarget.getBoundingClientRect();
     aim(box, event.clientX, event.clientY);
-    drag((move) => aim(box, move.clientX, move.clientY));
+    drag(event, (move) => aim(box, move.clientX, move.clientY));
   };
   const isLinear = layer.type === 'linear-gradient';
   return (

@@ -15,7 +15,7 @@ import { fitStage, STAGE_SIDE } from './stage-size';
 import { type FileActionProps, useFileActions } from './use-file-actions';
 import { useLivePicture } from './use-live-picture';
 import { useSourceDataUrl } from './use-source-data-url';
-import { useWheelZoom } from './use-wheel-zoom';
+import { useZoomGestures } from './use-zoom-gestures';
 
 export interface ImagePreviewProps extends FileActionProps {
   readonly imagePreview: string;
@@ -55,7 +55,7 @@ export function ImagePreview(props: ImagePreviewProps) {
   const area = useRef<HTMLDivElement>(null);
   const size = useClientSize(area);
   const [zoom, setZoom] = useZoom(imagePreview);
-  useWheelZoom(area, zoom, setZoom);
+  useZoomGestures(area, zoom, setZoom);
   const scale = (zoom / 100) * fitStage(size);
   const density = scale * window.devicePixelRatio;
   const picture = useLivePicture(imagePreview, (STAGE_SIDE * density * options.iconScale) / 100);

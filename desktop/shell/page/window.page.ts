@@ -13,6 +13,9 @@ export function reportWindow(socket: PageSocket): void {
 
   // Ctrl and the wheel, or two fingers, would enlarge the whole page, and push the icon out of the window.
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
+  addEventListener('DOMContentLoaded', () => {
+    document.documentElement.style.touchAction = 'pan-x pan-y';
+  });
 
   // A file that is dropped beside the places for it would replace the page.
   addEventListener('dragover', (event) => {

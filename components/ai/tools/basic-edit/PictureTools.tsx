@@ -125,6 +125,7 @@ function EraserTool({ edit, size }: PictureToolsProps) {
     };
     draw(drawn);
     follow(
+      event,
       (to) => {
         const at = toPixel(locate(canvas.current, to, scale));
         draw(drawn.tool === 'lasso' ? { ...drawn, points: [...drawn.points, at] } : { ...drawn, end: at });

@@ -1,5 +1,5 @@
 import { ChevronsLeftRight } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { usePointerDrag } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
@@ -22,9 +22,10 @@ export function UpscaleCompareSlider({ original, upscaled }: UpscaleCompareSlide
   const startDrag = usePointerDrag();
   const moveTo = (percent: number) => setDivider(Math.min(100 - EDGE, Math.max(EDGE, percent)));
 
-  const drag = () => {
+  const drag = (press: PointerEvent) => {
     setIsDragged(true);
     startDrag(
+      press,
       ({ clientX }) => {
         const box = frame.current?.getBoundingClientRect();
         if (box?.width) moveTo(((clientX - box.left) / box.width) * 100);

@@ -6,7 +6,11 @@ import { changeZoom } from './stage-size';
 const STEP_LENGTH = 50;
 
 /** Ctrl and the wheel, or two fingers on a touchpad or screen, act like the buttons − and +. */
-export function useWheelZoom(area: RefObject<HTMLElement | null>, zoom: number, setZoom: (zoom: number) => void): void {
+export function useZoomGestures(
+  area: RefObject<HTMLElement | null>,
+  zoom: number,
+  setZoom: (zoom: number) => void,
+): void {
   const step = useStableCallback((steps: 1 | -1) => setZoom(changeZoom(zoom, steps)));
   useEffect(() => {
     let way = 0;
