@@ -169,6 +169,22 @@ test('keys reach the host, then the menu, then the page', async () => {
   expect(onScreen()).toHaveLength(1); // Ctrl+N opened no browser window
 });
 
+test('two fingers on the screen don’t enlarge the page', async () => {
+  await getWindow();
+  const driver = await findPage(join(running.shell.app.folder('userData'), 'engine/main'), (page) =>
+    page.url().endsWith('.html'),
+  );
+  const input = await driver.context().newCDPSession(driver);
+  await input.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 });
+  const spread = (type: 'touchStart' | 'touchMove', ...places: readonly [number, number]) =>
+    input.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((x, id) => ({ x, y: 300, id })) });
+  await spread('touchStart', 260, 340);
+  await spread('touchMove', 200, 400);
+  await spread('touchMove', 100, 500);
+  expect(await driver.evaluate('visualViewport.scale')).toBe(1);
+  await input.detach();
+});
+
 test('no key loads the page anew, or leaves it', async () => {
   const window = await getWindow();
   const navigated = vi.fn();
