@@ -14,7 +14,7 @@ interface GradientHandlesProps {
 
 /** Lies over a gradient layer and lets the pointer aim the gradient, from anywhere on the layer. */
 export function GradientHandles({ layer, options, onChange, scale }: GradientHandlesProps) {
-  const drag = usePointerDrag();
+  const drag = usePointerDrag('ends it');
   const aim = useStableCallback((box: DOMRect, x: number, y: number) => {
     onChange(aimGradient(options, layer, box, x, y));
   });
@@ -24,7 +24,8 @@ export function GradientHandles({ layer, options, onChange, scale }: GradientHan
     event.preventDefault();
     event.stopPropagation();
     const box = event.currentTarget.getBoundingClientRect();
-    aim(box, event.clientX, event.clientY);
+    // A finger may be the first of two, and aims once it moves.
+    if (event.pointerType !== 'touch') aim(box, event.clientX, event.clientY);
     drag(event, (move) => aim(box, move.clientX, move.clientY));
   };
   const isLinear = layer.type === 'linear-gradient';

@@ -110,8 +110,14 @@ test('a drag anywhere on the selected layer aims its gradient, also beyond its e
   window.dispatchEvent(new PointerEvent('pointerup', at(-50, 200)));
   window.dispatchEvent(new PointerEvent('pointermove', at(200, 0)));
   await expect.element(screen.getByText('270°')).toBeInTheDocument();
+  const finger = (pointerId: number) => ({ ...at(200, 390), pointerId, pointerType: 'touch' });
+  // Two zoom.
+  handles?.dispatchEvent(new PointerEvent('pointerdown', finger(2)));
+  handles?.dispatchEvent(new PointerEvent('pointerdown', finger(3)));
+  window.dispatchEvent(new PointerEvent('pointermove', finger(2)));
   await screen.getByRole('radio', { name: 'Render' }).click();
   expect(find('[data-gradient-handles]')).toBeNull();
+  expect(style.backgroundLayers[0]?.angle).toBe(270);
 });
 
 test('never draws a picture that is much larger than its place: the page would stand still', async () => {
