@@ -14,7 +14,7 @@ interface GradientHandlesProps {
 
 /** Lies over a gradient layer and lets the pointer aim the gradient, from anywhere on the layer. */
 export function GradientHandles({ layer, options, onChange, scale }: GradientHandlesProps) {
-  const drag = usePointerDrag('ends it');
+  const drag = usePointerDrag({ secondFinger: 'ends-drag' });
   const aim = useStableCallback((box: DOMRect, x: number, y: number) => {
     onChange(aimGradient(options, layer, box, x, y));
   });
