@@ -14,6 +14,8 @@ export interface AiGeneratorResult {
   /** Empty on placeholders and failed cards. */
   readonly url: string;
   readonly isPlaceholder?: boolean;
+  /** Of a placeholder: its references still go up, and nothing is ordered yet. */
+  readonly isUploading?: boolean;
   readonly isFailed?: boolean;
   /** Held back by the service's safety filter. */
   readonly isCensored?: boolean;

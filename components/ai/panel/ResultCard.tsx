@@ -26,7 +26,8 @@ export const ResultCard = memo(function ResultCard({
   ...actions
 }: ResultCardProps) {
   const { result } = useLabelTexts();
-  const { id, url, isPlaceholder, isCensored, isFailed, generationMeta } = card;
+  const { id, url, isPlaceholder, isUploading, isCensored, isFailed, generationMeta } = card;
+  if (isUploading) return <UploadingCard onDismiss={() => actions.onDismiss(card)} />;
   if (isPlaceholder) return <ResultPlaceholderCard />;
   if (isCensored) return <BlockedResultCard onDismiss={() => actions.onDismiss(card)} />;
   if (isFailed) return <FailedResultCard id={id} onDismiss={() => actions.onDismiss(card)} />;
@@ -71,27 +72,37 @@ interface DismissableProps {
   readonly onDismiss: () => void;
 }
 
+function UploadingCard({ onDismiss }: DismissableProps) {
+  const { aiEdit, common } = useLanguage().t;
+  return (
+    <DismissableCard dismiss={common.cancel} onDismiss={onDismiss} className="shimmer bg-control text-fg-muted">
+      <Spinner />
+      {aiEdit.uploading}
+    </DismissableCard>
+  );
+}
+
 function FailedResultCard({ id, onDismiss }: DismissableProps & { readonly id: string }) {
   const t = useLanguage().t.ai.failedCard;
   return (
-    <EndedCard id={id} dismiss={t.dismiss} onDismiss={onDismiss} className="bg-destructive-soft text-destructive">
+    <DismissableCard id={id} dismiss={t.dismiss} onDismiss={onDismiss} className="bg-destructive-soft text-destructive">
       <CircleAlert className="size-4" />
       {t.requestFailed}
-    </EndedCard>
+    </DismissableCard>
   );
 }
 
 function BlockedResultCard({ onDismiss }: DismissableProps) {
   const { ai, aiEdit } = useLanguage().t;
   return (
-    <EndedCard dismiss={ai.failedCard.dismiss} onDismiss={onDismiss} className="bg-warning-soft text-warning">
+    <DismissableCard dismiss={ai.failedCard.dismiss} onDismiss={onDismiss} className="bg-warning-soft text-warning">
       <TriangleAlert className="size-4" />
       {aiEdit.blocked}
-    </EndedCard>
+    </DismissableCard>
   );
 }
 
-interface EndedCardProps extends DismissableProps {
+interface DismissableCardProps extends DismissableProps {
   /** For its context menu. */
   readonly id?: string;
   readonly dismiss: string;
@@ -99,7 +110,7 @@ interface EndedCardProps extends DismissableProps {
   readonly children: ReactNode;
 }
 
-const EndedCard = ({ id, dismiss, onDismiss, className, children }: EndedCardProps) => (
+const DismissableCard = ({ id, dismiss, onDismiss, className, children }: DismissableCardProps) => (
   <div data-result={id} className={cn(TILE, 'group relative px-2', className)}>
     {children}
     <IconButton
