@@ -48,6 +48,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
   const [reloads, setReloads] = useState(0);
   /** Of what the user or the agent wanted: it stays until the next action, whatever is loaded meanwhile. */
   const [refusal, setRefusal] = useState<unknown>(null);
+  const [pollError, setPollError] = useState<unknown>(null);
   const [loadError, setLoadError] = useState<unknown>(null);
   const reload = () => setReloads((count) => count + 1);
 
@@ -64,7 +65,10 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
     conversationId,
     isActive,
     onChange: reload,
-    onFailure: setLoadError,
+    onFailure: (error) => {
+      setPollError(error);
+      if (error === null && pollError !== null) reload(); // the sheets may have been out of reach, too
+    },
     onJob: (failure) => {
       setRefusal(failure);
       if (failure) useAgentStore.getState().setWorkspace('iconset'); // where it is told
@@ -126,7 +130,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
       reload();
     },
     reload,
-    error: refusal ?? loadError,
+    error: refusal ?? pollError ?? loadError,
     fail: setRefusal,
   };
 }
