@@ -1,6 +1,14 @@
 // Reads what a server answers, but no longer than its signal allows. `fetch` alone can't promise that: Node 20 forgets
 // the signal once the answer has begun and memory was cleaned up, and then waits for silent servers for five minutes.
 
+/**
+ * We ask for data and pictures only. A web page comes from a network that wants to be greeted first, as on trains: that is
+ * no better than none.
+ */
+export function assertNoWebPage({ ok, headers }: Response): void {
+  if (ok && headers.get('content-type')?.startsWith('text/html')) throw new TypeError('fetch failed');
+}
+
 /** The pieces as they come. Leaving the loop early ends the transfer. */
 export async function* readPieces({ body }: Response, signal: AbortSignal): AsyncGenerator<Uint8Array> {
   if (!body) return;

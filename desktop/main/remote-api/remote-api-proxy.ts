@@ -4,6 +4,7 @@ import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remot
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
+import { assertNoWebPage } from '../read-answer';
 import type { DesktopStore } from '../store/desktop-store';
 import { AccountDeletion, isAccountDeletion } from './account-deletion';
 import { fetchInTime, getAnswerLimit, readInTime } from './answer-limit';
@@ -15,7 +16,6 @@ import { RemoteTasks } from './remote-tasks';
 import {
   type AnswerData,
   type AnswerHead,
-  assertFromService,
   extractSetCookieHeaders,
   isDesktopDeviceRevokedResponse,
   parseJson,
@@ -169,7 +169,7 @@ export class DesktopRemoteApiProxy {
     // The service never redirects. Whoever else does must not get what the request carries.
     const init: RequestInit = { method, headers, body, redirect: 'error' };
     const answer = await (signal ? fetch(url, { ...init, signal }) : fetchInTime(url, init, getAnswerLimit(request)));
-    assertFromService(answer);
+    assertNoWebPage(answer);
     compatibility?.observeResponse(answer);
     if (isSignedIn && version === this.authStateVersion && this.#isSignedIn()) this.#keepCookies(answer);
     try {

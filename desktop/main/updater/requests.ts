@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { getAppVersion } from '../configuration';
-import { readPieces } from '../read-answer';
+import { assertNoWebPage, readPieces } from '../read-answer';
 
 const SILENCE_LIMIT_MS = 30_000;
 
@@ -60,6 +60,7 @@ async function* stream(url: URL, maxBytes: number, silenceLimitMs = SILENCE_LIMI
       headers: { 'User-Agent': `GlimbraDesktop/${getAppVersion()}` },
     });
     if (!response.ok) throw new Error(`The update server answered with status ${response.status}.`);
+    assertNoWebPage(response);
     for await (const chunk of readPieces(response, silence.signal)) {
       size += chunk.length;
       if (size > maxBytes) throw new Error('The update server sent more than it announced.');

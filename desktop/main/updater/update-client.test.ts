@@ -205,6 +205,11 @@ test.each<[what: string, spoil: () => unknown, message: string | RegExp]>([
     'The update server can’t be reached. Please check your connection.',
   ],
   [
+    'the page of a network that wants to be greeted first',
+    () => service.answerNext({ path: FEED_PATH, status: 200, body: '<p>', headers: { 'Content-Type': 'text/html' } }),
+    'The update server can’t be reached. Please check your connection.',
+  ],
+  [
     'a failing server',
     () => service.answerNext({ path: FEED_PATH, status: 503 }),
     'The update server answered with status 503.',
