@@ -185,6 +185,33 @@ test('two fingers on the screen don’t enlarge the page', async () => {
   await input.detach();
 });
 
+test('a shortcut is on the key that has its letter, or would have it', async () => {
+  const window = await getWindow();
+  const pressed: string[] = [];
+  const quit = () => pressed.push('quit');
+  running.shell.setMenu([{ label: 'File', submenu: [{ label: 'Exit', shortcut: 'Ctrl+Q', click: quit }] }]);
+  const stop = window.page.on('key', ({ key }) => key !== 'Control' && pressed.push(key));
+  const pressWithControl = async (layout: string, place: string) => {
+    run('setxkbmap', ...layout.split(' '));
+    const count = pressed.length;
+    run('xdotool', 'keydown', 'ctrl', 'key', place, 'keyup', 'ctrl');
+    await until(() => expect(pressed.length).toBeGreaterThan(count));
+  };
+  const [Q, A] = ['24', '38']; // where an American keyboard has them
+  try {
+    await pressWithControl('fr', Q);
+    await pressWithControl('us -variant dvorak', Q);
+    await pressWithControl('fr', A);
+    await pressWithControl('ru', Q);
+    await pressWithControl('il', Q);
+    await pressWithControl('us', A);
+  } finally {
+    run('setxkbmap', 'us');
+    stop();
+  }
+  expect(pressed).toEqual(['a', "'", 'q', 'quit', 'q', 'quit', 'q', 'quit', 'a']);
+});
+
 test('no key loads the page anew, or leaves it', async () => {
   const window = await getWindow();
   const navigated = vi.fn();

@@ -3,6 +3,7 @@ import { SERVICE_ORIGIN } from '@/config/deployment';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopStatus } from '@/desktop/shared/status';
 
+export { getKeyName } from '@/desktop/shell/page/key-name.page';
 export { isLocalPageAddress, toPageAddress, toRecordAddress } from '@/desktop/shell/page/local-address';
 
 declare global {

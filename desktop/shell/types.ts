@@ -134,8 +134,8 @@ export interface ShellWindow {
 }
 
 export interface KeyInput {
+  /** Letters are those that shortcuts go by on the user's keyboard. */
   readonly key: string;
-  readonly code: string;
   readonly isAutoRepeat: boolean;
   readonly alt: boolean;
   readonly control: boolean;

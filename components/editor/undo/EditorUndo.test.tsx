@@ -69,6 +69,8 @@ test('undo and redo by key, each restored state in the place of its own', async 
   expect(scale()).toBe(100);
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect(scale()).toBe(90);
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'я', keyCode: 90, ctrlKey: true })); // a Russian Z
+  expect(scale()).toBe(80);
 });
 
 test('the key is left to others when there is nothing to undo, in text fields and while the editor is hidden', async () => {

@@ -73,7 +73,6 @@ export type MenuEntry =
 // ------------------------------------------------------------------ questions that hold the page until they are answered
 
 export interface KeyPress extends Shortcut {
-  readonly code: string;
   readonly isAutoRepeat: boolean;
 }
 

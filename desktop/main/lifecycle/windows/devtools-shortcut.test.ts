@@ -4,7 +4,6 @@ import { isDevToolsShortcut } from './devtools-shortcut';
 
 const press = (key: string, change: Partial<KeyInput> = {}): KeyInput => ({
   key,
-  code: '',
   isAutoRepeat: false,
   alt: false,
   control: false,
