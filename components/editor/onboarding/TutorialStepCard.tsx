@@ -1,5 +1,5 @@
 import { ChevronRight, X } from 'lucide-react';
-import { useEffect, useId, useRef } from 'react';
+import { Dialog as Toolkit } from 'radix-ui';
 import { Button, IconButton } from '@/components/ui';
 import { fillPlaceholders, type UiDictionary, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
@@ -17,46 +17,49 @@ export interface TutorialStepCardProps {
 export function TutorialStepCard({ step, place, isMoving }: TutorialStepCardProps) {
   const { t } = useLanguage();
   const { totalSteps, visualStepNumber, nextStep, prevStep, skipTutorial } = useTutorial();
-  const titleId = useId();
-  const card = useRef<HTMLElement>(null);
-  // The keyboard works where the light is, not in the dimmed editor.
-  useEffect(() => card.current?.focus({ preventScroll: true }), []);
   const isLast = visualStepNumber === totalSteps;
 
   return (
-    <section
-      ref={card}
-      tabIndex={-1}
-      role="dialog"
-      aria-labelledby={titleId}
-      style={{ ...place, width: CARD_SIZE.width, minHeight: CARD_SIZE.height }}
-      className={cn(
-        'fixed z-(--z-scrim) flex animate-card-in flex-col rounded-float bg-float p-3.5 shadow-menu outline-none',
-        isMoving && 'transition-[left,top] duration-400 ease-move',
-      )}
-    >
-      <div className="flex h-5 items-center justify-between">
-        <p className="text-fg-faint text-meta tabular-nums">
-          {fillPlaceholders(t.tutorial.stepOf, { current: visualStepNumber, total: totalSteps })}
-        </p>
-        <IconButton label={t.tutorial.skip} size="sm" className="-mr-1.5" icon={<X />} onClick={skipTutorial} />
-      </div>
-      <h2 id={titleId} className="mt-1 font-semibold text-body text-fg">
-        {lookUp(t, step.titleKey)}
-      </h2>
-      <p className="mt-0.5 text-fg-muted text-ui leading-4.5">{lookUp(t, step.descriptionKey)}</p>
-      <div className="mt-auto flex items-center justify-between gap-2 pt-3">
-        <Button variant="ghost" className="-ml-2.5" disabled={visualStepNumber === 1} onClick={prevStep}>
-          {t.common.previous}
-        </Button>
-        <Dots count={totalSteps} current={visualStepNumber} />
-        <Button variant={isLast ? 'primary' : 'secondary'} onClick={nextStep}>
-          {isLast ? t.tutorial.finish : t.common.next}
-          {!isLast && <ChevronRight />}
-        </Button>
-      </div>
-    </section>
+    <Toolkit.Root open>
+      <Toolkit.Content
+        onOpenAutoFocus={focusCard}
+        style={{ ...place, width: CARD_SIZE.width, minHeight: CARD_SIZE.height }}
+        className={cn(
+          'fixed z-(--z-scrim) flex animate-card-in flex-col rounded-float bg-float p-3.5 shadow-menu outline-none',
+          isMoving && 'transition-[left,top] duration-400 ease-move',
+        )}
+      >
+        <div className="flex h-5 items-center justify-between">
+          <p className="text-fg-faint text-meta tabular-nums">
+            {fillPlaceholders(t.tutorial.stepOf, { current: visualStepNumber, total: totalSteps })}
+          </p>
+          <IconButton label={t.tutorial.skip} size="sm" className="-mr-1.5" icon={<X />} onClick={skipTutorial} />
+        </div>
+        <div aria-live="polite" aria-atomic="true">
+          <Toolkit.Title className="mt-1 font-semibold text-body text-fg">{lookUp(t, step.titleKey)}</Toolkit.Title>
+          <Toolkit.Description className="mt-0.5 text-fg-muted text-ui leading-4.5">
+            {lookUp(t, step.descriptionKey)}
+          </Toolkit.Description>
+        </div>
+        <div className="mt-auto flex items-center justify-between gap-2 pt-3">
+          <Button variant="ghost" className="-ml-2.5" disabled={visualStepNumber === 1} onClick={prevStep}>
+            {t.common.previous}
+          </Button>
+          <Dots count={totalSteps} current={visualStepNumber} />
+          <Button variant={isLast ? 'primary' : 'secondary'} onClick={nextStep}>
+            {isLast ? t.tutorial.finish : t.common.next}
+            {!isLast && <ChevronRight />}
+          </Button>
+        </div>
+      </Toolkit.Content>
+    </Toolkit.Root>
   );
+}
+
+/** Not its first button, which would end the tutorial. */
+function focusCard(event: Event): void {
+  event.preventDefault();
+  if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus({ preventScroll: true });
 }
 
 /** The text at a path of the dictionary, or the path where there is none. */

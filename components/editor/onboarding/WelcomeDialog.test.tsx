@@ -40,7 +40,8 @@ test('the tour goes on and back, can only be left at its end, and starts anew th
   await expect.element(button('Explore Features')).toHaveFocus();
   await goToLastStep();
   await button('Go to step 2').click();
-  await expect.element(page.getByText('Flexible Styling')).toBeVisible();
+  await expect.element(page.getByRole('heading', { name: 'Flexible Styling' })).toBeVisible();
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^Flexible Styling. Full control/);
   await expect.element(button('Go to step 4')).toBeDisabled();
   await userEvent.keyboard('{Escape}');
   expect(onOpenChange).not.toHaveBeenCalled();

@@ -94,6 +94,10 @@ function WelcomeTour({
         <StepHead step={step} isCompact={isCompact} />
         <Features step={step} isCompact={isCompact} />
       </div>
+      {/* Screen readers read the first step as the dialog opens. */}
+      <p role="status" className="sr-only">
+        {index > 0 && `${step.title}. ${step.description}`}
+      </p>
       {isLast ? (
         <Button
           variant="primary"

@@ -57,8 +57,9 @@ test('it leads through the parts that are there, and finishing is remembered', a
   await shows('Step 1 of 4');
   await shows('Upload Your Image');
   await expect.element(button('Previous')).toBeDisabled();
-  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}{Enter}'); // around the card once
   await shows('Preview Your Icon');
+  expect(document.querySelector('[aria-live]')).toHaveTextContent('Preview Your Icon');
 
   // It has come since the start: visited all the same, but not counted.
   await rerender(<Editor parts={[...parts, 'style-editor']} />);
