@@ -206,8 +206,17 @@ test('tabs are walked through with the arrow keys, and the title renames once', 
   await userEvent.keyboard('{Delete}');
   expect(onClose).toHaveBeenCalledWith('One');
 
-  await page.getByRole('button', { name: 'Rename set: One' }).click();
+  const rename = page.getByRole('button', { name: 'Rename set: One' });
   const field = page.getByRole('textbox', { name: 'Set name' });
+  await rename.click();
+  await userEvent.keyboard('Four{Enter}');
+  await expect.element(rename).toHaveFocus();
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.element(rename).toHaveFocus();
+  expect(onRename.mock.calls).toEqual([['Four']]);
+  onRename.mockClear();
+
+  await rename.click();
   await field.fill('  ');
   await userEvent.keyboard('{Enter}');
   expect(onRename).not.toHaveBeenCalled();
