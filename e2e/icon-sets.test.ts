@@ -71,6 +71,7 @@ test('40 icons are made and paid once, past a new price, an empty purse, a lost 
   await last.getByRole('tab', { name: 'Field Kit' }).click();
   await last.getByRole('tab', { name: 'Field Kit', selected: true }).waitFor();
   await last.getByText('40 selected').waitFor();
+  await last.getByRole('status').filter({ hasText: 'Generation complete' }).waitFor(); // for screen readers
   expect(listOrders()).toHaveLength(3);
   await last.getByTestId('editor-header').getByText('1.00', { exact: true }).waitFor();
 }, 180_000);

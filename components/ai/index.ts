@@ -1,5 +1,6 @@
 export type { AIGeneratorPanelProps } from './AIGeneratorPanel';
 export { AIGeneratorPanelSkeleton } from './AIGeneratorPanelSkeleton';
+export { GenerationStatus } from './GenerationStatus';
 export { ModelSeriesPicker, type ModelSeriesPickerProps } from './models/ModelSeriesPicker';
 export { ModelSeriesSelect, type ModelSeriesSelectProps } from './models/ModelSeriesSelect';
 export { AIGeneratorPanel } from './on-demand';

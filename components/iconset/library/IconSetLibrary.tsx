@@ -76,7 +76,6 @@ function Pending({ count }: { readonly count: number }) {
   const { pending } = useIconSetTexts();
   return (
     <span
-      role="status"
       title={pending}
       className="ml-1 flex min-w-0 shrink-[9999] items-center gap-2 text-fg-muted text-meta [&_svg]:size-3.5"
     >
