@@ -13,6 +13,7 @@ import { setStoredImageLoader } from '@/lib/generator/load-image';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
 import { useIsSignedIn } from '@/stores/session';
 import { DesktopSentry } from './DesktopSentry';
+import { ignoreStrayClicks } from './ignore-stray-clicks';
 import { keepUndoInField } from './keep-undo-in-field';
 import { MissingCodeNotice } from './MissingCodeNotice';
 import { markSlowGraphics } from './slow-graphics';
@@ -29,6 +30,7 @@ if (!isDesktopRuntime()) drawCarefully();
 export function RootLayout({ children }: { readonly children: ReactNode }) {
   useEffect(markSlowGraphics, []);
   useEffect(keepUndoInField, []);
+  useEffect(ignoreStrayClicks, []);
   return (
     <LanguageProvider
       preference={languagePreference}
