@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import type { HTMLAttributes, ReactNode } from 'react';
+import type { HTMLAttributes, MouseEvent, ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Badge } from './Badge';
 import { Ellipsis } from './Ellipsis';
@@ -43,7 +43,11 @@ export function Card({
     disabled && 'pointer-events-none opacity-50',
     className,
   );
-  const choice = { type: 'button', 'aria-pressed': selected, disabled, onClick: onSelect } as const;
+  const select = ({ detail: clickCount }: MouseEvent) => {
+    // The second of a double click would take back what the first has chosen.
+    if (!checkMark || clickCount < 2) onSelect();
+  };
+  const choice = { type: 'button', 'aria-pressed': selected, disabled, onClick: select } as const;
   const isMarked = checkMark && selected;
   const name = (
     <Ellipsis className={cn('relative font-medium text-fg text-ui', isMarked && 'mr-3', titleClassName)}>

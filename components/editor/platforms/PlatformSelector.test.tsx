@@ -65,6 +65,8 @@ test('shows every platform with its sizes, and toggles by a click anywhere on th
   find('ios')?.click();
   await expect.element(screen.getByText('1', { exact: true })).not.toBeInTheDocument();
   expect(find('ios')?.ariaPressed).toBe('false');
+  await screen.getByText('iOS').dblClick();
+  expect(find('ios')?.ariaPressed).toBe('true');
 });
 
 test('scrolls a newly chosen platform into view, out from under the head, and leaves what is seen alone', async () => {
