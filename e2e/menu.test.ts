@@ -39,6 +39,25 @@ test('Alt opens the menu, and arrow keys lead to what only the menu offers', asy
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
+test('a key that sticky keys join with Alt reaches what had the focus', async () => {
+  await page.evaluate(() => {
+    const field = document.createElement('input');
+    field.ariaLabel = 'Heard';
+    field.onkeydown = ({ key, altKey }) => {
+      field.value = `${altKey} ${key}`;
+    };
+    document.body.append(field);
+    field.focus();
+  });
+  press('alt');
+  await bar().waitFor();
+  press('alt+Down');
+  const field = page.getByLabel('Heard');
+  await eventually('the field has the key', async () => (await field.inputValue()) === 'true ArrowDown');
+  expect(await bar().count()).toBe(0);
+  await field.evaluate((one) => one.remove());
+});
+
 test('standard items are about what has the focus', async () => {
   await page.evaluate(() => {
     const field = document.createElement('textarea');

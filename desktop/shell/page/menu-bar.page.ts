@@ -34,9 +34,12 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
     const item = root.querySelector<HTMLButtonElement>('[data-id]:focus');
     if (key === 'F10' && !hasModifier && !repeat) toggle();
     else if (!host.isConnected || key === 'Alt') return;
-    // The shortcuts of page and host work on.
-    else if (hasModifier) return close();
-    else if (key === 'Escape' || key === 'Tab') close();
+    else if (hasModifier) {
+      close();
+      if (!event.altKey) return; // the shortcuts of page and host work on
+      // Sticky keys hold Alt for the key after it, which was for what has the focus again.
+      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
+    } else if (key === 'Escape' || key === 'Tab') close();
     else if (item && (key === 'Enter' || key === ' ')) item.click();
     else enter(root, findNext(root, key));
     event.preventDefault();
