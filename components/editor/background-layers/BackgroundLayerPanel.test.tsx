@@ -122,7 +122,8 @@ test('a gradient is edited by its bar, its handles and its area', async () => {
 
   const bar = screen.container.querySelector('[data-stop-bar]') ?? document.body;
   const { width } = bar.getBoundingClientRect();
-  await userEvent.click(bar, { position: { x: width * 0.7, y: 5 } });
+  await userEvent.dblClick(bar, { position: { x: width * 0.7, y: 5 } });
+  expect(last()[0]?.stops).toHaveLength(3);
   expect(last()[0]?.stops?.[2]).toMatchObject({ color: white?.color, position: 70 });
   await expect.element(screen.getByRole('heading', { name: 'Active Stop #2' })).toBeVisible();
 

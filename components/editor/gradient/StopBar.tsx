@@ -37,7 +37,7 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
   });
 
   const add = (event: MouseEvent<HTMLElement>) => {
-    if (justDragged.current) return;
+    if (justDragged.current || event.detail > 1) return; // a double click adds one
     const { left, width } = event.currentTarget.getBoundingClientRect();
     const isByKey = event.detail === 0;
     const stop = createStopAt(stops, isByKey ? findWidestGap(stops) : readPercent(event.clientX, left, width));
