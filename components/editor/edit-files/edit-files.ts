@@ -42,11 +42,11 @@ export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu']
 };
 
 /** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
-export async function openEditFile(texts: EditFileTexts): Promise<void> {
+export async function openEditFile(texts: EditFileTexts, dropped?: File): Promise<void> {
   const bridge = getDesktopBridge();
   useEditorStore.getState().setError(null);
   try {
-    const opened = await chooseFile(bridge);
+    const opened = dropped ? { file: dropped, path: null } : await chooseFile(bridge);
     if (!opened) return;
     const { meta, settings, image } = await openGlimbraFile(opened.file);
     const excess = findExcess(settings.processingOptions);
