@@ -31,6 +31,8 @@ export interface DesktopBinaryWriteResult {
 export interface DesktopExportDirectoryRequest {
   readonly suggestedName: string;
   readonly selectedPresets: readonly string[];
+  /** What the icons show. It is offered the folder that got its last ones. */
+  readonly imageId?: string | null;
 }
 
 export interface DesktopExportDirectoryChoice {
