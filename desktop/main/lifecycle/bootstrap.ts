@@ -36,7 +36,6 @@ import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 import { takeOverEditorSnapshot } from './windows/tool-calls';
 
 export async function bootstrap(host: DesktopHost): Promise<void> {
-  joinNetwork();
   const link = process.argv.find(isDesktopDeepLink);
   if (link) await handleDesktopDeepLink(host, link);
 
@@ -72,6 +71,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   host.isStoreReady = true;
 
   if (isEnding(host)) return; // the service would renew a session that nobody stores any more
+  joinNetwork(); // takes a moment, which the engine's start now leaves it
   // Nothing waits for it: a slow service must not keep the window away.
   remoteApi.restoreSession().catch((error: unknown) => console.warn('Failed to restore Desktop session:', error));
   remoteApi.startAuthMaintenance();
