@@ -1,4 +1,4 @@
-// Dialogs through `kdialog`, for KDE desktops without a portal.
+// Dialogs through `kdialog`, the program of KDE.
 import { type DialogBackend, type FileDialog, filterPatterns, type MessageDialog } from './dialog-backend';
 import type { ProgramResult, RunProgram } from './run-program';
 import { textEnvironment } from './text-locale';
