@@ -1,6 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import {
   chmodSync,
+  chownSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -297,11 +298,13 @@ test('looks for a project in the chosen folder', async () => {
   expect(filterContext).toBeNull();
 });
 
-test('saves where the dialog says, through a link too, and keeps the rights of the file', async () => {
+test('saves where the dialog says, through a link too, and keeps the file’s owner and rights', async () => {
   const saveFile = vi.fn(async () => join(folder, 'link.png'));
   expect(await files.saveBinary({ data: bytes })).toEqual({ canceled: true, path: null, bytesWritten: 0 });
   shell.dialogs.saveFile = saveFile;
   writeFileSync(join(folder, 'real.png'), 'old', { mode: 0o600 });
+  if (process.getuid?.() === 0) chownSync(join(folder, 'real.png'), 65534, 65534);
+  const { uid, gid, mode } = statSync(join(folder, 'real.png'));
   symlinkSync(join(folder, 'real.png'), join(folder, 'link.png'));
   const filters = [{ name: 'PNG', extensions: ['png'] }];
   expect(await files.saveBinary({ data: bytes, suggestedName: ' ', filters })).toEqual({
@@ -311,6 +314,7 @@ test('saves where the dialog says, through a link too, and keeps the rights of t
   });
   expect(saveFile).toHaveBeenCalledWith({ defaultPath: 'glimbra-export.bin', filters }, null);
   expect(read('real.png')).toBe('icon');
+  expect(statSync(join(folder, 'real.png'))).toMatchObject({ uid, gid, mode });
   expect(tree(folder)).toEqual(['link.png', 'real.png']);
   expect(recordedExports()).toEqual([{ kind: 'desktop', path: join(folder, 'link.png'), bytes: 4 }]);
 });
