@@ -23,8 +23,8 @@ export function dialogBackends(platform: NodeJS.Platform, run: RunProgram): read
   if (platform === 'darwin') return [macosDialogs(run)];
   if (platform === 'win32') return [windowsDialogs(run)];
   const [kdialog, zenity] = [kdialogDialogs(run), zenityDialogs(run)];
-  // The portal of KDE has files and folders looked for from home on, wherever it is told to start.
-  if (process.env.XDG_CURRENT_DESKTOP === 'KDE') return [kdialog, portalDialogs, zenity];
+  // The portal of KDE 5 has files and folders looked for from home on, wherever it is told to start.
+  if (process.env.KDE_SESSION_VERSION === '5') return [kdialog, portalDialogs, zenity];
   return [portalDialogs, zenity, kdialog];
 }
 
