@@ -4,6 +4,7 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
+import { hostname } from 'node:os';
 import { text } from 'node:stream/consumers';
 import { type DesktopSession, pickSession } from './session';
 
@@ -19,6 +20,8 @@ interface Door {
   readonly port: number;
   readonly secret: string;
   readonly processId: number;
+  /** Port and process mean nothing at another one. */
+  readonly computer: string;
 }
 
 const SECRET_BYTES = 64;
@@ -77,7 +80,7 @@ export async function openDoor(
   server.unref();
   const address = server.address();
   if (address === null || typeof address === 'string') throw new Error('The instance lock has no port.');
-  const door: Door = { port: address.port, secret, processId: process.pid };
+  const door: Door = { port: address.port, secret, processId: process.pid, computer: hostname() };
   writeFileSync(`${file}.new`, JSON.stringify(door), { mode: 0o600 });
   renameSync(`${file}.new`, file);
   return server;
@@ -88,7 +91,8 @@ export function readDoor(file: string): Door | null {
     const door: unknown = JSON.parse(readFileSync(file, 'utf8'));
     if (typeof door !== 'object' || door === null || !('port' in door) || !('secret' in door)) return null;
     const processId = 'processId' in door ? Number(door.processId) : 0;
-    return { port: Number(door.port), secret: String(door.secret), processId };
+    const computer = 'computer' in door ? String(door.computer) : hostname();
+    return { port: Number(door.port), secret: String(door.secret), processId, computer };
   } catch {
     return null; // the first instance hasn't opened it yet
   }
