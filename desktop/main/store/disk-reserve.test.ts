@@ -1,8 +1,10 @@
 import { existsSync, readdirSync, statSync, symlinkSync } from 'node:fs';
+import { constants } from 'node:os';
 import { join } from 'node:path';
+import { getSystemErrorName } from 'node:util';
 import { afterEach, expect, it, vi } from 'vitest';
 import { createTestFolder, removeTestStores } from '../testing/test-store';
-import { evenOnFullDisk, releaseReserveIfFull, restoreReserve } from './disk-reserve';
+import { evenOnFullDisk, isDiskFull, releaseReserveIfFull, restoreReserve } from './disk-reserve';
 
 afterEach(removeTestStores);
 
@@ -15,6 +17,11 @@ it('gives its reserve up when the disk is full at the start, and only then', () 
   symlinkSync('/dev/full', join(folder, 'reserve.probe')); // every write fails as on a full disk
   releaseReserveIfFull(folder);
   expect(readdirSync(folder)).toEqual([]);
+});
+
+it('takes a quota that is used up for a full disk', () => {
+  const code = getSystemErrorName(-constants.errno.EDQUOT); // as file functions report it
+  expect(isDiskFull(Object.assign(new Error(`${code}, write`), { code }))).toBe(true);
 });
 
 it('tries a step again with the room of the reserve, once', () => {

@@ -9,7 +9,11 @@ const START_BYTES = 256 * 1024;
 /** So much must be free before the reserve is made again. */
 const SPARE_BYTES = 16 * RESERVE_BYTES;
 
-const DISK_FULL = /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_(WRITE|SHMSIZE))$/;
+/**
+ * Node knows no name for a quota that is used up, only its number: 122 on Linux, 69 on macOS. Disks in the network may
+ * tell of it as late as with a sync.
+ */
+const DISK_FULL = /^(ENOSPC|EDQUOT|Unknown system error -(122|69)|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE))$/;
 
 const getReservePath = (folder: string) => join(folder, 'reserve');
 

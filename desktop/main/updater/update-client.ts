@@ -5,6 +5,7 @@ import type { UpdateProgress } from '@/desktop/shared/updates';
 import type { ShellApp } from '@/desktop/shell/types';
 import { compareDesktopVersions } from '@/lib/desktop/compatibility';
 import { getAppVersion } from '../configuration';
+import { isDiskFull } from '../store/disk-reserve';
 import { type FeedOptions, type FeedRelease, fetchRelease } from './feed';
 import type { Installation } from './installation';
 import { downloadFile } from './requests';
@@ -129,7 +130,7 @@ export const getPrereleaseChannel = (version: string): string | null =>
 /** Says what the user can do about it. */
 function explainDisk(error: unknown): never {
   const text = error instanceof Error ? error.message : '';
-  if (/ENOSPC|EDQUOT|No space left|Disk quota/i.test(text)) {
+  if (isDiskFull(error) || /ENOSPC|No space left|Disk quota/i.test(text)) {
     throw new Error(DISK_FULL, { cause: error });
   }
   if (/EACCES|EPERM|EROFS|Permission denied|Read-only/i.test(text)) {
