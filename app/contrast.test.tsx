@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { cdp } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '@/components/ui';
+import { Card, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '@/components/ui';
 
 const setContrastTheme = (value: 'active' | 'none') =>
   cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });
@@ -26,4 +26,16 @@ test('a menu has an edge', async () => {
     </DropdownMenu>,
   );
   await expect.element(screen.getByRole('menu')).toHaveStyle({ outlineStyle: 'solid' });
+});
+
+test('of two chosen platforms one sees on which the keyboard is', async () => {
+  const screen = await render(
+    ['iOS', 'Web'].map((name) => <Card key={name} title={name} selected onSelect={() => {}} />),
+  );
+  await userEvent.tab();
+  const [focused, other] = screen
+    .getByRole('button')
+    .elements()
+    .map((card) => getComputedStyle(card).outline);
+  expect(focused).not.toBe(other);
 });
