@@ -55,7 +55,7 @@ export const materials = {
     deleteDialog: {
       title: 'Delete Material',
       description: 'Are you sure you want to delete this material? This action cannot be undone.',
-      warning: 'Export history made from it will be deleted too.',
+      warning: 'Export history made from it will be deleted too, and so will its icons in icon sets.',
       cancel: 'Cancel',
       delete: 'Delete',
       deleting: 'Deleting...',
@@ -63,7 +63,7 @@ export const materials = {
     batchDeleteDialog: {
       title: 'Delete Materials',
       description: 'Are you sure you want to delete {count} items? This action cannot be undone.',
-      warning: 'Export history made from them will be deleted too.',
+      warning: 'Export history made from them will be deleted too, and so will their icons in icon sets.',
       cancel: 'Cancel',
       deleteAll: 'Delete All',
       deleting: 'Deleting...',
