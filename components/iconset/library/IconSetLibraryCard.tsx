@@ -60,7 +60,7 @@ export const IconSetLibraryCard = memo(function IconSetLibraryCard({
           >
             <span
               className={cn(
-                'flex min-h-0 w-full flex-1 justify-center bg-[#fff] p-1.5 transition-opacity',
+                'flex min-h-0 w-full flex-1 justify-center bg-[#fff] forced-color-adjust-none p-1.5 transition-opacity',
                 !isSelected && 'opacity-80 group-hover:opacity-100',
               )}
             >

@@ -66,7 +66,7 @@ export function IconSetReferencePicker({ value, onChange }: IconSetReferencePick
           className={cn(
             'flex size-16 shrink-0 items-center justify-center overflow-hidden rounded-card text-fg-muted transition-colors has-disabled:opacity-50 has-focus-visible:outline-2 has-focus-visible:outline-primary has-focus-visible:outline-offset-2',
             value
-              ? 'bg-[#fff]'
+              ? 'bg-[#fff] forced-color-adjust-none'
               : 'border border-line-strong border-dashed hover:border-primary-line hover:text-primary',
           )}
         >
