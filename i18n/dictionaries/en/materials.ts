@@ -55,7 +55,8 @@ export const materials = {
     deleteDialog: {
       title: 'Delete Material',
       description: 'Are you sure you want to delete this material? This action cannot be undone.',
-      warning: 'Export history made from it will be deleted too, and so will its icons in icon sets.',
+      warning:
+        'Export history made from it will be deleted too. If it belongs to an icon set, the set loses its icons.',
       cancel: 'Cancel',
       delete: 'Delete',
       deleting: 'Deleting...',
@@ -63,7 +64,8 @@ export const materials = {
     batchDeleteDialog: {
       title: 'Delete Materials',
       description: 'Are you sure you want to delete {count} items? This action cannot be undone.',
-      warning: 'Export history made from them will be deleted too, and so will their icons in icon sets.',
+      warning:
+        'Export history made from them will be deleted too. If some belong to an icon set, the set loses its icons.',
       cancel: 'Cancel',
       deleteAll: 'Delete All',
       deleting: 'Deleting...',

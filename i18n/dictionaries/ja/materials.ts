@@ -57,7 +57,7 @@ export const materials: UiDictionary['materials'] = {
     deleteDialog: {
       title: '素材を削除',
       description: 'この素材を削除しますか？この操作は取り消せません。',
-      warning: 'この素材から書き出した履歴と、アイコンセット内のこの素材のアイコンも削除されます。',
+      warning: 'この素材から書き出した履歴も削除されます。アイコンセットの素材の場合は、セットのアイコンも失われます。',
       cancel: 'キャンセル',
       delete: '削除',
       deleting: '削除中…',
@@ -65,7 +65,8 @@ export const materials: UiDictionary['materials'] = {
     batchDeleteDialog: {
       title: '素材を削除',
       description: '{count}件の素材を削除しますか？この操作は取り消せません。',
-      warning: 'これらの素材から書き出した履歴と、アイコンセット内のこれらの素材のアイコンも削除されます。',
+      warning:
+        'これらの素材から書き出した履歴も削除されます。アイコンセットの素材が含まれる場合は、セットのアイコンも失われます。',
       cancel: 'キャンセル',
       deleteAll: 'すべて削除',
       deleting: '削除中…',

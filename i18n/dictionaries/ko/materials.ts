@@ -57,7 +57,7 @@ export const materials: UiDictionary['materials'] = {
     deleteDialog: {
       title: '에셋 삭제',
       description: '이 에셋을 삭제할까요? 이 작업은 되돌릴 수 없습니다.',
-      warning: '이 에셋으로 내보낸 기록과 아이콘 세트에 있는 이 에셋의 아이콘도 함께 삭제됩니다.',
+      warning: '이 에셋으로 내보낸 기록도 함께 삭제됩니다. 아이콘 세트에 속한 에셋이면 세트의 아이콘도 사라집니다.',
       cancel: '취소',
       delete: '삭제',
       deleting: '삭제 중…',
@@ -65,7 +65,8 @@ export const materials: UiDictionary['materials'] = {
     batchDeleteDialog: {
       title: '에셋 삭제',
       description: '에셋 {count}개를 삭제할까요? 이 작업은 되돌릴 수 없습니다.',
-      warning: '선택한 에셋으로 내보낸 기록과 아이콘 세트에 있는 해당 에셋의 아이콘도 함께 삭제됩니다.',
+      warning:
+        '선택한 에셋으로 내보낸 기록도 함께 삭제됩니다. 아이콘 세트에 속한 에셋이 있으면 세트의 아이콘도 사라집니다.',
       cancel: '취소',
       deleteAll: '모두 삭제',
       deleting: '삭제 중…',

@@ -57,7 +57,7 @@ export const materials: UiDictionary['materials'] = {
     deleteDialog: {
       title: '删除素材',
       description: '确定要删除这个素材吗？此操作无法撤销。',
-      warning: '用它导出的历史记录，以及它在图标集中的图标，也会一并删除。',
+      warning: '用它导出的历史记录也会一并删除。如果它属于某个图标集，图标集中的图标也会丢失。',
       cancel: '取消',
       delete: '删除',
       deleting: '删除中…',
@@ -65,7 +65,7 @@ export const materials: UiDictionary['materials'] = {
     batchDeleteDialog: {
       title: '删除素材',
       description: '确定要删除 {count} 个素材吗？此操作无法撤销。',
-      warning: '用它们导出的历史记录，以及它们在图标集中的图标，也会一并删除。',
+      warning: '用它们导出的历史记录也会一并删除。如果其中有图标集的素材，图标集中的图标也会丢失。',
       cancel: '取消',
       deleteAll: '全部删除',
       deleting: '删除中…',
