@@ -1,5 +1,4 @@
 // Finds a browser's window on the X server, and makes it look like ours from the first moment.
-import { setTimeout as wait } from 'node:timers/promises';
 import { images, readPixels } from '../images';
 import { PAGE_HOST } from '../page/protocol';
 import type { Browser } from './browser';
@@ -17,8 +16,6 @@ export interface WindowLooks {
   readonly icon?: string;
 }
 
-const APPEAR_LIMIT_MS = 5000;
-const APPEAR_RETRY_MS = 20;
 const ICON_SIZE = { width: 128, height: 128 };
 
 /** Null where only the browser itself can reach its window. */
@@ -29,18 +26,11 @@ export async function findNativeWindow(
 ): Promise<NativeWindow | null> {
   const x11 = await connecting;
   if (!x11) return null;
-  let hasEnded = false;
-  browser.exited.then(() => {
-    hasEnded = true;
-    x11.disconnect();
-  });
-  for (const start = Date.now(); !hasEnded && Date.now() - start < APPEAR_LIMIT_MS; await wait(APPEAR_RETRY_MS)) {
-    const id = await x11.findWindow(browser.processId, PAGE_HOST).catch(() => null);
-    if (id === null) continue;
-    dress(x11, id, looks).catch(() => {}); // the browser has just ended
-    return { x11, id };
-  }
-  return null;
+  browser.exited.then(() => x11.disconnect());
+  const id = await x11.awaitWindow(browser.processId, PAGE_HOST);
+  if (id === null) return null;
+  dress(x11, id, looks).catch(() => {}); // the browser has just ended
+  return { x11, id };
 }
 
 /** The browser would show an address until the page has a title, and one tiny picture for all sizes. */
