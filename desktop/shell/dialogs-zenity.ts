@@ -67,7 +67,8 @@ async function show(run: RunProgram, flags: readonly string[], { parent, signal 
     if (window && parent !== null) await x11?.setParent(window, parent);
   };
   const onStart = (processId: number) => void attach(processId).catch(() => {}); // the dialog has just closed
-  const result = run('zenity', flags, await textEnvironment(), signal, undefined, onStart);
+  const env = { ...(await textEnvironment()), ...(x11 && { GDK_BACKEND: 'x11' }) }; // a window of Wayland can't be attached
+  const result = run('zenity', flags, env, signal, undefined, onStart);
   return result.finally(() => x11?.disconnect());
 }
 
