@@ -1,8 +1,8 @@
 // Dialogs through `zenity`, which most GTK desktops have.
 import { type DialogBackend, type FileDialog, filterPatterns, type MessageDialog } from './dialog-backend';
+import { dialogEnvironment } from './dialog-environment';
 import { X11 } from './engine/x11';
 import type { ProgramResult, RunProgram } from './run-program';
-import { textEnvironment } from './text-locale';
 import type { FileFilter } from './types';
 
 /** Between paths, whose names may hold any other sign. */
@@ -60,15 +60,15 @@ const wasShown = (result: ProgramResult | null): result is ProgramResult =>
   (result?.exitCode === 0 || result?.exitCode === 1) && !result.errors.includes('cannot open display');
 
 /** `--attach` does nothing for file dialogs, and from version 4 on for none: a click on their window hid them. */
-async function show(run: RunProgram, flags: readonly string[], { parent, signal }: FileDialog | MessageDialog) {
+async function show(run: RunProgram, flags: readonly string[], dialog: FileDialog | MessageDialog) {
+  const { parent } = dialog;
   const x11 = parent === null ? null : await X11.connect();
   const attach = async (processId: number) => {
     const window = await x11?.awaitWindow(processId, 'zenity');
     if (window && parent !== null) await x11?.setParent(window, parent);
   };
   const onStart = (processId: number) => void attach(processId).catch(() => {}); // the dialog has just closed
-  const env = { ...(await textEnvironment()), ...(x11 && { GDK_BACKEND: 'x11' }) }; // a window of Wayland can't be attached
-  const result = run('zenity', flags, env, signal, undefined, onStart);
+  const result = run('zenity', flags, await dialogEnvironment(dialog), dialog.signal, undefined, onStart);
   return result.finally(() => x11?.disconnect());
 }
 
