@@ -101,6 +101,27 @@ test('a window keeps its smallest size, and its page draws on while it is hidden
   window.setSkipTaskbar(false);
 });
 
+test('a window fits a smaller screen on which its session is taken up again', async () => {
+  const window = await getWindow();
+  const [id = ''] = onScreen();
+  const setRoom = (size: string) =>
+    run('xprop', '-root', '-format', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', `0, 0, ${size}`);
+  const getSmallest = () => {
+    run('xdotool', 'windowsize', id, '500', '400');
+    return /Geometry: (\S+)/.exec(run('xdotool', 'getwindowgeometry', id))?.[1];
+  };
+  setRoom('1024, 768');
+  await until(() => expect(getSmallest()).toBe('1024x720'));
+  setRoom('1600, 1000');
+  await until(() => expect(getSmallest()).toBe('1080x720'));
+
+  const getLimit = () => /minimum size: (.+)/.exec(run('xprop', '-id', id, 'WM_NORMAL_HINTS'))?.[1];
+  window.maximize(); // the window manager makes it smaller before it tells of the smaller screen
+  await until(() => expect(getLimit()).toBe('0 by 0'));
+  window.unmaximize();
+  await until(() => expect(getLimit()).toBe('1080 by 720'));
+});
+
 test('a window comes back where it was, though its window manager left it higher', async () => {
   const window = await getWindow();
   const [id = ''] = onScreen();

@@ -94,8 +94,7 @@ export class X11 {
 
   /** Gone from screen and task bar. The page draws on. */
   async withdraw(window: number): Promise<{ readonly isMaximized: boolean }> {
-    const states = await this.#numbers(window, '_NET_WM_STATE');
-    const [maximized] = await this.#maximizedStates();
+    const isMaximized = await this.#isMaximized(window);
     await this.#keepPosition(window);
     this.#client.UnmapWindow(window);
     const notice = Buffer.alloc(32); // tells the window manager, which may not see the real one
@@ -103,7 +102,7 @@ export class X11 {
     notice.writeUInt32LE(this.#root, 4);
     notice.writeUInt32LE(window, 8);
     this.#client.SendEvent(this.#root, false, WINDOW_MANAGER_EVENTS, notice);
-    return { isMaximized: states.some((state) => state === maximized) };
+    return { isMaximized };
   }
 
   /** The window manager has forgotten all about a window that was withdrawn. */
@@ -150,11 +149,23 @@ export class X11 {
     await this.#ask(window, '_NET_WM_STATE', [isInTaskbar ? 0 : 1, ...states, 1, 0]);
   }
 
-  async setMinimumSize(window: number, { width, height }: Size): Promise<void> {
-    await this.#changeHints(window, HINTS.hasMinSize, (hints) => {
-      hints.writeInt32LE(width, HINTS.minWidth);
-      hints.writeInt32LE(height, HINTS.minHeight);
-    });
+  /**
+   * Where there is less room, as on the screen of a remote session, the edge of a larger window would be out of reach.
+   * A maximised one has no limit: when its screen shrinks, Xfce only makes those smaller that may get as small.
+   */
+  async setMinimumSize(window: number, minimum: Size): Promise<void> {
+    const fit = async () => {
+      const isMaximized = await this.#isMaximized(window);
+      const [, , width = Infinity, height = Infinity] = await this.#numbers(this.#root, '_NET_WORKAREA');
+      const [, , top = 0, bottom = 0] = await this.#numbers(window, '_NET_FRAME_EXTENTS');
+      await this.#changeHints(window, HINTS.hasMinSize, (hints) => {
+        hints.writeInt32LE(isMaximized ? 0 : Math.min(minimum.width, width), HINTS.minWidth);
+        hints.writeInt32LE(isMaximized ? 0 : Math.min(minimum.height, height - top - bottom), HINTS.minHeight);
+      });
+    };
+    await this.#watch(this.#root, '_NET_WORKAREA', fit);
+    await this.#watch(window, '_NET_WM_STATE', fit);
+    await fit();
   }
 
   /** Puts a property right, now and whenever the browser changes it. */
@@ -164,11 +175,16 @@ export class X11 {
       const current = await this.#property(window, name);
       if (isWrong(current)) this.#client.ChangeProperty(0, window, nameAtom, typeAtom, bits, value);
     };
+    await this.#watch(window, name, check);
+    await check();
+  }
+
+  async #watch(window: number, name: string, onChange: () => Promise<void>): Promise<void> {
+    const watched = await this.#atom(name);
     this.#client.on('event', ({ wid, atom }) => {
-      if (wid === window && atom === nameAtom) check().catch(() => {}); // the window is gone
+      if (wid === window && atom === watched) onChange().catch(() => {}); // the window is gone
     });
     this.#client.ChangeWindowAttributes(window, { eventMask: PROPERTY_CHANGES });
-    await check();
   }
 
   /** A window manager would place a window that comes back as if it were new. */
@@ -203,6 +219,11 @@ export class X11 {
 
   #taskbarStates(): Promise<number[]> {
     return Promise.all(['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'].map((name) => this.#atom(name)));
+  }
+
+  async #isMaximized(window: number): Promise<boolean> {
+    const [maximized = 0] = await this.#maximizedStates();
+    return (await this.#numbers(window, '_NET_WM_STATE')).includes(maximized);
   }
 
   #maximizedStates(): Promise<number[]> {
