@@ -7,7 +7,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { startBus, type TestBus } from '@/desktop/shell/testing/bus';
 import { click, openMenu, startPanel } from '@/desktop/shell/testing/panel';
-import { answerDialog, windowsOnScreen } from '@/desktop/shell/testing/screen';
+import { answerDialog, startScreen, windowsOnScreen } from '@/desktop/shell/testing/screen';
 import { type App, type AppOptions, endApps, eventually, startApp } from './app';
 
 let bus: TestBus;
@@ -114,6 +114,21 @@ it('opens on the desktop from which it is started again, though it came up witho
   await startAgain(app);
   await countWindows(1);
   await eventually('there is an icon in the tray', () => panel.items[0]);
+});
+
+it('comes to the screen on which it is started again, for who works from afar, and back', async () => {
+  const app = startApp();
+  await app.page();
+  await countWindows(1);
+  const home = process.env.DISPLAY;
+  const endScreen = await startScreen();
+  await startAgain(app);
+  await countWindows(1);
+  process.env.DISPLAY = home;
+  await countWindows(0);
+  await startAgain(app);
+  await countWindows(1);
+  await endScreen();
 });
 
 it('offers to end an instance that hangs', async () => {

@@ -116,7 +116,10 @@ export class HostApp implements ShellApp {
   }
 
   async #startedAgain({ commandLine, session }: StartWish): Promise<void> {
-    if (!(await hasDisplay(this.process))) adoptSession(this.process.env, session);
+    // Who has come in from afar can't see the screen at home.
+    const before = pickSession(this.process.env);
+    adoptSession(this.process.env, session);
+    if (!(await hasDisplay(this.process))) adoptSession(this.process.env, before);
     this.events.emit('second-instance', { commandLine });
   }
 

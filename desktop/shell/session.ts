@@ -1,5 +1,5 @@
-// The desktop session that a process belongs to. A host that was started without one, by an agent or over SSH, takes
-// over that of whoever starts it again from the desktop.
+// The desktop session that a process belongs to. The host takes over that of whoever starts it again: it may have none,
+// started by an agent or over SSH, or its user may now work on the same machine from afar, in a session of its own.
 
 /** The names of variables of the environment. */
 const SESSION_VARIABLES = [

@@ -20,6 +20,12 @@ export function listDisplays({ platform, env }: System): readonly Display[] {
   return displays;
 }
 
+/** Which one that is. Some terminals write ":0.0" for ":0". */
+export function nameDisplay(display: Display, env: System['env']): string | undefined {
+  if (display === 'x11') return env.DISPLAY?.replace(/\.0$/, '');
+  return display === 'wayland' ? env.WAYLAND_DISPLAY : undefined;
+}
+
 async function answersX11(): Promise<boolean> {
   const x11 = await X11.connect();
   x11?.disconnect();

@@ -6,7 +6,7 @@ import type { PageReport } from '../page/protocol';
 import type { ShellWindow, WindowEvents, WindowOptions } from '../types';
 import { StartFailure } from './browser';
 import { BrowserFailure } from './browser-failure';
-import { hasDisplay } from './display';
+import { hasDisplay, nameDisplay } from './display';
 import { ClosedAtStart, type Engine } from './engine';
 import type { Engines } from './engines';
 import { watchHeartbeat } from './heartbeat';
@@ -42,6 +42,8 @@ export class HostWindow implements ShellWindow {
   readonly on = this.#events.on.bind(this.#events);
   readonly once = this.#events.once.bind(this.#events);
   #engine: Engine | null = null;
+  /** Where its window is. */
+  #displayName: string | undefined;
   #placement: Placement = NOWHERE;
   #isOffScreen = false;
   #isInTaskbar = true;
@@ -172,6 +174,7 @@ export class HostWindow implements ShellWindow {
     if (!engine) return;
     if (this.isDestroyed) return engine.close();
     this.#engine = engine;
+    this.#displayName = nameDisplay(engine.display, engines.services.system.env);
     this.#isPainted = false;
     this.#isOffScreen = false;
     this.#isWaitingForPage = false;
@@ -254,8 +257,10 @@ export class HostWindow implements ShellWindow {
 
   async #appear(): Promise<void> {
     if (!this.isVisible || !this.#engine) return;
-    if (this.#engine.display === 'none') {
-      if (!(await hasDisplay(this.services.engines.services.system))) return;
+    const { system } = this.services.engines.services;
+    const { display } = this.#engine;
+    if (display === 'none' || nameDisplay(display, system.env) !== this.#displayName) {
+      if (!(await hasDisplay(system))) return;
       this.#events.emit('reopen');
       await this.#leaveEngine()?.close();
       await this.#open();
