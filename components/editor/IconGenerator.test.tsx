@@ -209,6 +209,19 @@ test('on a narrow window the sidebar is a drawer that stays as it was left', asy
   expect(isCollapsed()).toBe(false);
 });
 
+test('where everything is large, the sidebar scrolls to the button for the export', async () => {
+  await page.viewport(1080, 500);
+  onTestFinished(() => page.viewport(1360, 900));
+  const { button, screen } = await start();
+  editor().togglePreset('android');
+  await expect.element(screen.getByText('Export Options')).toBeVisible();
+  const exportButton = button('Export Icons').element();
+  const getLowerEdge = () => exportButton.getBoundingClientRect().bottom;
+  await vi.waitFor(() => expect(getLowerEdge()).toBeGreaterThan(500));
+  exportButton.closest('aside')?.scrollTo({ top: 1000 });
+  await vi.waitFor(() => expect(getLowerEdge()).toBeLessThan(500));
+});
+
 test('a part that cannot be drawn leaves the rest of the window, and the work', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   onTestFinished(() => void vi.restoreAllMocks());

@@ -24,7 +24,7 @@ export function EditorSidebar({ children }: { readonly children: ReactNode }) {
       <aside
         inert={isDrawer && isCollapsed}
         className={cn(
-          'flex w-sidebar shrink-0 flex-col border-line border-l bg-panel text-ui',
+          'flex w-sidebar shrink-0 flex-col overflow-y-auto border-line border-l bg-panel text-ui',
           isDrawer && 'fixed top-16 right-0 bottom-0 z-(--z-drawer) transition-transform duration-(--duration-size)',
           isDrawer && isCollapsed && 'translate-x-full',
         )}
