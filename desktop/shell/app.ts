@@ -1,7 +1,7 @@
 // The application as a whole: what it is called, where it keeps things, and how it ends.
 import { resolve } from 'node:path';
 import { Emitter } from './emitter';
-import { hasDisplay } from './engine/display';
+import { hasDisplay, nameDisplay } from './engine/display';
 import { createFolder, findFolders } from './folders';
 import { acquireInstanceLock, type InstanceLock } from './instance';
 import type { StartWish } from './instance-door';
@@ -116,10 +116,14 @@ export class HostApp implements ShellApp {
   }
 
   async #startedAgain({ commandLine, session }: StartWish): Promise<void> {
+    const { env } = this.process;
     // Who has come in from afar can't see the screen at home.
-    const before = pickSession(this.process.env);
-    adoptSession(this.process.env, session);
-    if (!(await hasDisplay(this.process))) adoptSession(this.process.env, before);
+    const isAtHome = nameDisplay('x11', session) === nameDisplay('x11', env);
+    if (!isAtHome || !(await hasDisplay(this.process))) {
+      const before = pickSession(env);
+      adoptSession(env, session);
+      if (!(await hasDisplay(this.process))) adoptSession(env, before);
+    }
     this.events.emit('second-instance', { commandLine });
   }
 
