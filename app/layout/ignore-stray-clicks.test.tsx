@@ -29,6 +29,25 @@ test('a double click opens what it points at, not what comes into its place', as
   end();
 });
 
+function Layers() {
+  const [names, setNames] = useState(['sky', 'sea', 'sand', 'sun']);
+  return names.map((name) => (
+    <div key={name} style={{ height: 30 }}>
+      <button type="button" aria-label={`Delete ${name}`} onClick={() => setNames(names.filter((it) => it !== name))}>
+        ×
+      </button>
+    </div>
+  ));
+}
+
+test('quick clicks on one bin delete row after row', async () => {
+  const end = ignoreStrayClicks();
+  const screen = await render(<Layers />);
+  await userEvent.tripleClick(screen.getByRole('button').first());
+  await expect.element(screen.getByRole('button')).toHaveAccessibleName('Delete sun');
+  end();
+});
+
 test('two clicks on one control both count, also on its label', async () => {
   const end = ignoreStrayClicks();
   const screen = await render(

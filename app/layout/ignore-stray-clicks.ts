@@ -10,10 +10,10 @@ export function ignoreStrayClicks(): () => void {
   const press = ({ target, detail }: MouseEvent) => {
     const control = target instanceof Element ? target.closest(CONTROLS) : null;
     if (detail === 1) meant = control;
-    isStray = control !== meant;
+    isStray = !isSameCommand(control, meant);
   };
   const click = (event: MouseEvent) => {
-    if (!isStray || event.detail === 0) return; // those by key have no count
+    if (!isStray || event.detail < 2) return; // by key: 0
     event.preventDefault();
     event.stopImmediatePropagation();
   };
@@ -24,3 +24,7 @@ export function ignoreStrayClicks(): () => void {
     window.removeEventListener('click', click, { capture: true });
   };
 }
+
+/** Whoever empties a list by quick clicks means each bin that moves up, and it looks like the one before. */
+const isSameCommand = (control: Element | null, meant: Element | null) =>
+  control === meant || control?.innerHTML === meant?.innerHTML;
