@@ -133,9 +133,11 @@ export class ImageKernels {
 
   private layRows({ data, width, height }: PixelImage, channels: number, write: KernelExports['writeRgbaRows']) {
     const length = (width * channels + 1) * height;
-    // Rows are written 16 bytes at a time.
+    // Rows are read and written 16 bytes at a time. What an earlier image left behind the last one would help to choose
+    // its filter, and the same icon would become another file.
     const [pixels, rows] = this.reserve(data.length + 16, length + 16);
     this.bytes(pixels, data.length).set(data);
+    this.bytes(pixels + data.length, 16).fill(0);
     write(pixels, width, height, rows);
     return this.bytes(rows, length);
   }
