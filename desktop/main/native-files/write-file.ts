@@ -25,7 +25,9 @@ import { promisify } from 'node:util';
 
 const DRAFT_NAME = /^\.glimbra-[\da-f-]{36}\.tmp$/;
 const READER_LIMIT_MS = 5000;
+const LOCK_LIMIT_MS = 5000;
 const REFUSALS: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS'];
+const LOCKS: readonly unknown[] = ['EACCES', 'EPERM', 'EBUSY', 'ETXTBSY'];
 
 export const isDraftName = (name: string): boolean => DRAFT_NAME.test(name);
 
@@ -107,13 +109,26 @@ export async function replaceWithDraft(draft: string | null, target: string, byt
     if (replaced) await access(target, constants.W_OK); // moving would also replace a file that is write-protected
     if (draft === null) return await overwrite(target, bytes);
     if (replaced) await takeRights(draft, replaced);
-    await rename(draft, target).catch((error: unknown) => {
-      // In a folder that many share, only a file's owner may move another into its place.
-      if (replaced && isRefusal(error)) return overwrite(target, bytes);
-      throw error;
-    });
+    await onceUnlocked(() =>
+      rename(draft, target).catch((error: unknown) => {
+        // In a folder that many share, only a file's owner may move another into its place.
+        if (replaced && isRefusal(error)) return overwrite(target, bytes);
+        throw error;
+      }),
+    );
   } catch (error) {
     throw nameTarget(error, target);
+  }
+}
+
+/** On disks of Windows, nobody can replace a file while a program that copies or scans it has it open. */
+async function onceUnlocked(replace: () => Promise<void>, until = Date.now() + LOCK_LIMIT_MS): Promise<void> {
+  try {
+    return await replace();
+  } catch (error) {
+    if (!LOCKS.includes(codeOf(error)) || Date.now() > until) throw error;
+    await wait(50);
+    return onceUnlocked(replace, until);
   }
 }
 
