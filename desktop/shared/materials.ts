@@ -86,6 +86,8 @@ export interface DesktopMaterialBytesRequest {
   readonly displayName?: string | null;
   readonly generationMeta?: GenerationMeta | null;
   readonly details?: MaterialDetails;
+  /** Goes on with the image of the same bytes that the user has, also where it lies in the cloud. Else it gets a twin. */
+  readonly reuse?: boolean;
   /** The page has drawn the file already, so the host needn't have it drawn again. */
   readonly smallPicture?: SmallPicture;
 }

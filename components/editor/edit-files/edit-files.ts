@@ -159,7 +159,7 @@ async function chooseFile(bridge: DesktopBridge | null): Promise<ChosenFile | nu
 async function importImage(bridge: DesktopBridge | null, image: ImageBytes, fileName: string) {
   const mimeType = image.type.startsWith('image/') ? image.type : 'image/png';
   if (bridge) {
-    return bridge.materials.importBytes({ data: image.bytes, fileName, mimeType });
+    return bridge.materials.importBytes({ data: image.bytes, fileName, mimeType, reuse: true });
   }
   const { importFileInPage } = await import('@/client/materials/import-in-page');
   const { id, url: assetUrl } = await importFileInPage(new File([image.bytes], fileName, { type: mimeType }));

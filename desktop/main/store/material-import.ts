@@ -34,6 +34,7 @@ export interface MaterialImportOptions {
   readonly createdAt?: number | null;
   readonly generationMeta?: GenerationMeta | null;
   readonly details?: MaterialDetails | null;
+  readonly reuse?: boolean;
 }
 
 export class MaterialImport {
@@ -98,7 +99,7 @@ export class MaterialImport {
     const sql = this.#sql();
     const known =
       (remoteId && sql.findRemote.get(namespace, remoteId)) ||
-      sql.findLocal.get(namespace, file.hash, kind ?? 'uploaded');
+      sql.findAlike.get(namespace, file.hash, kind ?? 'uploaded', Number(options.reuse ?? 0));
     const values = {
       ...file,
       id: known ? known.id : generateId('mat'),
@@ -136,9 +137,10 @@ function prepareStatements(db: Connection) {
       'SELECT id FROM materials WHERE namespace = ? AND remote_id = ?',
     ),
     // One that got its record by a repair has no name, and may be of any kind.
-    findLocal: db.prepare<[string, string, string], { id: string }>(`
+    findAlike: db.prepare<[string, string, string, number], { id: string }>(`
       SELECT id FROM materials
-      WHERE namespace = ? AND hash = ? AND remote_id IS NULL AND (kind = ? OR original_name IS NULL)`),
+      WHERE namespace = ? AND hash = ? AND (kind = ? OR original_name IS NULL) AND (remote_id IS NULL OR ?)
+      ORDER BY remote_id`),
     insert: db.prepare<ImportValues, MaterialRow>(`
       INSERT INTO materials (
         id, namespace, kind, remote_id, remote_kind, remote_url, sync_status, display_name, original_name, mime_type,

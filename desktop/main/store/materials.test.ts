@@ -334,6 +334,12 @@ describe('a cloud image', () => {
     expect(store.updateRemoteMaterialMetadata(cloud())).toMatchObject({ id });
   });
 
+  it('gets no twin by an edit that holds it', async () => {
+    const { id } = await store.importRemoteMaterial(cloud());
+    expect(await importText('cloud', { reuse: true })).toMatchObject({ id, remoteId: 'cloud_1', syncStatus: 'synced' });
+    expect((await importText('cloud')).id).not.toBe(id);
+  });
+
   it('made by an AI is called after its cloud id', async () => {
     const material = await store.importRemoteMaterial(cloud({ remoteKind: 'ai', originalName: null }));
     expect(material).toMatchObject({ kind: 'ai', originalName: 'cloud_1.png', mimeType: 'image/png' });

@@ -34,7 +34,7 @@ const openProjectTool: HostTool = async (args, context) => {
   const image = dataUrlToBuffer(data.imageDataUrl);
   const fileName = meta.imageName || file.name || 'project-image.png';
   const { mimeType } = await images.admit(image.buffer, fileName).catch(refuseFile);
-  const material = await store.importMaterialBytes(image.buffer, { fileName, mimeType, namespace });
+  const material = await store.importMaterialBytes(image.buffer, { fileName, mimeType, namespace, reuse: true });
   context.notifyMaterialsChanged({});
   check();
   const { processingOptions, selectedPresets, selectedSizes, customSizes } = data;
