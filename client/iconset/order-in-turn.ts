@@ -2,6 +2,8 @@
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { parseAiResultsPage } from '../ai/prediction-records';
 import { readSheetPage } from './load-sheets';
+import { IconSetProblem } from './problem';
+import type { IconSetSheet } from './sheets';
 
 let last: Promise<unknown> = Promise.resolve();
 
@@ -15,6 +17,19 @@ export function orderInTurn<Answer>(
   last = turn.catch(() => {});
   return turn;
 }
+
+/** Orders a new picture for the set of these sheets. A version of it that is being made would keep the old one. */
+export const orderReplacement = <Answer>(
+  sheets: readonly IconSetSheet[],
+  userId: string | null,
+  signal: AbortSignal,
+  order: () => Promise<Answer>,
+): Promise<Answer> =>
+  orderInTurn(userId, signal, (drawn) => {
+    const isRevised = drawn.some(({ revision }) => sheets.some(({ id }) => id === revision?.sourceId));
+    if (isRevised) throw new IconSetProblem('beingRevised');
+    return order();
+  });
 
 async function listDrawnSheets(userId: string, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
   const { answer } = await readSheetPage(new URLSearchParams({ workspace: 'iconset', limit: '1' }), userId, signal);

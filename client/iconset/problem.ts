@@ -7,6 +7,8 @@ const MESSAGES = {
   finishedElsewhere: 'Another tab has finished or cancelled this icon set.',
   nameTaken: 'An icon with this name already exists in the set',
   stillDrawn: 'Images of this set are still being made. Try again when they are there.',
+  beingRevised:
+    'A new version of this set is being made, and would keep the old image. Regenerate the icon there once it is finished.',
   namesRepeated: 'Several icons are called {names}. Rename them first.',
 } as const;
 

@@ -207,6 +207,26 @@ test('a sheet of which nothing can be read is made again as a whole, with the na
   expect([state().replacementJobs, second && getSheetOffset(second)]).toEqual([[], 16]);
 });
 
+test('no new icon is paid that the next version of its set would lack', async () => {
+  const order = await describeRegeneration();
+  const { sheet, model } = order;
+  service.holdJobs({ hold: true });
+  await new IconSetGenerationRunner(session.userId ?? '').run({
+    spec: {
+      ...sheet.generationMeta.iconSet,
+      icons: ['Map'],
+      revision: { setId: getIconSetCollectionId(sheet), sourceId: sheet.id, kind: 'append', number: 2 },
+    },
+    description: 'Thin lines',
+    model,
+    cost: order.price,
+    onReply: () => {},
+    onCompleted: () => {},
+  });
+  await expect(regenerateIconSetItem(session, order)).rejects.toThrow('A new version of this set is being made');
+  expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(1);
+});
+
 test('a new price is that of the model that was sent', () => {
   const answer = { code: 'price_changed', requiredCredits: 150 };
   const response = Response.json(answer, { status: 409 });
