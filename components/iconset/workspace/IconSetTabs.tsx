@@ -132,8 +132,6 @@ function QuickRename({ title, onRename }: QuickRenameProps) {
   const [text, setText] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  /** Enter is followed by leaving the field. */
-  const isRunning = useRef(false);
   const field = useRef<HTMLInputElement>(null);
   const button = useRef<HTMLButtonElement>(null);
 
@@ -148,8 +146,7 @@ function QuickRename({ title, onRename }: QuickRenameProps) {
   };
   const confirm = async () => {
     const name = text?.trim();
-    if (!name || isRunning.current) return;
-    isRunning.current = true;
+    if (!name || isSaving) return;
     setIsSaving(true);
     try {
       await onRename(name);
@@ -157,7 +154,6 @@ function QuickRename({ title, onRename }: QuickRenameProps) {
     } catch (failure) {
       setError(describeError(failure));
     } finally {
-      isRunning.current = false;
       setIsSaving(false);
     }
   };
