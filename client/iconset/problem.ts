@@ -6,7 +6,7 @@ const MESSAGES = {
   pausedElsewhere: 'Another tab has left an icon set unfinished. Resume or cancel it first.',
   finishedElsewhere: 'Another tab has finished or cancelled this icon set.',
   nameTaken: 'An icon with this name already exists in the set',
-  stillDrawn: 'Images of this set are still being made. Try again when they are there.',
+  stillDrawn: 'Images of this set are still being made. Try again once they are finished.',
   beingRevised:
     'A new version of this set is being made, and would keep the old image. Regenerate the icon there once it is finished.',
   namesRepeated: 'Several icons are called {names}. Rename them first.',
