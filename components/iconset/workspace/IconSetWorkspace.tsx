@@ -108,9 +108,14 @@ export function IconSetWorkspace({
     />
   );
   const isGenerating = runner.running || state.activeJobs.length > 0;
+  const sheetsAndJobs = [
+    ...state.sheets.map(() => ({})),
+    ...state.failedJobs.map(() => ({ isFailed: true })),
+    ...(isGenerating ? [{ isPlaceholder: true }] : []),
+  ];
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col text-ui">
-      <GenerationStatus cards={[...state.sheets.map(() => ({})), ...(isGenerating ? [{ isPlaceholder: true }] : [])]} />
+      <GenerationStatus cards={sheetsAndJobs} />
       {!tabsInPreview && (headerTarget ? createPortal(tabBar, headerTarget) : <TabHeader>{tabBar}</TabHeader>)}
       <div className="flex min-h-0 flex-1 max-[900px]:flex-col max-[900px]:overflow-y-auto">
         <GeneratorForm
