@@ -18,7 +18,10 @@ export function orderInTurn<Answer>(
   return turn;
 }
 
-/** Orders a new picture for the set of these sheets. A version of it that is being made would keep the old one. */
+/**
+ * Orders a new picture for the set of these sheets. A version of it that is being made would keep the old one, unless
+ * it has all icons drawn anew.
+ */
 export const orderReplacement = <Answer>(
   sheets: readonly IconSetSheet[],
   userId: string | null,
@@ -26,7 +29,9 @@ export const orderReplacement = <Answer>(
   order: () => Promise<Answer>,
 ): Promise<Answer> =>
   orderInTurn(userId, signal, (drawn) => {
-    const isRevised = drawn.some(({ revision }) => sheets.some(({ id }) => id === revision?.sourceId));
+    const isRevised = drawn.some(
+      ({ revision }) => revision?.kind !== 'all' && sheets.some(({ id }) => id === revision?.sourceId),
+    );
     if (isRevised) throw new IconSetProblem('beingRevised');
     return order();
   });

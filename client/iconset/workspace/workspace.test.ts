@@ -207,7 +207,10 @@ test('a sheet of which nothing can be read is made again as a whole, with the na
   expect([state().replacementJobs, second && getSheetOffset(second)]).toEqual([[], 16]);
 });
 
-test('no new icon is paid that the next version of its set would lack', async () => {
+test.each([
+  ['no new icon is paid that the next version of its set would lack', 'append', 1],
+  ['an icon is drawn anew beside a version that keeps none', 'all', 2],
+] as const)('%s', async (_, kind, orders) => {
   const order = await describeRegeneration();
   const { sheet, model } = order;
   service.holdJobs({ hold: true });
@@ -215,7 +218,7 @@ test('no new icon is paid that the next version of its set would lack', async ()
     spec: {
       ...sheet.generationMeta.iconSet,
       icons: ['Map'],
-      revision: { setId: getIconSetCollectionId(sheet), sourceId: sheet.id, kind: 'append', number: 2 },
+      revision: { setId: getIconSetCollectionId(sheet), sourceId: sheet.id, kind, number: 2 },
     },
     description: 'Thin lines',
     model,
@@ -223,8 +226,9 @@ test('no new icon is paid that the next version of its set would lack', async ()
     onReply: () => {},
     onCompleted: () => {},
   });
-  await expect(regenerateIconSetItem(session, order)).rejects.toThrow('A new version of this set is being made');
-  expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(1);
+  const [outcome] = await Promise.allSettled([regenerateIconSetItem(session, order)]);
+  expect(outcome?.status).toBe(orders === 1 ? 'rejected' : 'fulfilled');
+  expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(orders);
 });
 
 test('a new price is that of the model that was sent', () => {
