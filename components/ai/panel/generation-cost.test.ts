@@ -12,6 +12,7 @@ test.each([
   expect(generationCostText(priced, 2, megapixels)).toBe(text);
 });
 
-test('one image is one in English too', () => {
-  expect([describeImageCount(1, 'images'), describeImageCount(1, '枚')]).toEqual(['1 image', '1 枚']);
+test('images are counted as each language does it', () => {
+  const counts = ['images', '张图片', '枚', '장'].map((images) => describeImageCount(1, images));
+  expect(counts).toEqual(['1 image', '1 张图片', '1枚', '1장']);
 });

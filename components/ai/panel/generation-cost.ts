@@ -6,7 +6,11 @@ import { formatCreditUnits } from '@/lib/billing/credit-units';
 export const generationCostText = (model: AiGenerationModel, imageCount: number, megapixels: number): string =>
   formatCreditUnits(getGenerationPrice(model, imageCount, megapixels));
 
-/** "2 images". The dictionaries have the plural only, which English alone minds. */
+/**
+ * "2 images". The dictionaries have the plural only, which English alone minds, and no number, to which Japanese and Korean
+ * add their counter word without a space.
+ */
 export function describeImageCount(count: number, images: string): string {
-  return `${count} ${count === 1 && images === 'images' ? 'image' : images}`;
+  if (count === 1 && images === 'images') return '1 image';
+  return `${count}${/^[枚장]$/.test(images) ? '' : ' '}${images}`;
 }
