@@ -37,14 +37,20 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
   const input = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const [listHeight, setListHeight] = useState(0);
+  const hasAdded = useRef(false);
   useLayoutEffect(() => setListHeight(names.length > 0 ? (list.current?.scrollHeight ?? 0) : 0), [names]);
+  useLayoutEffect(() => {
+    if (hasAdded.current) list.current?.scrollTo({ top: list.current.scrollHeight });
+    hasAdded.current = false;
+  }, [names]);
   const isValid = areIconNamesValid(splitIconNames(draft));
 
   const commit = (text: string) => {
     const next = addIconNames(names, text);
     // A line of text has no breaks: names would run together.
     if (next === null) return onDraftChange(text.replace(/[\r\n]+/g, ', '));
-    if (next !== names) onNamesChange(next);
+    hasAdded.current = next !== names;
+    if (hasAdded.current) onNamesChange(next);
     onDraftChange('');
   };
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {

@@ -62,6 +62,19 @@ test('a comma of an input method ends a name, with what it puts together or afte
   expect(current).toEqual(['Home', '雨', '消息']);
 });
 
+test('in a long list, a new name is in sight', async () => {
+  await show(
+    <div className="flex h-0 w-60 flex-col">
+      <Names />
+    </div>,
+  );
+  await page.getByPlaceholder('Add an icon…').fill(Array.from({ length: 30 }, (_, index) => `Icon ${index}`).join());
+  const list = page.getByRole('list').element().getBoundingClientRect();
+  const name = page.getByText('Icon 29').element().getBoundingClientRect();
+  expect(list.height).toBeLessThan(100);
+  expect(name.bottom).toBeLessThanOrEqual(list.bottom);
+});
+
 test('in a low window a wrong name stays in sight above what is said of it', async () => {
   const change = () => {};
   await show(
