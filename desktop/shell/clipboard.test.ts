@@ -15,7 +15,7 @@ afterAll(() => endScreen());
 
 test('other programs can paste what was copied', async () => {
   await clipboard.writeText('glb_local_größe "1" $HOME');
-  const entry = runProgram('zenity', ['--entry', '--title=Paste'], { LC_ALL: 'C.UTF-8' });
+  const entry = runProgram('zenity', ['--entry', '--title=Paste'], { env: { LC_ALL: 'C.UTF-8' } });
   const pasted = await answerDialog('Paste', entry, 'ctrl+a', 'ctrl+v', 'Return');
   expect(pasted?.output).toBe('glb_local_größe "1" $HOME\n');
 });

@@ -68,7 +68,8 @@ const wasShown = (result: ProgramResult | null): result is ProgramResult =>
 
 export const kdialogDialogs = (run: RunProgram): DialogBackend => ({
   async chooseFiles(dialog) {
-    const result = await run('kdialog', fileFlags(dialog), await dialogEnvironment(dialog), dialog.signal);
+    const env = await dialogEnvironment(dialog);
+    const result = await run('kdialog', fileFlags(dialog), { env, signal: dialog.signal });
     if (!wasShown(result)) return null;
     return result.exitCode === 0 ? result.output.replace(/\n$/, '').split('\n') : [];
   },
@@ -76,7 +77,8 @@ export const kdialogDialogs = (run: RunProgram): DialogBackend => ({
   async showMessage(dialog) {
     if (dialog.buttons.length > 3) return null;
     const order = orderButtons(dialog);
-    const result = await run('kdialog', messageFlags(dialog, order), await dialogEnvironment(dialog), dialog.signal);
+    const env = await dialogEnvironment(dialog);
+    const result = await run('kdialog', messageFlags(dialog, order), { env, signal: dialog.signal });
     return wasShown(result) ? (order[result.exitCode ?? 0] ?? dialog.cancelButton) : null;
   },
 });

@@ -74,7 +74,7 @@ function dialogFilter({ filters }: FileDialog): string {
 export const windowsDialogs = (run: RunProgram): DialogBackend => {
   const ask = async (dialog: object, signal?: AbortSignal): Promise<readonly unknown[] | null> => {
     const { program, args } = powershell(SCRIPT);
-    const result = await run(program, args, { GLIMBRA_DIALOG: JSON.stringify(dialog) }, signal);
+    const result = await run(program, args, { env: { GLIMBRA_DIALOG: JSON.stringify(dialog) }, signal });
     if (!result) return null;
     if (result.exitCode !== 0) throw new Error(`The dialog failed: ${result.errors.trim()}`);
     const answer: unknown = JSON.parse(result.output);

@@ -59,17 +59,17 @@ function messageFlags(dialog: MessageDialog, confirm: number, extra: readonly nu
 const wasShown = (result: ProgramResult | null): result is ProgramResult =>
   (result?.exitCode === 0 || result?.exitCode === 1) && !result.errors.includes('cannot open display');
 
-/** `--attach` does nothing for file dialogs, and from version 4 on for none: a click on their window hid them. */
+/** `--attach` keeps messages alone above our window, and since version 4 not even these. */
 async function show(run: RunProgram, flags: readonly string[], dialog: FileDialog | MessageDialog) {
-  const { parent } = dialog;
+  const { parent, signal } = dialog;
+  const env = await dialogEnvironment(dialog);
   const x11 = parent === null ? null : await X11.connect();
   const attach = async (processId: number) => {
     const window = await x11?.awaitWindow(processId, 'zenity');
     if (window && parent !== null) await x11?.setParent(window, parent);
   };
   const onStart = (processId: number) => void attach(processId).catch(() => {}); // the dialog has just closed
-  const result = run('zenity', flags, await dialogEnvironment(dialog), dialog.signal, undefined, onStart);
-  return result.finally(() => x11?.disconnect());
+  return run('zenity', flags, { env, signal, onStart }).finally(() => x11?.disconnect());
 }
 
 export const zenityDialogs = (run: RunProgram): DialogBackend => ({

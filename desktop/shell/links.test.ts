@@ -28,7 +28,7 @@ test('xdg-open starts the application with the link as its last argument', async
     launch: { executable: '/bin/sh', args: [program, 'a b'] },
   };
   const run = vi.fn<RunProgram>((name, args) =>
-    runProgram(name, args, { HOME: home, XDG_CONFIG_HOME: '', XDG_DATA_HOME: '' }),
+    runProgram(name, args, { env: { HOME: home, XDG_CONFIG_HOME: '', XDG_DATA_HOME: '' } }),
   );
   mkdirSync(join(home, '.config'));
   const list = join(home, '.config/mimeapps.list');
