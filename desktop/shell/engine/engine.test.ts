@@ -6,6 +6,7 @@ import { ClosedAtStart, type EngineServices, openEngine } from './engine';
 vi.mock('./browser', async (load) => ({ ...(await load<object>()), launchBrowser: vi.fn() }));
 
 const services = {
+  system: process,
   browsers: { executable: 'browser' },
   pageServer: { prepare: () => {} },
   requestHooks: { addBrowser: async () => {} },

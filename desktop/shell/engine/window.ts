@@ -42,8 +42,6 @@ export class HostWindow implements ShellWindow {
   readonly on = this.#events.on.bind(this.#events);
   readonly once = this.#events.once.bind(this.#events);
   #engine: Engine | null = null;
-  /** Where its window is. */
-  #displayName: string | undefined;
   #placement: Placement = NOWHERE;
   #isOffScreen = false;
   #isInTaskbar = true;
@@ -174,7 +172,6 @@ export class HostWindow implements ShellWindow {
     if (!engine) return;
     if (this.isDestroyed) return engine.close();
     this.#engine = engine;
-    this.#displayName = nameDisplay(engine.display, engines.services.system.env);
     this.#isPainted = false;
     this.#isOffScreen = false;
     this.#isWaitingForPage = false;
@@ -258,8 +255,8 @@ export class HostWindow implements ShellWindow {
   async #appear(): Promise<void> {
     if (!this.isVisible || !this.#engine) return;
     const { system } = this.services.engines.services;
-    const { display } = this.#engine;
-    if (display === 'none' || nameDisplay(display, system.env) !== this.#displayName) {
+    const { display, displayName } = this.#engine;
+    if (display === 'none' || nameDisplay(display, system.env) !== displayName) {
       if (!(await hasDisplay(system))) return;
       this.#events.emit('reopen');
       await this.#leaveEngine()?.close();
