@@ -90,7 +90,7 @@ export interface Preventable {
 export interface WindowEvents {
   /** The first frame is drawn. Comes again when a hidden window had to be opened anew to be shown. */
   'ready-to-show': () => void;
-  /** To be seen, hidden or on another display, the window needs another engine: its page is about to load anew. */
+  /** To be seen where its user is, the window needs another engine: its page is about to load anew. */
   reopen: () => void;
   show: () => void;
   hide: () => void;

@@ -13,7 +13,7 @@ const SPARE_BYTES = 16 * RESERVE_BYTES;
  * Node knows no name for a quota that is used up, only its number: 122 on Linux, 69 on macOS. Disks in the network may
  * tell of it as late as with a sync.
  */
-const DISK_FULL = /^(ENOSPC|EDQUOT|Unknown system error -(122|69)|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE))$/;
+const DISK_FULL = /^(ENOSPC|Unknown system error -(122|69)|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE))$/;
 
 const getReservePath = (folder: string) => join(folder, 'reserve');
 

@@ -130,7 +130,7 @@ export const getPrereleaseChannel = (version: string): string | null =>
 /** Says what the user can do about it. */
 function explainDisk(error: unknown): never {
   const text = error instanceof Error ? error.message : '';
-  if (isDiskFull(error) || /ENOSPC|No space left|Disk quota/i.test(text)) {
+  if (isDiskFull(error) || /No space left|Disk quota/i.test(text)) {
     throw new Error(DISK_FULL, { cause: error });
   }
   if (/EACCES|EPERM|EROFS|Permission denied|Read-only/i.test(text)) {

@@ -102,7 +102,7 @@ export const sandboxFlags = (): readonly string[] => (process.getuid?.() === 0 ?
  * The browser would ask its maker for much that nobody needs here. And where a policy names a proxy by a script, which wins
  * over our flag, pages would wait for that: half a minute if it never comes.
  */
-const toHosts = ({ pageHost, pagePort }: BrowserOptions): string =>
+const hostRules = ({ pageHost, pagePort }: BrowserOptions): string =>
   [
     `MAP ${pageHost} 127.0.0.1:${pagePort}`,
     'MAP *.localhost 127.0.0.1',
@@ -123,7 +123,7 @@ function start(options: BrowserOptions, locale: NodeJS.ProcessEnv): ChildProcess
     ...sandboxFlags(),
     ...(options.opensTestPort ? ['--remote-debugging-port=0'] : []),
     `--user-data-dir=${options.profileFolder}`,
-    `--host-resolver-rules=${toHosts(options)}`,
+    `--host-resolver-rules=${hostRules(options)}`,
     `--window-size=${width},${height}`,
     `--app=${options.startAddress}`,
   ];
