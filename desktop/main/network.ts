@@ -25,7 +25,8 @@ function trustSystem(): void {
   const { getCACertificates, setDefaultCACertificates } = certificates;
   if (!getCACertificates || !setDefaultCACertificates) return;
   try {
-    setDefaultCACertificates([...getCACertificates('default'), ...getCACertificates('system')]);
+    // Systems list most of theirs several times, and reading one takes time.
+    setDefaultCACertificates([...new Set([...getCACertificates('default'), ...getCACertificates('system')])]);
   } catch (error) {
     console.warn('[Desktop] The system’s certificates can’t be used:', error);
   }
