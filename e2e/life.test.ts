@@ -117,12 +117,11 @@ it('opens on the desktop from which it is started again, though it came up witho
 });
 
 it('comes to the screen on which it is started again, for who works from afar, and back', async () => {
-  const app = startApp();
-  await app.page();
-  await countWindows(1);
   const home = process.env.DISPLAY;
   const endScreen = await startScreen();
-  await startAgain(app);
+  const app = startApp({ env: { DISPLAY: home } });
+  await eventually('it takes other starts', () => existsSync(join(app.folder, 'instance.json')));
+  await startAgain(app); // its window is still on its way to the other screen
   await countWindows(1);
   process.env.DISPLAY = home;
   await countWindows(0);
