@@ -83,6 +83,15 @@ it('uses the intent that was made ahead, unless it is about to end', async () =>
   expect(bodies(INTENT)).toHaveLength(3);
 });
 
+it('leaves who signs in long after the start as much time as others', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await test.remoteApi.prewarmSignIn();
+  vi.advanceTimersByTime(5 * 60_000);
+  vi.useRealTimers();
+  await test.remoteApi.signInWithBrowser({});
+  expect(bodies(INTENT)).toHaveLength(2);
+});
+
 it('works with a clock that is a day off', async () => {
   const serviceTime = Date.now();
   const expiresAt = new Date(serviceTime + 15 * 60_000).toISOString();

@@ -19,6 +19,8 @@ import type { SessionUpkeep } from './session-upkeep';
 
 /** How long an intent of unknown end is used. */
 const FALLBACK_PREWARM_TTL_MS = 540_000;
+/** One that was made ahead is soon dropped: its end would come while its user still looks for the password. */
+const PREWARM_HOLD_MS = 120_000;
 const POLL_INTERVAL_MS = 1500;
 /** An intent in the making that takes longer has met a service that was out of order; it may be back. */
 const PREWARM_WAIT_MS = 2000;
@@ -163,7 +165,7 @@ export class BrowserSignIn {
       const intent = await createDesktopLoginIntent();
       if (this.hasUsableSignedInState()) return;
       this.#prewarmedLoginIntent = intent;
-      this.#prewarmTimer = setTimeout(() => this.#clearPrewarmedLoginIntent(), getRemainingMs(intent)).unref();
+      this.#prewarmTimer = setTimeout(() => this.#clearPrewarmedLoginIntent(), PREWARM_HOLD_MS).unref();
     } catch (error) {
       console.warn('Failed to prewarm Desktop sign in:', describeError(error)); // as at each start without a network
     }
