@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { useMaterialTexts } from '@/i18n';
+import { getReadingTime } from '@/lib/utils/reading-time';
 import { reportRefusedImages, useRefusedImagesStore } from '@/stores/refused-images';
 import { toast } from '@/stores/toast';
 
@@ -19,13 +20,12 @@ export function RefusedImagesNotice(): null {
     useRefusedImagesStore.setState({ refused: [] });
     const lines = refused.slice(0, SHOWN_FILES).map(({ fileName, reason }) => `${fileName}: ${refusals[reason]}`);
     const more = refused.length - lines.length;
+    const text = [...lines, ...(more > 0 ? [`+ ${more}`] : [])].join('\n');
     toast({
       title: notImported,
-      description: (
-        <span className="whitespace-pre-line">{[...lines, ...(more > 0 ? [`+ ${more}`] : [])].join('\n')}</span>
-      ),
+      description: <span className="whitespace-pre-line">{text}</span>,
       variant: 'destructive',
-      duration: DURATION_MS,
+      duration: getReadingTime(text, DURATION_MS),
     });
   }, [refused, notImported, refusals]);
   return null;
