@@ -152,7 +152,7 @@ test('says which icons no project in the folder shows, and what outdoes the othe
   await startExport();
   const { result } = await renderHook(useToast);
   expect(result.current.toasts[0]?.description).toBe(
-    'This folder isn’t a project that uses icons for iOS, Tauri. To replace a project’s icon, choose that project’s own folder. The project may still show another icon, because of Kite/AppIcon.icon, ada/manifest.json. Use the new icon there, too. There are several apps in this folder. The new icon went to: Kite/Assets.xcassets. For another app, choose its own folder.',
+    'This folder isn’t a project that uses icons for iOS, Tauri. Choose your project’s own folder, and the platform it was made with, such as Expo or Flutter. The project may still show another icon, because of Kite/AppIcon.icon, ada/manifest.json. Use the new icon there, too. There are several apps in this folder. The new icon went to: Kite/Assets.xcassets. For another app, choose its own folder.',
   );
 });
 
