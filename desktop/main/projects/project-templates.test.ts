@@ -175,6 +175,12 @@ test.each<[string, Template, preset: string, newIcon: string]>([
     'app/src/main/res/mipmap-mdpi/ic_launcher.png',
   ],
   ['older Android Studio', androidStudio('mipmap-anydpi-v26', 'drawable-v24'), 'android', 'playstore.png'],
+  [
+    'Android Studio, as an app in Kotlin and Compose',
+    androidStudio('mipmap-anydpi', 'drawable'),
+    'kotlin-compose',
+    'app/src/main/res/mipmap-mdpi/ic_launcher.webp',
+  ],
   ['Android, several modules', androidModules, 'android', 'phone/src/main/res/drawable-anydpi-v26/logo.xml'],
   [
     'Kotlin Multiplatform',
@@ -723,7 +729,7 @@ test.each<[string, Template, preset: string, isShown: boolean]>([
   ['an app package', { 'Package.swift': '.iOSApplication(\n name: "A",\n appIcon: .asset("AppIcon"),' }, 'ios', true],
   ['another package', { 'Package.swift': '.library(name: "A")' }, 'ios', false],
   ['a web app', { 'package.json': '{}' }, 'tauri', false],
-  ['an Android app', { 'settings.gradle': '', 'app/build.gradle': '' }, 'kotlin-compose', false],
+  ['an Android app', androidStudio('mipmap-anydpi', 'drawable'), 'kotlin-compose', true],
   ['Kotlin Multiplatform', kotlinMultiplatform, 'kotlin-compose', true],
   ['Tauri', tauri, 'tauri', true],
   ['Expo', expo, 'expo', true],

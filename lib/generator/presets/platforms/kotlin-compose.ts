@@ -14,7 +14,8 @@ export const kotlinCompose: Platform = {
   appIconSets: { ios: ICON_SET },
   project: {
     folders: ['androidApp', 'iosApp'],
-    signs: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/', 'composeApp/'] }],
+    // Android Studio's own template is one in Kotlin and Compose, too.
+    signs: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/', 'composeApp/'], androidApp: true }],
     androidApp: ANDROID_APP,
   },
   preset: {
