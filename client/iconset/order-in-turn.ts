@@ -18,25 +18,15 @@ export function orderInTurn<Answer>(
   return turn;
 }
 
-/**
- * Orders a new picture for the set of these sheets. A version of it that is being made would keep the old one, unless
- * it has all icons drawn anew.
- */
-export const orderReplacement = <Answer>(
-  sheets: readonly IconSetSheet[],
-  userId: string | null,
-  signal: AbortSignal,
-  order: () => Promise<Answer>,
-): Promise<Answer> =>
-  orderInTurn(userId, signal, (drawn) => {
-    const isRevised = drawn.some(
-      ({ revision }) => revision?.kind !== 'all' && sheets.some(({ id }) => id === revision?.sourceId),
-    );
-    if (isRevised) throw new IconSetProblem('beingRevised');
-    return order();
-  });
+/** A new version of the set that is being made would keep the old picture of an icon, unless it has all drawn anew. */
+export function assertIconMayChange(sheets: readonly IconSetSheet[], drawn: readonly IconSetSpec[]): void {
+  const isRevised = drawn.some(
+    ({ revision }) => revision?.kind !== 'all' && sheets.some(({ id }) => id === revision?.sourceId),
+  );
+  if (isRevised) throw new IconSetProblem('beingRevised');
+}
 
-async function listDrawnSheets(userId: string, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
+export async function listDrawnSheets(userId: string, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
   const { answer } = await readSheetPage(new URLSearchParams({ workspace: 'iconset', limit: '1' }), userId, signal);
   const { activePredictions } = parseAiResultsPage(answer);
   return (activePredictions ?? []).flatMap(({ generationMeta }) => generationMeta?.iconSet ?? []);
