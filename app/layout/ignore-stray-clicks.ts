@@ -2,7 +2,8 @@ const CONTROLS = 'a, button, input, label, select, textarea, [role], [tabindex]'
 
 /**
  * Many people click twice to choose or open something. The first click may bring something else under the pointer, such
- * as another picture or what stood behind a dialog: the second isn't meant for it. Call it once; it gives what ends it.
+ * as another picture or what stood behind a dialog: the second isn't meant for it. Whoever goes on clicking means what comes.
+ * Call it once; it gives what ends it.
  */
 export function ignoreStrayClicks(): () => void {
   let meant: Element | null = null;
@@ -10,7 +11,7 @@ export function ignoreStrayClicks(): () => void {
   const press = ({ target, detail }: MouseEvent) => {
     const control = target instanceof Element ? target.closest(CONTROLS) : null;
     if (detail === 1) meant = control;
-    isStray = !isSameCommand(control, meant);
+    isStray = detail === 2 && !isSameCommand(control, meant);
   };
   const click = (event: MouseEvent) => {
     if (!isStray || event.detail < 2) return; // by key: 0
