@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import { isTooLow } from '@/client/ai/unclear-charge';
+import { IconSetProblem } from '@/client/iconset/problem';
 import { getCellName, getIconSetCellMedia, isCellDeleted } from '@/client/iconset/sheets';
 import { regenerateIconSetItem } from '@/client/iconset/workspace/regenerate-item';
 import type { WorkspaceSession } from '@/client/iconset/workspace/session';
@@ -9,6 +10,7 @@ import { fillPlaceholders } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
 import { pickIconSetModel } from '@/lib/icon-set/icon-set-models';
+import { toast } from '@/stores/toast';
 import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 import { getModelPrice } from './brief';
 
@@ -66,7 +68,14 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
       await regenerateIconSetItem(session, { sheet, index, isWholeSheet, model, price, seen, texts: t });
       onClose();
     } catch (failure) {
-      if (!signal.aborted) setError(describe(failure));
+      if (signal.aborted) return;
+      if (failure instanceof IconSetProblem) {
+        // The new version comes into view once it is there, but not behind a dialog.
+        toast({ title: describe(failure) });
+        onClose();
+      } else {
+        setError(describe(failure));
+      }
     } finally {
       setIsRunning(false);
     }
