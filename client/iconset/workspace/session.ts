@@ -154,8 +154,13 @@ export function isSameSheet(a: IconSetSheet, b: IconSetSheet): boolean {
 
 /** Shows a set and gives it a tab. Nothing that is still awaited takes its place. */
 export function selectIconSet(session: WorkspaceSession, sheet: IconSetSheet | null): void {
-  if (session.awaited) session.awaited = { ...session.awaited, jobId: null }; // else its next sheet would be awaited
+  lookAway(session);
   showSheet(session, sheet);
+}
+
+/** The set stays known as awaited: else its next sheet would be. */
+function lookAway(session: WorkspaceSession): void {
+  if (session.awaited) session.awaited = { ...session.awaited, jobId: null };
 }
 
 export function showSheet({ store }: WorkspaceSession, sheet: IconSetSheet | null): void {
@@ -170,7 +175,9 @@ export function showSheet({ store }: WorkspaceSession, sheet: IconSetSheet | nul
   store.setState({ selected: sheet, tabs: place < 0 ? [...tabs, sheet] : tabs.with(place, sheet) });
 }
 
-export function closeIconSetTab({ store, sets, memory }: WorkspaceSession, collectionId: string): void {
+export function closeIconSetTab(session: WorkspaceSession, collectionId: string): void {
+  const { store, sets, memory } = session;
+  if (session.awaited?.collectionId === collectionId) lookAway(session);
   const { selected, tabs } = store.getState();
   const left = tabs.filter((tab) => getIconSetCollectionId(tab) !== collectionId);
   sets.delete(collectionId);

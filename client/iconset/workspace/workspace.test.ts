@@ -322,6 +322,42 @@ test('a set that is ordered while a dialog is open leaves the shown one, and so 
   expect(state().selected).toBe(findSet('Essentials'));
 });
 
+test('who changes a set while icons are added to it changes the new version', async () => {
+  const { sheets, id } = await openSet('Essentials');
+  const [sheet] = sheets;
+  if (!sheet) throw new Error('The set has no sheet');
+  const runner = new IconSetGenerationRunner(session.userId ?? '', { pollDelayMs: 10 });
+  service.holdJobs({ hold: true });
+  await runner.run({
+    id: 'set_2',
+    spec: {
+      version: 1,
+      name: 'Essentials',
+      icons: ['Tent'],
+      appearance: 'monochrome',
+      style: 'outline',
+      revision: { setId: id, sourceId: sheet.id, kind: 'append', number: 2 },
+      batch: { id: 'pending', offset: 20, total: 21 },
+    },
+    description: 'Thin lines',
+    model: 'gpt-image-2.6-flare-medium',
+    cost: 225,
+    onReply: () => {},
+    onCompleted: () => {},
+  });
+  const { lastQueued } = runner.getState();
+  if (!lastQueued) throw new Error('Nothing was ordered');
+  const dialog = vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
+  followQueuedSheet(session, lastQueued);
+  dialog.mockReturnValue(null);
+  const getShownSet = () => [state().selected].flatMap((shown) => (shown ? getIconSetCollectionId(shown) : []))[0];
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownSet), PATIENTLY).toBe('set_2');
+
+  closeIconSetTab(session, 'set_2');
+  await loadIconSetLibrary(session);
+  expect(getShownSet()).toBe(id);
+});
+
 test('no further sheet is paid of a set that was deleted elsewhere', async () => {
   const userId = session.userId ?? '';
   const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
