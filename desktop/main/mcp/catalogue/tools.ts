@@ -395,9 +395,13 @@ const DESKTOP_TOOLS = [
     model: text(),
     scaleFactor: text('For models that offer it, for example "2".'),
   }),
-  tool('history_list', 'History List', reads, 'List the local history snapshots, newest first.', {
-    limit: number(1, 500),
-  }),
+  tool(
+    'history_list',
+    'History List',
+    reads,
+    "List the local history snapshots of what was exported in Glimbra's window, newest first. Exports by agents leave none: glimbra_style_get_state tells the icon that is open since.",
+    { limit: number(1, 500) },
+  ),
   tool(
     'history_restore',
     'History Restore',
