@@ -1,5 +1,7 @@
 import { describeQueueError } from '@/client/ai/queue-job';
 import { IconSetProblem, PriceRisen } from '@/client/iconset/problem';
+import { getIconSetRevision, type IconSetSheet } from '@/client/iconset/sheets';
+import { getSetName } from '@/client/iconset/workspace/session';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import { ICONSET_OUTPUT_TEXTS, ICONSET_PROBLEM_TEXTS, ICONSET_TEXTS } from '@/i18n/icon-set';
 
@@ -9,6 +11,12 @@ export const useIconSetTexts = () => ICONSET_TEXTS[useLanguage().language];
 export const useIconSetOutputTexts = () => ICONSET_OUTPUT_TEXTS[useLanguage().language];
 
 export const useIconSetProblemTexts = () => ICONSET_PROBLEM_TEXTS[useLanguage().language];
+
+/** All versions of a set have its name. */
+export function getVersionName(sheet: IconSetSheet, sheets: readonly IconSetSheet[], version: string): string {
+  const revision = getIconSetRevision(sheets);
+  return revision ? `${getSetName(sheet)} · ${version} ${revision.number ?? 2}` : getSetName(sheet);
+}
 
 /** Puts what has failed into the current language, where we have words for it. */
 export function useFailureText(): (failure: unknown) => string {

@@ -11,7 +11,7 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
-import { useIconSetTexts } from '../use-icon-set-texts';
+import { getVersionName, useIconSetTexts } from '../use-icon-set-texts';
 import { type IconSetActions, IconSetLibraryCardMenu } from './IconSetLibraryCardMenu';
 import { IconSetLibraryThumbnail } from './IconSetLibraryThumbnail';
 
@@ -39,7 +39,7 @@ export const IconSetLibraryCard = memo(function IconSetLibraryCard({
   const name = getSetName(set);
   const revision = getIconSetRevision(set.sheets);
   const number = revision?.number ?? 2;
-  const fullName = revision ? `${name} · ${t.version} ${number}` : name;
+  const fullName = getVersionName(set, set.sheets, t.version);
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild>

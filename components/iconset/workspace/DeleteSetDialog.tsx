@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import type { IconSetSheet } from '@/client/iconset/sheets';
+import type { IconSetCollection } from '@/client/iconset/sheets';
 import { deleteIconSet } from '@/client/iconset/workspace/change-set';
 import type { WorkspaceSession } from '@/client/iconset/workspace/session';
 import { ConfirmDialog } from '@/components/ui';
-import { useIconSetTexts } from '../use-icon-set-texts';
+import { getVersionName, useIconSetTexts } from '../use-icon-set-texts';
 
 export interface DeleteSetDialogProps {
   readonly session: WorkspaceSession;
-  readonly target: IconSetSheet | null;
+  readonly target: IconSetCollection;
   readonly onClose: () => void;
 }
 
@@ -16,7 +16,7 @@ export function DeleteSetDialog({ session, target, onClose }: DeleteSetDialogPro
   const t = useIconSetTexts();
   const [isDeleting, setIsDeleting] = useState(false);
   const confirm = async () => {
-    if (!target || isDeleting) return;
+    if (isDeleting) return;
     setIsDeleting(true);
     await deleteIconSet(session, target);
     setIsDeleting(false);
@@ -24,7 +24,7 @@ export function DeleteSetDialog({ session, target, onClose }: DeleteSetDialogPro
   };
   return (
     <ConfirmDialog
-      open={target !== null}
+      open
       title={t.remove}
       description={t.deleteConfirm}
       cancel={t.cancel}
@@ -32,6 +32,8 @@ export function DeleteSetDialog({ session, target, onClose }: DeleteSetDialogPro
       isBusy={isDeleting}
       onConfirm={confirm}
       onClose={onClose}
-    />
+    >
+      <p className="truncate font-semibold">{getVersionName(target, target.sheets, t.version)}</p>
+    </ConfirmDialog>
   );
 }

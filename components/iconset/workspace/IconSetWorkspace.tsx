@@ -1,7 +1,12 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
-import { getIconSetCollectionId, groupIconSetSheets, type IconSetSheet } from '@/client/iconset/sheets';
+import {
+  getIconSetCollectionId,
+  groupIconSetSheets,
+  type IconSetCollection,
+  type IconSetSheet,
+} from '@/client/iconset/sheets';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
 import { renameIconSet } from '@/client/iconset/workspace/change-set';
 import { dismissIconSetJob, loadIconSetLibrary } from '@/client/iconset/workspace/load-library';
@@ -63,7 +68,7 @@ export function IconSetWorkspace({
   const [exportSlot, setExportSlot] = useState<HTMLElement | null>(null);
   const [regenerated, setRegenerated] = useState<IconSetCell | null>(null);
   const [renamed, setRenamed] = useState<IconSetSheet | null>(null);
-  const [deleted, setDeleted] = useState<IconSetSheet | null>(null);
+  const [deleted, setDeleted] = useState<IconSetCollection | null>(null);
 
   const { selected } = state;
   const { brief, changeBrief, beginNewSet, model, balance } = generator;
@@ -179,7 +184,7 @@ export function IconSetWorkspace({
           if (renamed) await renameIconSet(session, name, renamed, t);
         }}
       />
-      <DeleteSetDialog session={session} target={deleted} onClose={() => setDeleted(null)} />
+      {deleted && <DeleteSetDialog session={session} target={deleted} onClose={() => setDeleted(null)} />}
     </div>
   );
 }
