@@ -576,6 +576,18 @@ test('an agent can read the answers of a large library and a long history', { ti
   expect(service.requests({ path: '/api/static/image' })).toEqual([]);
 });
 
+test('the sheets of an icon set are told from copies of one image', async () => {
+  const iconSet = { version: 1, name: 'Kit', icons: ['Tent'], appearance: 'monochrome', style: 'outline' } as const;
+  const sheet = { userDescription: '', usage: null, subUsage: null, styles: [], iconSet };
+  for (const generationMeta of [sheet, null]) {
+    const names = { displayName: 'Kit', originalName: 'kit.png', remoteId: randomUUID(), remoteUrl: '/api/kit' };
+    const data = await drawIcon('#38bdf8');
+    await host.store?.importRemoteMaterial({ data, remoteKind: 'ai', ...names, generationMeta });
+  }
+  const { materials } = (await call('material_list')).structuredContent as unknown as { materials: object[] };
+  expect(materials.filter((material) => 'isIconSetSheet' in material)).toHaveLength(1);
+});
+
 test('a hundred calls at once are all answered', async () => {
   await call('material_select', { id: await importIcon() });
   const scales = Array.from({ length: 100 }, (_, index) => index);

@@ -127,7 +127,7 @@ const DESKTOP_TOOLS = [
     'material_delete',
     'Delete Material',
     destroys,
-    'Delete a material and the history entries that use it.',
+    'Delete a material and the history entries that use it. A sheet of an icon set takes its icons along.',
     { id: text() },
     'id',
   ),
