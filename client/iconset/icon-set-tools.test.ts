@@ -561,6 +561,21 @@ describe('a set that is there', () => {
     });
   });
 
+  test('gets several icons drawn anew at once: none waits for the answer to another', async () => {
+    const materialId = await makeSet({ icons: names(3) });
+    service.delay({ path: '/api/ai/queue', ms: 2000, times: 2 });
+    let answers = 0;
+    const redraw = async (index: number) => {
+      const requestId = `again_${index}`;
+      await run('regenerate_item', { materialId, index, action: 'generate', maxCredits: 100_000, requestId });
+      answers++;
+    };
+    const redrawn = Promise.all([redraw(0), redraw(1)]);
+    await expect.poll(() => queued().length, PATIENTLY).toBe(3);
+    expect(answers).toBe(0);
+    await redrawn;
+  });
+
   describe('of which something is still being drawn', () => {
     const paid = { action: 'generate', maxCredits: 100_000 };
     const redraw = (materialId: string, requestId = 'again') =>
@@ -593,10 +608,13 @@ describe('a set that is there', () => {
       await expect(append(set?.materialId ?? '')).rejects.toThrow('Images of this set are still being made');
     });
 
-    test('is changed by one of two orders that come together', async () => {
+    test.each([
+      [redraw, append],
+      [append, redraw],
+    ])('is changed by one of two orders that come together', async (first, second) => {
       const materialId = await makeSet({ icons: names(3) });
       service.holdJobs({ hold: true });
-      const outcomes = await Promise.allSettled([redraw(materialId), append(materialId)]);
+      const outcomes = await Promise.allSettled([first(materialId), second(materialId)]);
       expect(outcomes.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
       expect(countPaid()).toBe(2);
     });

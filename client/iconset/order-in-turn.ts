@@ -5,28 +5,54 @@ import { readSheetPage } from './load-sheets';
 import { IconSetProblem } from './problem';
 import type { IconSetSheet } from './sheets';
 
-let last: Promise<unknown> = Promise.resolve();
+let lastVersion: Promise<unknown> = Promise.resolve();
+let allOrders: Promise<unknown> = Promise.resolve();
 
-/** Agents order several at once. Each gets to know which sheets are being drawn, those of the order before included. */
-export function orderInTurn<Answer>(
+/** Agents order several at once. Who makes a version gets to know which sheets are drawn, also for the orders before. */
+export function orderVersion<Answer>(
   userId: string | null,
   signal: AbortSignal,
   order: (drawn: readonly IconSetSpec[]) => Promise<Answer>,
 ): Promise<Answer> {
-  const turn = last.then(async () => order(userId ? await listDrawnSheets(userId, signal) : []));
-  last = turn.catch(() => {});
+  const turn = allOrders.then(async () => order(await listDrawnSheets(userId, signal)));
+  lastVersion = turn.catch(() => {});
+  allOrders = lastVersion;
   return turn;
 }
 
-/** A new version of the set that is being made would keep the old picture of an icon, unless it has all drawn anew. */
-export function assertIconMayChange(sheets: readonly IconSetSheet[], drawn: readonly IconSetSpec[]): void {
+/**
+ * Orders a new picture for the set of these sheets. New pictures wait for versions alone, not for each other: an agent's
+ * client gives up after a minute.
+ */
+export function orderReplacement<Answer>(
+  sheets: readonly IconSetSheet[],
+  userId: string | null,
+  signal: AbortSignal,
+  order: () => Promise<Answer>,
+): Promise<Answer> {
+  const turn = lastVersion.then(async () => {
+    await assertNotRevised(sheets, userId, signal);
+    return order();
+  });
+  allOrders = Promise.all([allOrders, turn.catch(() => {})]);
+  return turn;
+}
+
+/** A version that is being made would keep the old picture of an icon, unless it has all drawn anew. */
+export async function assertNotRevised(
+  sheets: readonly IconSetSheet[],
+  userId: string | null,
+  signal: AbortSignal,
+): Promise<void> {
+  const drawn = await listDrawnSheets(userId, signal);
   const isRevised = drawn.some(
     ({ revision }) => revision?.kind !== 'all' && sheets.some(({ id }) => id === revision?.sourceId),
   );
   if (isRevised) throw new IconSetProblem('beingRevised');
 }
 
-export async function listDrawnSheets(userId: string, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
+async function listDrawnSheets(userId: string | null, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
+  if (!userId) return [];
   const { answer } = await readSheetPage(new URLSearchParams({ workspace: 'iconset', limit: '1' }), userId, signal);
   const { activePredictions } = parseAiResultsPage(answer);
   return (activePredictions ?? []).flatMap(({ generationMeta }) => generationMeta?.iconSet ?? []);

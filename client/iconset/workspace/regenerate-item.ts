@@ -2,7 +2,7 @@ import { captureAccount } from '../../account/account-scope';
 import { AiQueueRefusal, placeAiOrder } from '../../ai/queue-job';
 import { describeRefusal } from '../answers';
 import { announceIconSetJob } from '../iconset-events';
-import { assertIconMayChange, listDrawnSheets } from '../order-in-turn';
+import { assertNotRevised } from '../order-in-turn';
 import type { IconSetSheet } from '../sheets';
 import { createReplacementSpec, createSheetSpec, describeReplacement } from '../tools/regenerate-item';
 import { handleIconSetQueueReply, type ReplyTexts } from './queue-replies';
@@ -38,7 +38,7 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
   try {
     const account = captureAccount();
     // Not in turn: an agent's order may wait for minutes until others are done.
-    assertIconMayChange(openSet.sheets, await listDrawnSheets(userId, signal));
+    await assertNotRevised(openSet.sheets, userId, signal);
     const { data } = await placeAiOrder({
       path: '/api/ai/queue',
       account,
