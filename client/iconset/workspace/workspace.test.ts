@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
+import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { TestClient } from '@/service/testing/client';
 import { openTestService, PATIENTLY } from '@/service/testing/test-service';
 import { openHostedPage, stubLocalStorage } from '../../testing/hosted-page';
@@ -301,12 +302,11 @@ test('who looks away before the first sheet is there stays away, also when the l
   unregister();
 });
 
-test('a set that is ordered while a dialog is open leaves the shown one, and so the dialog, in place', async () => {
-  await openSet('Essentials');
+async function orderTent(spec: Pick<IconSetSpec, 'name' | 'revision' | 'batch'>) {
   const runner = new IconSetGenerationRunner(session.userId ?? '', { pollDelayMs: 10 });
   await runner.run({
     id: 'set_1',
-    spec: { version: 1, name: 'Field Kit', icons: ['Tent'], appearance: 'monochrome', style: 'outline' },
+    spec: { version: 1, icons: ['Tent'], appearance: 'monochrome', style: 'outline', ...spec },
     description: 'Thin lines',
     model: 'gpt-image-2.6-flare-medium',
     cost: 225,
@@ -315,8 +315,14 @@ test('a set that is ordered while a dialog is open leaves the shown one, and so 
   });
   const { lastQueued } = runner.getState();
   if (!lastQueued) throw new Error('Nothing was ordered');
+  return lastQueued;
+}
+
+test('a set that is ordered while a dialog is open leaves the shown one, and so the dialog, in place', async () => {
+  await openSet('Essentials');
+  const queued = await orderTent({ name: 'Field Kit' });
   vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
-  followQueuedSheet(session, lastQueued);
+  followQueuedSheet(session, queued);
   await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
   expect(session.awaited).toBeNull();
   expect(state().selected).toBe(findSet('Essentials'));
@@ -326,34 +332,19 @@ test('who changes a set while icons are added to it changes the new version', as
   const { sheets, id } = await openSet('Essentials');
   const [sheet] = sheets;
   if (!sheet) throw new Error('The set has no sheet');
-  const runner = new IconSetGenerationRunner(session.userId ?? '', { pollDelayMs: 10 });
   service.holdJobs({ hold: true });
-  await runner.run({
-    id: 'set_2',
-    spec: {
-      version: 1,
-      name: 'Essentials',
-      icons: ['Tent'],
-      appearance: 'monochrome',
-      style: 'outline',
-      revision: { setId: id, sourceId: sheet.id, kind: 'append', number: 2 },
-      batch: { id: 'pending', offset: 20, total: 21 },
-    },
-    description: 'Thin lines',
-    model: 'gpt-image-2.6-flare-medium',
-    cost: 225,
-    onReply: () => {},
-    onCompleted: () => {},
+  const queued = await orderTent({
+    name: 'Essentials',
+    revision: { setId: id, sourceId: sheet.id, kind: 'append', number: 2 },
+    batch: { id: 'pending', offset: 20, total: 21 },
   });
-  const { lastQueued } = runner.getState();
-  if (!lastQueued) throw new Error('Nothing was ordered');
   const dialog = vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
-  followQueuedSheet(session, lastQueued);
+  followQueuedSheet(session, queued);
   dialog.mockReturnValue(null);
   const getShownSet = () => [state().selected].flatMap((shown) => (shown ? getIconSetCollectionId(shown) : []))[0];
-  await expect.poll(async () => loadIconSetLibrary(session).then(getShownSet), PATIENTLY).toBe('set_2');
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownSet), PATIENTLY).toBe('set_1');
 
-  closeIconSetTab(session, 'set_2');
+  closeIconSetTab(session, 'set_1');
   await loadIconSetLibrary(session);
   expect(getShownSet()).toBe(id);
 });
