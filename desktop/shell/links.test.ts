@@ -9,7 +9,7 @@ import { type RunProgram, runProgram } from './run-program';
 let home = '';
 
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'glimbra-links-'));
+  home = mkdtempSync(join(tmpdir(), 'glimbra-สมชาย-'));
 });
 
 afterEach(() => rmSync(home, { recursive: true }));

@@ -31,22 +31,22 @@ function readFile(file: string): string | null {
 }
 
 /** Desktops read their menus anew after each change, so there is none without need. */
-function writeChanged(file: string, content: string, mode: number): void {
+function writeChanged(file: string, content: string): void {
   if (readFile(file) === content) return;
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  writeFileSync(file, content, { mode });
+  writeFileSync(file, content, { mode: 0o600 });
 }
 
 const shellQuote = (argument: string) => `'${argument.replaceAll("'", `'\\''`)}'`;
 
 function startScript({ executable, args }: LinkSchemeOptions['launch']): string {
-  return `#!/bin/sh\nexec ${[executable, ...args].map(shellQuote).join(' ')} "$@"\n`;
+  return `exec ${[executable, ...args].map(shellQuote).join(' ')} "$@"\n`;
 }
 
 /** `xdg-open` can't read quotes, so there are some only where nothing works without them. */
 function execQuote(path: string): string {
   const escaped = path.replaceAll('%', '%%');
-  if (/^[\w./+%-]+$/.test(path)) return escaped;
+  if (!/[\s"'`\\<>~|&;$*?#()]/.test(path)) return escaped;
   const quoted = `"${escaped.replace(/["`$\\]/g, '\\$&')}"`;
   return quoted.replaceAll('\\', '\\\\'); // every value of the file is escaped once more
 }
@@ -62,13 +62,13 @@ async function registerOnLinux({ scheme, appId, appName, icon, launch }: LinkSch
     'Type=Application',
     `Name=${appName}`,
     `Icon=${icon}`,
-    `Exec=${execQuote(script)} %u`,
+    `Exec=sh ${execQuote(script)} %u`, // by `sh`, as some administrators let no file in a home run as a program
     `StartupWMClass=${appName}`,
     'Categories=Graphics;Development;',
     `MimeType=${type};`,
   ];
-  writeChanged(script, startScript(launch), 0o700);
-  writeChanged(join(dataHome, 'applications', entry), `${lines.join('\n')}\n`, 0o644);
+  writeChanged(script, startScript(launch));
+  writeChanged(join(dataHome, 'applications', entry), `${lines.join('\n')}\n`);
 
   // Two `xdg-mime` at once could damage the user's list, so it runs only when there is something to change.
   const defaults = readFile(join(env.XDG_CONFIG_HOME || join(home, '.config'), 'mimeapps.list')) ?? '';
