@@ -34,11 +34,12 @@ function rebuildNativePackage() {
   return npm('rebuild', NATIVE_PACKAGE) && nativePackageFits();
 }
 
-// Native packages are compiled against the headers that came with Node, as a download may be impossible.
+// Native packages are compiled against the headers that came with Node, as a download may be impossible, and npm may be
+// set to those of another Node.
 function compilerEnvironment() {
   const prefix = resolve(process.execPath, '../..');
   const headers = existsSync(join(prefix, 'include/node/node.h')) ? { npm_config_nodedir: prefix } : {};
-  return { ...headers, ...process.env };
+  return { ...process.env, ...headers };
 }
 
 function npm(...args) {
@@ -54,7 +55,9 @@ function npm(...args) {
 export function ensurePackages() {
   if (packagesAreInstalled() && (nativePackageFits() || rebuildNativePackage())) return;
   console.log('Installing packages. This happens once and takes one to two minutes.');
-  if (npm('ci', '--include=dev') || npm('install', '--include=dev')) return;
-  console.error('The packages could not be installed; npm says why above.');
+  if (npm('ci', '--include=dev') || npm('install', '--include=dev')) {
+    if (nativePackageFits()) return;
+    console.error(`${NATIVE_PACKAGE} was compiled for another Node.js than ${process.versions.node}, which runs this.`);
+  } else console.error('The packages could not be installed; npm says why above.');
   process.exit(1);
 }
