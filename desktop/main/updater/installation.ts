@@ -190,6 +190,11 @@ export class Installation {
     return this.#isWhole(version) ? version : null;
   }
 
+  /** An administrator has put another version in this one's place. Nothing that has yet to be loaded is there any more. */
+  isReplaced(): boolean {
+    return !this.hasVersion(this.running.version) && this.findSuccessor() !== null;
+  }
+
   /** For as long as this process lives, nobody cleans up what it has yet to load. */
   keepRunningVersion(): void {
     try {

@@ -152,5 +152,12 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     if (isSameDocument) return;
     host.isMainPageListening = false;
     host.rendererTools.markRendererNotReadyById(page.id);
+    if (host.installation?.isReplaced()) restart(host);
   });
+}
+
+function restart(host: DesktopHost): void {
+  if (host.isQuitting) return;
+  host.shell.app.on('will-quit', () => host.installation?.startCurrent());
+  requestGracefulQuit(host);
 }
