@@ -10,6 +10,15 @@ const DAMAGES = ['SQLITE_NOTADB', 'SQLITE_CORRUPT'] as const;
 
 /** Two can never both get it. Null: another process has it, or shares it. The file is made when there is none. */
 export function tryLock(file: string): FileLock | null {
+  try {
+    return lock(file);
+  } catch (error) {
+    if (error instanceof Error) error.message += `: ${file}`; // the user may have to give themselves access to it
+    throw error;
+  }
+}
+
+function lock(file: string): FileLock | null {
   const database = new Database(file, { timeout: 0 });
   try {
     database.exec('BEGIN EXCLUSIVE');
@@ -22,7 +31,7 @@ export function tryLock(file: string): FileLock | null {
     // Nothing is ever written to it, so whatever is in there came from elsewhere. Deleted, it would let in two at once:
     // one on the old file, one on the new.
     truncateSync(file);
-    return tryLock(file);
+    return lock(file);
   }
 }
 

@@ -149,3 +149,10 @@ test('one that starts while the first is ending takes its place, however long th
   expect([next === null, heard]).toEqual([false, []]);
   next?.release();
 });
+
+test('a lock file that can’t be opened is named, so that its user knows where to look', async () => {
+  const userData = mkdtempSync(join(folder, 'data-'));
+  mkdirSync(join(userData, 'instance.lock'));
+  const starting = acquireInstanceLock({ folder: userData, wish: WISH, onSecondInstance() {} });
+  await expect(starting).rejects.toThrow(userData);
+});
