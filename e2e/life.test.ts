@@ -157,7 +157,7 @@ it.each<[name: string, env: AppOptions['env'], reason: string]>([
   ['a setting', { GLIMBRA_DESKTOP_API_TARGET: 'nowhere' }, 'GLIMBRA_DESKTOP_API_TARGET must be one of'],
   ['the data folder', { GLIMBRA_DESKTOP_USER_DATA: '/dev/null/glimbra' }, 'ENOTDIR'],
   ['the folder of its window', { GLIMBRA_DESKTOP_USER_DATA: blockedFolder }, "engine/main'"],
-  ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser ended at its start (1).'],
+  ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser ended at its start (/bin/false: 1).'],
 ])('says why when it can not start because of %s, and waits until that is read', async (_, env, reason) => {
   const app = startApp({ env });
   expect(await answerDialog('', app.exited, 'Return')).toBe(1);
