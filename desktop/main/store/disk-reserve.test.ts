@@ -20,8 +20,10 @@ it('gives its reserve up when the disk is full at the start, and only then', () 
 });
 
 it('takes a quota that is used up for a full disk', () => {
-  const code = getSystemErrorName(-constants.errno.EDQUOT); // as file functions report it
-  expect(isDiskFull(Object.assign(new Error(`${code}, write`), { code }))).toBe(true);
+  const errno = -constants.errno.EDQUOT;
+  for (const code of ['UNKNOWN', getSystemErrorName(errno)]) {
+    expect(isDiskFull(Object.assign(new Error(`${code}, write`), { code, errno }))).toBe(true);
+  }
 });
 
 it('tries a step again with the room of the reserve, once', () => {

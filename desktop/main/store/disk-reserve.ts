@@ -1,6 +1,7 @@
 // A full disk must not keep the user from making room: a file that only takes up space gives way to what has to be written.
 import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
+import { constants } from 'node:os';
 import { join } from 'node:path';
 
 const RESERVE_BYTES = 1024 * 1024;
@@ -9,16 +10,16 @@ const START_BYTES = 256 * 1024;
 /** So much must be free before the reserve is made again. */
 const SPARE_BYTES = 16 * RESERVE_BYTES;
 
-/**
- * Node knows no name for a quota that is used up, only its number: 122 on Linux, 69 on macOS. Disks in the network may
- * tell of it as late as with a sync.
- */
-const DISK_FULL = /^(ENOSPC|Unknown system error -(122|69)|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE))$/;
+/** Disks in the network may tell of it as late as with a sync. */
+const DISK_FULL = /^(ENOSPC|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE))$/;
+/** Node knows no name for it: its `code` is "UNKNOWN" or the number in a sentence, as each function likes. */
+const QUOTA_USED_UP = -constants.errno.EDQUOT;
 
 const getReservePath = (folder: string) => join(folder, 'reserve');
 
 export const isDiskFull = (error: unknown): boolean =>
-  error instanceof Error && 'code' in error && DISK_FULL.test(String(error.code));
+  error instanceof Error &&
+  (('code' in error && DISK_FULL.test(String(error.code))) || ('errno' in error && error.errno === QUOTA_USED_UP));
 
 /** False: it has been given up already. */
 function releaseReserve(folder: string): boolean {
