@@ -16,15 +16,25 @@ export const SESSION_BEGUN = 'begun';
 const PATIENCE_MS = 2000;
 
 /** Where the browser keeps no site data, tabs share no session either. */
-export const isLockDenied = (error: unknown): boolean =>
+export const isSharingDenied = (error: unknown): boolean =>
   error instanceof DOMException && error.name === 'SecurityError';
+
+/** Null in a Firefox that keeps no site data. */
+export function openSessionChannel(): BroadcastChannel | null {
+  try {
+    return new BroadcastChannel(SESSION_CHANNEL);
+  } catch (error) {
+    if (isSharingDenied(error)) return null;
+    throw error;
+  }
+}
 
 export const tellSessionBegun = (): void => tellPages(SESSION_BEGUN);
 
 function tellPages(message: string): void {
-  const channel = new BroadcastChannel(SESSION_CHANNEL);
-  channel.postMessage(message);
-  channel.close();
+  const channel = openSessionChannel();
+  channel?.postMessage(message);
+  channel?.close();
 }
 
 /** Runs what changes who is signed in, once no other tab counts on the old session. */
@@ -44,7 +54,7 @@ export async function changeSharedSession<Result>(change: () => Promise<Result>)
   granted
     .catch((error) => {
       if (hasBegun) return;
-      return isLockDenied(error) ? run() : navigator.locks.request(SESSION_LOCK, { steal: true }, run);
+      return isSharingDenied(error) ? run() : navigator.locks.request(SESSION_LOCK, { steal: true }, run);
     })
     .catch(() => undefined);
   return promise;

@@ -4,7 +4,7 @@ import { getSessionUserId, hasSessionEnded, onSessionUserLeave, untilUserReturns
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
 import { forgetSession, refetchSession } from './auth-session';
-import { isLockDenied, SESSION_BEGUN, SESSION_CHANNEL, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { isSharingDenied, openSessionChannel, SESSION_BEGUN, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
 import { dropOpenWork } from './drop-open-work';
 import { dispatchUserSignOut } from './sign-out-event';
 
@@ -44,7 +44,7 @@ export function followSharedSession(): () => void {
         await navigator.locks.request(SESSION_LOCK, { mode: 'shared', signal }, hold);
       } catch (error) {
         if (signal.aborted) return;
-        if (isLockDenied(error)) return void refetchSession().catch(warn);
+        if (isSharingDenied(error)) return void refetchSession().catch(warn);
         if (!(error instanceof DOMException) || error.name !== 'AbortError') throw error;
         // This page hung, and another one went ahead without it.
         console.warn('The session was changed meanwhile:', error);
@@ -54,8 +54,8 @@ export function followSharedSession(): () => void {
     }
   };
 
-  const channel = new BroadcastChannel(SESSION_CHANNEL);
-  channel.addEventListener('message', ({ data }) => {
+  const channel = openSessionChannel();
+  channel?.addEventListener('message', ({ data }) => {
     if (data === SESSION_BEGUN) return void learn();
     if (data !== THIS_PAGE) forgetSession();
     letGo();
@@ -73,7 +73,7 @@ export function followSharedSession(): () => void {
   void work();
   return () => {
     end.abort();
-    channel.close();
+    channel?.close();
     stopWatchingUser();
     guardPageRequests(null);
     letGo();

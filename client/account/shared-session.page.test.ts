@@ -196,6 +196,7 @@ test('a browser that keeps no site data has a guest, and can be asked to sign in
   const denied = new DOMException('Access to the Locks API is denied in this context.', 'SecurityError');
   vi.spyOn(navigator.locks, 'request').mockRejectedValue(denied);
   vi.spyOn(navigator.locks, 'query').mockRejectedValue(denied);
+  vi.spyOn(window, 'BroadcastChannel').mockThrow(denied);
   await followAs(null);
   expect(await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'x' })).toMatchObject({
     error: null,
