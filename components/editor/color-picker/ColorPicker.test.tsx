@@ -103,6 +103,11 @@ test.each([
   ['#F0a', '#FF00AAFF'],
   ['11223344', '#11223344'],
   ['＃３８ｂｄｆ８', '#38BDF8FF'],
+  ['#38bdf8;', '#38BDF8FF'],
+  ['##38bdf8', '#38BDF8FF'],
+  ['56, 189, 248', '#38BDF880'],
+  ['RGB 56/189/248', '#38BDF880'],
+  ['rgb(56 189 248)', '#38BDF880'],
 ])('the code %s counts as %s', async (typed, color) => {
   const { colors, code } = await show('#00000080');
   await code.fill(typed);
@@ -146,6 +151,25 @@ test('the alpha field clamps, and without alpha controls the alpha stays', async
   await expect.element(plain.alpha).not.toBeInTheDocument();
   plain.press(0, 0).release();
   expect(plain.colors).toEqual(['#FFFFFF80']);
+});
+
+test('a typed colour and one from the screen can be seen, also where nothing could', async () => {
+  const sRGBHex = '#e4002b';
+  vi.stubGlobal(
+    'EyeDropper',
+    class {
+      open = async () => ({ sRGBHex });
+    },
+  );
+  const typed = await show('#00000000');
+  await typed.code.fill('rgb(228, 0, 43)');
+  await userEvent.tab();
+  expect(typed.colors).toEqual(['#E4002BFF']);
+  await typed.screen.unmount();
+
+  const { screen, colors } = await show('#00000000');
+  await screen.getByRole('button', { name: 'Pick color from screen' }).click();
+  await expect.poll(() => colors).toEqual(['#E4002BFF']);
 });
 
 test('picks from the screen where the platform can', async () => {

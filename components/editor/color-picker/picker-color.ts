@@ -38,20 +38,32 @@ export function readPickerColor(hexa: string, picked: PickedTone): PickerColor |
   };
 }
 
+// "228, 0, 43" in a brand's guidelines, "RGB 228/0/43" in a table, "rgb(228 0 43)" in a stylesheet.
+const RGB_NUMBERS = /^(?:rgb)?[\s:(]*(\d{1,3})[\s,/]+(\d{1,3})[\s,/]+(\d{1,3})\s*\)?$/i;
+
+const HEX_DIGITS = /^(?:[\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
+
 /** A colour as people type it: hex codes also without "#", with three digits, or in full-width letters. */
 export function readTypedColor(text: string, alphaPercent: number): string | null {
-  const color = text.normalize('NFKC').trim();
-  const digits = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.exec(color)?.[1];
-  if (!digits) return parseColorToHexa(color, alphaPercent);
-  return parseColorToHexa(`#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`, alphaPercent);
+  // A double click on a code spares its "#", which then stands before whatever is pasted.
+  const bare = text
+    .normalize('NFKC')
+    .trim()
+    .replace(/^#+|;$/g, '');
+  if (!HEX_DIGITS.test(bare)) return parseColorToHexa(bare.replace(RGB_NUMBERS, 'rgb($1, $2, $3)'), alphaPercent);
+  return parseColorToHexa(`#${bare.length === 3 ? bare.replace(/./g, '$&$&') : bare}`, alphaPercent);
 }
 
 export function writePickerColor(color: PickerColor): string {
   return setHexaAlpha(hslToHex(color), color.alpha);
 }
 
-/** The colour at a point of the pad, both coordinates 0..1. On a colour that can't be seen the pick is opaque. */
+/** The alpha of a colour that takes the place of `value`. Who colours a new layer, which is clear, wants to see it. */
+export function alphaOfChoice(value: string, current: PickerColor): number {
+  return value.toUpperCase() === '#00000000' ? 100 : current.alpha;
+}
+
+/** The colour at a point of the pad, both coordinates 0..1. */
 export function pickFromPad(x: number, y: number, current: PickerColor, value: string): PickerColor {
-  const alpha = value.toUpperCase() === '#00000000' ? 100 : current.alpha;
-  return { hue: current.hue, saturation: 100 * x, lightness: 100 * (1 - y), alpha };
+  return { hue: current.hue, saturation: 100 * x, lightness: 100 * (1 - y), alpha: alphaOfChoice(value, current) };
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { type ColorFormat, formatHexaColor, setHexaAlpha } from '@/lib/utils/color';
 import {
+  alphaOfChoice,
   NO_TONE,
   type PickedTone,
   type PickerColor,
@@ -49,7 +50,7 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
     if (next) report(next, hexa);
   };
   const readDraft = () => {
-    const hexa = draft === null ? null : readTypedColor(draft, color.alpha);
+    const hexa = draft === null ? null : readTypedColor(draft, alphaOfChoice(value, color));
     setWrongText(hexa ? null : draft);
     if (hexa) take(hexa);
   };
@@ -86,7 +87,7 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
         return;
       }
       setDraft(null);
-      take(setHexaAlpha(hex, color.alpha));
+      take(setHexaAlpha(hex, alphaOfChoice(value, color)));
     },
   };
 }
