@@ -2,10 +2,13 @@ import { StrictMode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { DesktopUpdatesPanel, DesktopUpdateToast } from '@/components/frame';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
 import type { UpdateInstallResult } from '@/desktop/shared/updates';
+import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { RootLayout } from './RootLayout';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -82,21 +85,29 @@ test('an install that fails says so wherever it was started', async () => {
   await shows('The disk is full.');
 });
 
-test('a version that the service no longer takes is said so until it is replaced', async () => {
+test('a version that the service no longer takes is said so until it is replaced; new terms wait until then', async () => {
   const compatibility = { minimumVersion: '2.0.0', required: true, checkedAt: 1, error: false };
-  const { host } = await start(<DesktopUpdateToast />, {
+  useSessionStore.getState().setSession(sampleSession('ada'));
+  const content = [
+    <DesktopUpdateToast key="toast" />,
+    <AuthenticatedSiteNoticeCenter key="terms" includeCurrentLegalNotice />,
+  ];
+  const { host } = await start(content, {
     'updates.getStatus': sampleUpdateStatus({ compatibility, phase: 'downloaded', canInstall: true }),
     'updates.install': () => Promise.reject(new Error('The disk is full')),
   });
+  const terms = page.getByText('Terms updated');
   const description =
     'Update to 2.0.0 or later to continue AI generation and purchases. Local editing and export remain available.';
   await expect.element(page.getByRole('region', { name: 'Update required' })).toHaveTextContent(description);
   expect(page.getByText('Update ready').query()).toBeNull();
   await button('Restart & Install').click();
   await shows('The update could not be completed. Check your connection and try again, or download the installer.');
+  await expect.element(terms).not.toBeVisible();
 
   host.send('updates.onStatusUpdated', sampleUpdateStatus());
   await expect.element(page.getByRole('region', { name: 'Update required' })).not.toBeInTheDocument();
+  await expect.element(terms).toBeVisible();
 });
 
 test('the end of the last install is told once, and each new version once, but not over the About dialog', async () => {

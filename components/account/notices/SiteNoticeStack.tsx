@@ -24,8 +24,8 @@ export function SiteNoticeStack({ notices, includeCurrentLegalNotice, storageKey
   const { visible, dismiss } = useSiteNotices(list, storageKey);
   if (visible.length === 0) return null;
   return (
-    // Beside the column with the export button, and far from the one that generates.
-    <div className="notice-corner pointer-events-none fixed inset-x-4 z-(--z-drawer) flex flex-col gap-2 sm:left-auto sm:w-82 lg:right-[calc(var(--spacing-sidebar)+16px)]">
+    // Beside the column with the export button, and far from the one that generates. Where a required update is told, it waits.
+    <div className="in-[:root:has([data-required-update])]:invisible notice-corner pointer-events-none fixed inset-x-4 z-(--z-drawer) flex flex-col gap-2 sm:left-auto sm:w-82 lg:right-[calc(var(--spacing-sidebar)+16px)]">
       {visible
         .filter(({ kind }) => kind === 'tos-update')
         .map((notice) => (
