@@ -109,6 +109,20 @@ test('a text field has a menu of its own', async () => {
   expect(await menu.count()).toBe(0);
 });
 
+test("a finger's tap on selected text leaves the menu to the browser", async () => {
+  const field = page.locator('textarea');
+  await field.selectText();
+  const reported = field.evaluate(
+    (one) => new Promise((resolve) => one.addEventListener('contextmenu', () => resolve(true), { once: true })),
+  );
+  const { x, y } = (await field.boundingBox()) ?? { x: 0, y: 0 };
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 20, y: y + 10 }] });
+  await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await reported;
+  expect(await page.getByRole('menu').count()).toBe(0);
+});
+
 test('the view grows, fills the screen, and is as before', async () => {
   const size = () => page.evaluate(() => [devicePixelRatio, innerWidth].join());
   const before = await size();

@@ -75,14 +75,22 @@ export function offerTextMenu(socket: PageSocket): void {
     host.style.top = `${y + height + EDGE > innerHeight ? Math.max(EDGE, y - height) : y}px`;
   };
 
+  // The browser reports a menu for a finger's tap on selected text, too, and shows one itself. A rest is meant for ours.
+  let isPressed = false;
+  const press = ({ type, button }: MouseEvent) => {
+    isPressed = type === 'mousedown' && button === 0;
+  };
+  for (const name of ['mousedown', 'mouseup'] as const) addEventListener(name, press, FIRST);
+
   addEventListener('contextmenu', (event) => {
     close();
+    if (isPressed && event.button === -1) return event.preventDefault();
     const field = event.target instanceof Element && event.target.closest<HTMLElement>(TEXT_FIELDS);
     if (field && !event.defaultPrevented) open(field, event.clientX, event.clientY);
     event.preventDefault();
   });
 
-  const press = (event: KeyboardEvent) => {
+  const pressKey = (event: KeyboardEvent) => {
     if (!host.isConnected) return;
     const { length } = buttons();
     const active = findActive();
@@ -94,7 +102,7 @@ export function offerTextMenu(socket: PageSocket): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  addEventListener('keydown', press, FIRST);
+  addEventListener('keydown', pressKey, FIRST);
 
   const buttonAt = ({ target }: Event) =>
     (target instanceof Element && target.closest<HTMLButtonElement>('button:enabled')) || undefined;
