@@ -109,7 +109,7 @@ test('a text field has a menu of its own', async () => {
   expect(await menu.count()).toBe(0);
 });
 
-test("a finger's tap on selected text leaves the menu to the browser", async () => {
+test("a finger's tap on selected text opens no menu", async () => {
   const field = page.locator('textarea');
   await field.selectText();
   const reported = field.evaluate(

@@ -81,6 +81,8 @@ export function NumberField({
         event.currentTarget.select();
         onFocus?.(event);
       }}
+      // A finger's tap gives what is selected handles and a menu, over the fields around. A script's selection has none.
+      onClick={({ currentTarget: field }) => field.setSelectionRange(field.selectionStart, field.selectionEnd)}
       onBlur={(event) => {
         setDraft(null);
         onBlur?.(event);

@@ -44,6 +44,13 @@ function canDo(action: TextAction, field: TextField): boolean {
   }
 }
 
+/** What a script selects has no handles, with which the browser would show fingers its own menu over ours. */
+function dropHandles(field: TextField): void {
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  const { selectionStart, selectionEnd } = field;
+  if (selectionStart !== null) field.setSelectionRange(selectionStart, selectionEnd);
+}
+
 export function offerTextMenu(socket: PageSocket): void {
   const host = createElement('div', { popover: 'manual', 'data-context': '' });
   const root = host.attachShadow({ mode: 'open' });
@@ -63,6 +70,7 @@ export function offerTextMenu(socket: PageSocket): void {
 
   const open = (field: TextField, x: number, y: number) => {
     field.focus({ preventScroll: true });
+    dropHandles(field);
     const entries = ITEMS.map(({ action, ...item }, id) =>
       drawEntry({ ...item, id: canDo(action, field) ? id : undefined }),
     );
@@ -75,7 +83,7 @@ export function offerTextMenu(socket: PageSocket): void {
     host.style.top = `${y + height + EDGE > innerHeight ? Math.max(EDGE, y - height) : y}px`;
   };
 
-  // The browser reports a menu for a finger's tap on selected text, too, and shows one itself. A rest is meant for ours.
+  // A finger's tap on selected text reports a menu, too. Only a finger that rests there wants one.
   let isPressed = false;
   const press = ({ type, button }: MouseEvent) => {
     isPressed = type === 'mousedown' && button === 0;
