@@ -22,6 +22,7 @@ export function Toaster() {
           <Toast key={id} {...toast} className={cn(wasAside && 'data-[state=open]:animate-none', toast.className)}>
             <div className="max-h-[40dvh] overflow-y-auto break-words">
               {title && <ToastTitle>{title}</ToastTitle>}
+              {' ' /* or screen readers make one word of the last and the first */}
               {description && <ToastDescription>{description}</ToastDescription>}
             </div>
             {action}
