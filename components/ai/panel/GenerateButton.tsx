@@ -23,6 +23,9 @@ export interface GenerateButtonProps {
   readonly onOpenCreditsDialog: () => void;
 }
 
+/** Names the words beside the button. */
+export const GENERATE_HINT_ID = 'app-icon-hint';
+
 /** The button with its price, and beside it how many images there will be, or what is missing. */
 export function GenerateButton({
   disabled,
@@ -64,7 +67,9 @@ export function GenerateButton({
   const hasError = useGeneratorStore((state) => state.error !== null);
   return (
     <>
-      <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
+      <span id={GENERATE_HINT_ID} className="contents">
+        <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
+      </span>
       <HoverCard openDelay={200} open={isHovered} onOpenChange={hover}>
         <HoverCardTrigger asChild>
           <span ref={trigger} className="ml-auto shrink-0">

@@ -6,7 +6,7 @@ import { cn } from '@/lib/utils/cn';
 import { useGeneratorStore } from '@/stores/generator';
 import { DesignBriefRewriteButton } from './DesignBriefRewriteButton';
 import { ErrorBanner } from './ErrorBanner';
-import { GenerateButton, type GenerateButtonProps } from './GenerateButton';
+import { GENERATE_HINT_ID, GenerateButton, type GenerateButtonProps } from './GenerateButton';
 
 interface PromptBoxProps extends GenerateButtonProps {
   readonly userId: string | null;
@@ -45,6 +45,7 @@ export function PromptBox({ disabled, userId, onSignInClick, ...generate }: Prom
       </div>
       <TextBox
         id={FIELD_ID}
+        aria-describedby={GENERATE_HINT_ID} // the keyboard doesn't reach the button while something is missing
         value={description}
         placeholder={t.ai.generation.describe}
         disabled={isLocked}
