@@ -13,15 +13,15 @@ export interface IconSetExport {
   readonly options: IconSetExportOptions;
 }
 
-/** Packs the icons and asks where to save them. Whoever doesn't want to save is told nothing. */
+/** Packs the icons and asks where to save them. True when they are saved; whoever doesn't want to save is told nothing. */
 export async function saveIconSetExport(
   { spec, icons, format, options }: IconSetExport,
   signal: AbortSignal,
   onProgress: (done: number) => void,
-): Promise<void> {
+): Promise<boolean> {
   const archive = await exportIconSet(spec, icons, format, signal, onProgress, options);
-  if (signal.aborted) return;
-  await saveFile(archive, {
+  if (signal.aborted) return false;
+  return saveFile(archive, {
     suggestedName: getExportFileName(spec.name, format),
     filters: [{ name: 'ZIP', extensions: ['zip'] }],
   });
