@@ -88,7 +88,7 @@ export function Select<Value extends string>({
           style={{ zIndex: zIndex ?? level }}
           className={cn(
             menuPanel,
-            'max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width)',
+            'data-[state=closed]:animate-none max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width)',
           )}
         >
           <Toolkit.Viewport>

@@ -317,20 +317,20 @@ test('a second Escape closes the dialog below, while the upper one still fades',
   await expect.element(second).not.toBeInTheDocument();
 });
 
-test('an Escape closes the dialog below a list that has just faded, before React has taken the list away', async () => {
+test('an Escape closes the dialog below a menu that has just faded, before React has taken the menu away', async () => {
   await render(
     <Dialog defaultOpen>
       <DialogContent>
         <DialogTitle>First</DialogTitle>
         <DialogDescription>Dialog</DialogDescription>
-        <Select label="Factor" value="2" onValueChange={() => {}} options={[{ value: '2', label: '2x' }]} />
+        <Menu />
       </DialogContent>
     </Dialog>,
   );
-  await page.getByRole('combobox').click();
-  const list = page.getByRole('listbox').element();
+  await page.getByRole('button', { name: 'Menu' }).click();
+  const menu = page.getByRole('menu').element();
   const pressAgain = ({ target }: Event) => {
-    if (target !== list || list.getAttribute('data-state') !== 'closed') return;
+    if (target !== menu || menu.getAttribute('data-state') !== 'closed') return;
     window.removeEventListener('animationend', pressAgain);
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   };
