@@ -21,16 +21,6 @@ export function EditorSidebar({ children }: { readonly children: ReactNode }) {
           className="fixed inset-0 z-(--z-drawer) animate-fade-in bg-scrim backdrop-blur-sm"
         />
       )}
-      <aside
-        inert={isDrawer && isCollapsed}
-        className={cn(
-          'flex w-sidebar shrink-0 flex-col overflow-y-auto border-line border-l bg-panel text-ui',
-          isDrawer && 'fixed top-16 right-0 bottom-0 z-(--z-drawer) transition-transform duration-(--duration-size)',
-          isDrawer && isCollapsed && 'translate-x-full',
-        )}
-      >
-        {children}
-      </aside>
       {isDrawer && (
         <button
           type="button"
@@ -45,6 +35,16 @@ export function EditorSidebar({ children }: { readonly children: ReactNode }) {
           <Arrow className="size-4" />
         </button>
       )}
+      <aside
+        inert={isDrawer && isCollapsed}
+        className={cn(
+          'flex w-sidebar shrink-0 flex-col overflow-y-auto border-line border-l bg-panel text-ui',
+          isDrawer && 'fixed top-16 right-0 bottom-0 z-(--z-drawer) transition-transform duration-(--duration-size)',
+          isDrawer && isCollapsed && 'translate-x-full',
+        )}
+      >
+        {children}
+      </aside>
     </>
   );
 }
