@@ -13,6 +13,7 @@ import {
   type OnDeviceModelFile,
   type OnDeviceModelManifest,
 } from '@/lib/background-removal/model';
+import { waitForNetwork } from '../network';
 
 export interface ModelManagerDiagnostic {
   readonly level: 'info' | 'error';
@@ -60,7 +61,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     this.cacheRoot = cacheRoot;
     this.baseUrl = baseUrl || DEFAULT_MODEL_BASE_URL;
     this.manifest = manifest ?? BACKGROUND_REMOVAL_MODEL;
-    this.fetch = fetchImplementation ?? ((url) => fetch(url));
+    this.fetch = fetchImplementation ?? ((url) => waitForNetwork().then(() => fetch(url)));
   }
 
   async init(): Promise<void> {

@@ -7,6 +7,7 @@ import { compareDesktopVersions } from '@/lib/desktop/compatibility';
 import { sendToPage } from '../bridge-handlers';
 import { DesktopCompatibilityService } from '../compatibility/compatibility-service';
 import { getAppVersion, getDesktopUpdateFeedUrl, shouldAutoDownloadDesktopUpdates } from '../configuration';
+import { waitForNetwork } from '../network';
 import { now } from '../storage-helpers';
 import {
   consumePendingInstallResult,
@@ -121,6 +122,7 @@ export class DesktopUpdateService {
   }
 
   async #performCheck(): Promise<UpdateStatus> {
+    await waitForNetwork();
     await this.compatibility.refresh();
     const { phase, canInstall, availableVersion } = this.#status;
     // There may be a better one by now than one that did not start.

@@ -4,6 +4,7 @@ import type { Bytes } from '@/desktop/shared/data';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { getRemoteApiBaseUrl } from '../../configuration';
+import { waitForNetwork } from '../../network';
 import { readBytes } from '../../read-answer';
 import { normalizeImageMimeType } from '../image-types';
 import { type ToolBytes, toBase64 } from '../results';
@@ -61,6 +62,7 @@ export async function fetchServiceImage({ remoteApi }: ToolContext, url: string,
 
 /** A silent server must not hold up the tool. */
 async function fetchOutsideImage(url: string): Promise<ToolBytes> {
+  await waitForNetwork();
   const signal = AbortSignal.timeout(LIMIT_MS);
   const response = await fetch(url, { signal });
   if (!response.ok) throw new Error(`${FAILURE}: HTTP ${response.status}`);
