@@ -30,6 +30,7 @@ const MESSAGE_LIMIT_MS = 5000;
 const MAX_CALLERS = 8;
 const RECEIVED = 'received';
 const ENDING = 'ending';
+const SILENT = 'silent';
 
 /** Null: not one of us, or far too much. */
 async function receive(socket: Socket, secret: Buffer): Promise<string | null> {
@@ -98,21 +99,28 @@ export function readDoor(file: string): Door | null {
   }
 }
 
-/** Null when nobody answered: the first instance has just ended, is still starting, or hangs. */
+/**
+ * Null when nobody is there: the first instance has just ended, is still starting, or runs at another computer. Silent is
+ * one that hangs at this computer, whose system still takes calls for it.
+ */
 export async function handOver(
   door: Door,
   wish: StartWish,
   limit: AbortSignal,
-): Promise<typeof RECEIVED | typeof ENDING | null> {
+): Promise<typeof RECEIVED | typeof ENDING | typeof SILENT | null> {
   const socket = connect({ port: door.port, host: '127.0.0.1' });
-  const giveUp = () => socket.destroy();
+  let isSilent = false;
+  const giveUp = () => {
+    isSilent = !socket.connecting;
+    socket.destroy();
+  };
   limit.addEventListener('abort', giveUp);
   try {
     socket.end(door.secret + JSON.stringify(wish));
     const answer = await text(socket);
     return answer === RECEIVED || answer === ENDING ? answer : null;
   } catch {
-    return null;
+    return isSilent ? SILENT : null;
   } finally {
     limit.removeEventListener('abort', giveUp);
   }

@@ -69,9 +69,11 @@ export async function acquireInstanceLock(options: InstanceLockOptions): Promise
     const door = readDoor(doorFile);
     const answer = door && (await handOver(door, wish, limit));
     if (answer === 'received') return null;
+    // Whatever the name: Macs get another one in each network.
+    if (door && answer === 'silent') throw new SilentInstance(door.processId || null);
     if (door && answer === null && door.computer !== hostname()) throw new DistantInstance(door.computer);
     if (answer === 'ending') limit = AbortSignal.timeout(handOverLimitMs); // it may have many files to write, but doesn't hang
     await delay(RETRY_MS * (0.5 + Math.random())); // two that try in step could keep each other out
   }
-  throw new SilentInstance(readDoor(doorFile)?.processId || null);
+  throw new SilentInstance(null);
 }
