@@ -16,6 +16,7 @@ const texts = {
   selectStyle: 'Choose',
   concurrentJobLimitMessage: '',
   network: 'Offline',
+  unauthorized: 'Sign in',
 };
 const queueGeneration = vi.fn(async () => {});
 const onOpenCreditsDialog = vi.fn();
@@ -74,6 +75,11 @@ test('only who is known to have no credits is sent to buy some', async () => {
   expect([store().error, onOpenCreditsDialog.mock.calls, queueGeneration.mock.calls]).toEqual(['Offline', [], []]);
   await generate();
   expect([store().error, queueGeneration.mock.calls.length]).toEqual([null, 1]);
+
+  service.answerNext({ path: '/api/credits/balance', status: 401, times: 2 });
+  useCreditsStore.getState().reset();
+  await generate();
+  expect([store().error, onOpenCreditsDialog.mock.calls]).toEqual(['Sign in', []]);
 
   useCreditsStore.getState().setBalance(0); // bought some on another device meanwhile
   await generate();

@@ -17,6 +17,8 @@ export interface GenerateOptions {
   readonly texts: QueueErrorTexts & {
     readonly enterDescription: string;
     readonly selectStyle: string;
+    /** When the session is refused, or the keyring keeps it. */
+    readonly unauthorized: string;
     /** When more are chosen than the model takes. */
     readonly tooManyReferences: string;
   };
@@ -45,8 +47,8 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
   if (!useCreditsStore.getState().balance) await useCreditsStore.getState().fetchBalance();
   if (!account.isCurrent()) return;
   const { balance, error } = useCreditsStore.getState();
-  if (balance === null && error) return setError(describeQueueError(error, texts));
-  if (balance === null || balance <= 0 || maxBatchSize === 0) return onOpenCreditsDialog();
+  if (balance === null) return setError(error ? describeQueueError(error, texts) : texts.unauthorized);
+  if (balance <= 0 || maxBatchSize === 0) return onOpenCreditsDialog();
 
   const { selectedUsage, selectedSubUsage, selectedReferences } = useGeneratorStore.getState();
   const refusal = await follower.queueGeneration(

@@ -98,6 +98,15 @@ test('without credits, an AI edit leads to buying some', async () => {
   expect([useUiStore.getState().dialogs.topup, listOpenDialogs()]).toEqual([true, []]);
 });
 
+test('whose session the service refuses is asked to sign in, not to buy credits', async () => {
+  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': sampleAnswer({}, 401) });
+  signIn();
+  await openImageTool('repaint', t);
+  const { result } = await renderHook(() => useToast().toasts[0]);
+  expect(result.current).toMatchObject({ description: 'Please sign in to continue.' });
+  expect([useUiStore.getState().dialogs.topup, listOpenDialogs()]).toEqual([false, []]);
+});
+
 test.each([
   ['repaint', 'material before AI edit', 'editing', { ...listed, id: 'mat_1' }],
   ['segment', 'material before segmentation', 'segmentation', { ...listed, id: 'mat_1' }],

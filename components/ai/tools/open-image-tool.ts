@@ -18,9 +18,14 @@ import { type ImageToolId, imageTools } from './image-tools';
 export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
   const { needs, cloudCopyFor, open } = imageTools[id];
   if (needs !== 'nothing' && !requireSignIn()) return;
-  if (needs === 'credits' && !(await hasCredits())) {
-    useUiStore.getState().openDialog('topup');
-    return;
+  if (needs === 'credits') {
+    await useCreditsStore.getState().fetchBalance();
+    const { balance, error } = useCreditsStore.getState();
+    if (balance === null && !error) {
+      toast({ title: t.common.error, description: t.errors.unauthorized, variant: 'destructive' });
+      return;
+    }
+    if ((balance ?? 0) <= 0) return useUiStore.getState().openDialog('topup');
   }
   const given = image && toJobImage(image);
   try {
@@ -52,9 +57,4 @@ function requireSignIn(): boolean {
   if (getSessionUserId() !== null) return true;
   if (!isSessionLoading()) startBrowserSignIn();
   return false;
-}
-
-async function hasCredits(): Promise<boolean> {
-  await useCreditsStore.getState().fetchBalance();
-  return (useCreditsStore.getState().balance ?? 0) > 0;
 }
