@@ -10,6 +10,7 @@ ensurePackages();
 ensureBrowser();
 ensureBuild();
 const { runnerImport } = await import('vite');
+console.info = () => {}; // what the application notes in its log, between the results
 const names = readdirSync(`${root}/scripts/bench`)
   .filter((file) => file.endsWith('.bench.ts'))
   .map((file) => file.slice(0, -'.bench.ts'.length));

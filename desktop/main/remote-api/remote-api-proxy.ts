@@ -171,6 +171,8 @@ export class DesktopRemoteApiProxy {
     // The service never redirects. Whoever else does must not get what the request carries.
     const init: RequestInit = { method, headers, body, redirect: 'error' };
     const answer = await (signal ? fetch(url, { ...init, signal }) : fetchInTime(url, init, getAnswerLimit(request)));
+    // No warning: each would also be a crash report, and pages ask on and on while the service is down.
+    if (answer.status >= 500) console.info(`[DesktopRemoteApi] HTTP ${answer.status} from ${new URL(url).pathname}`);
     assertNoWebPage(answer);
     compatibility?.observeResponse(answer);
     if (isSignedIn && version === this.authStateVersion && this.#isSignedIn()) this.#keepCookies(answer);
