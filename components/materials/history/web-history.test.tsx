@@ -122,7 +122,7 @@ test('an export of the account comes back with its whole image, from here or fro
 test('clearing takes what the user has, here and in the cloud, and leaves what guests left as it is', async () => {
   await addHistoryEntry(entry('Fox'), 'ada');
   await addHistoryEntry(entry('Guest'));
-  startService([cloudEntry('Owl')]);
+  const fetching = startService([cloudEntry('Owl')]);
   await open('ada');
   await expect.element(row('Owl')).toHaveTextContent('Synced');
   await row('Guest').click({ button: 'right' });
@@ -137,4 +137,6 @@ test('clearing takes what the user has, here and in the cloud, and leaves what g
   await expect.element(row('Guest')).toBeVisible();
   await expect.element(button('Clear History')).not.toBeInTheDocument();
   expect(await getHistoryEntries(null, 'ada')).toMatchObject([{ imageName: 'Guest' }]);
+  const deletions = fetching.mock.calls.filter(([, options]) => options?.method === 'DELETE');
+  expect(deletions.map(([address]) => address)).toEqual(['/api/history?id=cloud-Owl']);
 });
