@@ -54,7 +54,7 @@ async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
       type: 'warning',
       title: DESKTOP_APP_NAME,
       message: 'Glimbra is already running, but doesn’t respond',
-      detail: 'If you end it and start anew, what isn’t saved there is lost.',
+      detail: 'If you end it and start again, unsaved changes there are lost.',
       buttons: ['Cancel', 'End It and Start Anew'],
       defaultButton: 0,
       cancelButton: 0,
