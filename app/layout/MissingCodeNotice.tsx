@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { leaveForNextPage } from '@/client/page/next-page';
+import { leaveForNextPage, takeFromFormerPage } from '@/client/page/next-page';
 import { onMissingCode, ToastAction } from '@/components/ui';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { type UiDictionary, useLanguage } from '@/i18n';
@@ -40,12 +40,14 @@ function tell({ siteNotices, errors }: UiDictionary): void {
 async function reload(): Promise<void> {
   if (isDesktopRuntime()) {
     const { hasUnsavedChanges, setHasUnsavedChanges } = useEditorStore.getState();
+    if (hasUnsavedChanges) leaveForNextPage('unsaved-work', true); // first: the host hears when the mark goes
     setHasUnsavedChanges(false);
     await new Promise((resolve) => setTimeout(resolve));
     for (const work of getUnsavedWorks()) {
-      if (!(await work.save())) return setHasUnsavedChanges(hasUnsavedChanges);
+      if (await work.save()) continue;
+      takeFromFormerPage('unsaved-work');
+      return setHasUnsavedChanges(hasUnsavedChanges);
     }
-    if (hasUnsavedChanges) leaveForNextPage('unsaved-work', true);
   }
   location.reload();
 }

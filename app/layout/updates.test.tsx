@@ -4,9 +4,12 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { DesktopUpdatesPanel, DesktopUpdateToast } from '@/components/frame';
+import { DesktopMcpBridge } from '@/components/mcp';
+import { dialogOnDemand } from '@/components/ui';
 import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
 import type { UpdateInstallResult } from '@/desktop/shared/updates';
+import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { RootLayout } from './RootLayout';
@@ -137,4 +140,32 @@ test('the end of the last install is told once, and each new version once, but n
   expect(page.getByText('Update ready').query()).toBeNull();
   downloaded('1.2.0');
   await shows('Update ready');
+});
+
+test('while a page makes way for a newer one, its unsaved work still counts: the host may end before that is there', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const Replaced = dialogOnDemand(() => Promise.reject(new Error('Not found')));
+  const content = (
+    <>
+      <DesktopMcpBridge />
+      <Replaced />
+    </>
+  );
+  const { host } = await start(content, {
+    'editor.takeOverSnapshot': null,
+    'editor.setCurrentSnapshot': (given) => given,
+    'editor.noteUnsaved': undefined,
+    'editor.hasHeldSnapshot': false,
+    'mcp.markReady': undefined,
+  });
+  const isMissed = () => host.calls('editor.noteUnsaved').at(-1)?.[0];
+  useEditorStore.getState().setUploadedImages([{ id: 'logo', file: null, preview: '' }]);
+  useEditorStore.getState().updateIconScale(60);
+  await expect.poll(isMissed).toBe(true);
+  const leaving = new Promise((resolve) => {
+    navigation.addEventListener('navigate', (event) => resolve(event.preventDefault()), { once: true });
+  });
+  await button('Reload').click();
+  await leaving;
+  expect(isMissed()).toBe(true);
 });
