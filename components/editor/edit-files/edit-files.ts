@@ -3,6 +3,7 @@
  * without a word; what goes wrong stands in the editor's error line.
  */
 
+import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
@@ -34,7 +35,7 @@ import { useEditorStore } from '@/stores/editor';
 import { reportRefusedImages } from '@/stores/refused-images';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
 import { toast } from '@/stores/toast';
-import { getCurrentImage, markAsSaved, toDesktopSnapshot } from '../editor-snapshot';
+import { getCurrentImage, markAsSaved } from '../current-edit';
 import { showImages, toMaterialEntry } from '../import/current-image';
 
 export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu'] & {
@@ -62,7 +63,7 @@ export async function openEditFile(texts: EditFileTexts, dropped?: File): Promis
     editor.setHasUnsavedChanges(false);
     editor.setError(null);
     triggerRecentMaterialsUpdate();
-    const snapshot = toDesktopSnapshot(useEditorStore.getState(), material.assetUrl);
+    const snapshot = { ...captureEditorSnapshot(), currentSourceImageUrl: material.assetUrl };
     await recordProject(bridge, (projects) =>
       projects.create({ name: meta.imageName, filePath: opened.path, snapshot }),
     );
@@ -81,7 +82,8 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   editor.setError(null);
   try {
     const name = image.displayName || 'icon';
-    const snapshot = toDesktopSnapshot(editor, editor.currentSourceImageUrl || image.preview);
+    const currentSourceImageUrl = editor.currentSourceImageUrl || image.preview;
+    const snapshot = { ...captureEditorSnapshot(editor), currentSourceImageUrl };
     const { processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
     const file = await writeGlimbraFile({
       imageName: name,

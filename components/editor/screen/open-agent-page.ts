@@ -1,5 +1,5 @@
+import { storeEditorWork } from '@/client/editor/follow-editor';
 import { leaveForNextPage } from '@/client/page/next-page';
-import { storeEditorWork } from '@/components/mcp';
 import type { LanguageCode, useLanguage } from '@/i18n';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';

@@ -1,5 +1,6 @@
 /** The basic edit dialog's work in one call. */
 import { removeImageBackground } from '@/client/background-removal/remove-image-background';
+import { selectMaterialInEditor } from '@/client/editor/editor-snapshot';
 import { importBlobToDesktopMaterial } from '@/client/materials/import-material';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
@@ -10,7 +11,6 @@ import { applyBasicAdjustments } from '@/lib/image-tools/adjustments';
 import { floodFillErase, lassoErase, rectangleErase } from '@/lib/image-tools/magic-eraser';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { filledText, isRecord } from '@/lib/utils/records';
-import { selectMaterialInEditor } from '../editor-snapshot';
 import { answerImage, readNumber, type ToolArguments } from '../tool-answers';
 import { decodeImage, encodeImage } from './pixels';
 import { fetchToolImageBlob, resolveToolSourceImage } from './source-image';

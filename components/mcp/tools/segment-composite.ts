@@ -1,13 +1,13 @@
 /** Puts the layers of a segmented image together again. */
 
 import { captureAccount } from '@/client/account/account-scope';
+import { selectMaterialInEditor } from '@/client/editor/editor-snapshot';
 import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import { createContext } from '@/lib/image-tools/context';
 import { filledText, isRecord } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
-import { selectMaterialInEditor } from '../editor-snapshot';
 import { answerImage, type ToolArguments } from '../tool-answers';
 import { fetchToolImageBlob } from './source-image';
 

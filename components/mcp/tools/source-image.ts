@@ -1,10 +1,11 @@
 /** The image that a tool works on. */
+
+import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
 import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { filledText, isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
-import { captureEditorSnapshot } from '../editor-snapshot';
 import { type ToolArguments, toDataUrl } from '../tool-answers';
 
 /** An agent's own snapshot is taken as it stands. */

@@ -1,4 +1,5 @@
 import { captureAccount } from '@/client/account/account-scope';
+import { selectMaterialInEditor } from '@/client/editor/editor-snapshot';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import { mergeProcessingOptions, readStyle } from '@/lib/generator/change-style';
@@ -6,7 +7,6 @@ import { generateIconPNG } from '@/lib/generator/compositor';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
 import { filledText, isRecord } from '@/lib/utils/records';
-import { selectMaterialInEditor } from '../editor-snapshot';
 import { answerText, readNumber, type ToolArguments } from '../tool-answers';
 import { fetchAsDataUrl, resolveToolSourceImage, toolSnapshot } from './source-image';
 

@@ -1,3 +1,4 @@
+import { captureEditorSnapshot, readSelectedSizes } from '@/client/editor/editor-snapshot';
 import {
   addBackgroundLayer,
   deleteBackgroundLayer,
@@ -8,7 +9,6 @@ import {
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { filledText, isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
-import { captureEditorSnapshot, readSelectedSizes } from '../editor-snapshot';
 import type { ToolArguments } from '../tool-answers';
 import { type WebAnswer, webFailure } from './answers';
 import { normalizeWebCustomSizes } from './web-snapshot';

@@ -1,9 +1,9 @@
+import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { readStyle } from '@/lib/generator/change-style';
 import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { isRecord } from '@/lib/utils/records';
 import type { CustomSizes } from '@/stores/editor';
-import { captureEditorSnapshot } from '../editor-snapshot';
 import type { ToolArguments } from '../tool-answers';
 
 const isText = (value: unknown): value is string => typeof value === 'string';

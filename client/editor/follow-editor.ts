@@ -1,6 +1,3 @@
-import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { isLeftForNextPage } from '@/client/page/next-page';
-import { readNote, writeNote } from '@/client/page/notes';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
@@ -9,6 +6,9 @@ import { mergeEditorSnapshots } from '@/lib/generator/merge-editor-snapshots';
 import { isSameData, toDataKey } from '@/lib/utils/data-key';
 import { hashText } from '@/lib/utils/hash-text';
 import { holdsUnsavedWork, useEditorStore } from '@/stores/editor';
+import { triggerRecentMaterialsUpdate } from '../materials/material-events';
+import { isLeftForNextPage } from '../page/next-page';
+import { readNote, writeNote } from '../page/notes';
 import { applyEditorSnapshot, captureEditorSnapshot } from './editor-snapshot';
 
 const REPORT_DELAY_MS = 150;
