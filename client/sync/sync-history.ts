@@ -3,7 +3,7 @@ import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, toText } from '@/lib/utils/records';
 import { describeCloudHistoryEntry, linkUploadedHistory, takeInCloudHistory } from '../history/cloud-history-entry';
 import type { CloudImageIds } from '../materials/cloud-images';
 import { normalizeTimestampMs } from '../materials/cloud-records';
@@ -14,8 +14,14 @@ import { type CloudHistoryRecord, parseCloudHistoryEntry } from './read-cloud-re
 import { sendLocalItems, takeInCloudRecords } from './sync-passes';
 import type { SyncRun } from './sync-run';
 
-export function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
-  return takeInCloudRecords(run, progress, 'history', async (value) => {
+export async function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
+  const names = await run.bridge.sync.listHistoryNames();
+  // In the cloud, nothing else of an export ever changes.
+  const findKnown = async (values: readonly unknown[]) => {
+    const records = values.filter(isRecord).map(({ id, displayName }) => [toText(id), toText(displayName)] as const);
+    return records.flatMap(([id, name]) => (names[id] === name ? id : []));
+  };
+  return takeInCloudRecords(run, progress, 'history', findKnown, async (value) => {
     const record = parseCloudHistoryEntry(value);
     if (!record || (await isDeletedHere(run, record))) return 'skipped';
     if (!record.sourceImageId && !record.aiGeneratedImageId) return 'skipped';

@@ -14,7 +14,12 @@ import type { SyncRun } from './sync-run';
 const LIST_LENGTH = 500;
 
 export function syncMaterials(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
-  return takeInCloudRecords(run, progress, 'materials', async (value) => {
+  // Brings them up to date, too.
+  const findKnown = (values: readonly unknown[]) => {
+    const records = values.map(parseCloudMaterial).filter((record) => record !== null);
+    return run.bridge.sync.updateRemoteMaterials(records.map((record) => describeCloudMaterial(run, record)));
+  };
+  return takeInCloudRecords(run, progress, 'materials', findKnown, async (value) => {
     const record = parseCloudMaterial(value);
     if (!record) return 'skipped';
     try {
@@ -47,26 +52,25 @@ async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
 
 /** Images that were deleted here stay away. */
 async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): Promise<void> {
-  const { id, type, imageUrl, generationMeta, prompt, filename: _, ...described } = record;
-  const isDeleted = () => run.bridge.sync.isRemoteDeleted('material-delete', id);
-  if (await isDeleted()) return;
+  const described = describeCloudMaterial(run, record);
+  const nameWhenNew = record.generationMeta?.userDescription || record.prompt;
   const imported = run.abandonable(
-    importRemoteUrlToDesktopMaterial({
-      ...described,
-      generationMeta,
-      remoteId: id,
-      remoteKind: type,
-      remoteUrl: imageUrl,
-      fileName: cloudMaterialFileName(record),
-      nameWhenNew: generationMeta?.userDescription || prompt,
-      expectedNamespace: run.namespace,
-    }),
+    importRemoteUrlToDesktopMaterial({ ...described, fileName: described.originalName, nameWhenNew }),
   );
   await imported.catch(async (error: unknown) => {
-    // The host has refused a late sheet of an icon set that is gone.
-    if (!(await isDeleted())) throw error;
+    // The host has refused it, also as a late sheet of an icon set that is gone.
+    if (!(await run.bridge.sync.isRemoteDeleted('material-delete', record.id))) throw error;
   });
 }
+
+const describeCloudMaterial = ({ namespace }: SyncRun, record: CloudMaterialRecord) => ({
+  ...record,
+  remoteId: record.id,
+  remoteKind: record.type,
+  remoteUrl: record.imageUrl,
+  originalName: cloudMaterialFileName(record),
+  expectedNamespace: namespace,
+});
 
 function cloudMaterialFileName({ id, filename, displayName, prompt, mimeType }: CloudMaterialRecord): string {
   // "image/svg+xml" is kept as ".svg".

@@ -128,6 +128,16 @@ test('an export whose picture is gone everywhere, and a picture without its byte
   expect(await laptop.bridge.sync.listJobs('')).toEqual([]);
 });
 
+test('an export finds its image again that came back after a repair', async () => {
+  const desk = await Device.start(service);
+  await desk.exportIcons(await desk.importImage('boat'));
+  await desk.sync();
+  desk.page.host.store?.db.exec('DELETE FROM materials');
+  await desk.sync();
+  const [boat] = await desk.bridge.materials.list();
+  expect(await desk.bridge.history.list()).toMatchObject([{ snapshot: { currentSourceImageId: boat?.id } }]);
+});
+
 test('a run that failed is repeated three times, then it rests; "Pause" ends the wait', async () => {
   const desk = await Device.start(service);
   desk.page.enter();

@@ -38,8 +38,9 @@ export async function run(): Promise<void> {
       return page.evaluate<boolean>(`glimbra.app.getStatus().then(({ auth }) => auth.mode === 'signed-in')`);
     });
     await measure(page, 'first sync');
+    const last = await readState(page);
     await page.reload();
-    await measure(page, 'next sync');
+    await measure(page, 'next sync', last);
   } finally {
     await endApps();
     await service.close();
@@ -106,16 +107,16 @@ async function traceLongestTask(page: Page, work: () => Promise<void>): Promise<
   return tasks.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur / 1000), 0);
 }
 
-/** From its first images on: the screens that open after a sign-in or a start have pauses of their own. */
-async function measure(page: Page, name: string): Promise<void> {
-  const readState = () => page.evaluate<DesktopSyncProgress | null>('glimbra.sync.getState()');
-  await waitFor(async () => {
-    const state = await readState();
-    return state?.phase === 'syncing' && state.materials.cursor > 20;
-  });
-  const start = performance.now();
-  const longest = await traceLongestTask(page, () => waitFor(async () => (await readState())?.phase === 'complete'));
-  const seconds = ((performance.now() - start) / 1000).toFixed(0);
+const readState = (page: Page) => page.evaluate<DesktopSyncProgress | null>('glimbra.sync.getState()');
+
+/** The sync after `last`. When it begins, the screens are open that come with a sign-in or a start. */
+async function measure(page: Page, name: string, last: DesktopSyncProgress | null = null): Promise<void> {
+  await waitFor(async () => (await readState(page))?.startedAt !== last?.startedAt);
+  const longest = await traceLongestTask(page, () =>
+    waitFor(async () => (await readState(page))?.phase === 'complete'),
+  );
+  const { startedAt, completedAt } = (await readState(page)) ?? {};
+  const seconds = ((Number(completedAt) - Number(startedAt)) / 1000).toFixed(1);
   console.log(`  ${name}: the page was busy for ${longest.toFixed(0)} ms at most (goal 100), ${seconds} s in all`);
 }
 

@@ -20,6 +20,7 @@ export function registerSyncHandlers(bridge: HostBridge, { store }: DesktopIpcOp
     return { reset: true };
   });
   bridge.handle('desktop:sync:list-history-to-upload', () => store.listHistoryToUpload());
+  bridge.handle('desktop:sync:list-history-names', () => store.listHistoryNames());
   bridge.handle('desktop:sync:import-remote-material', (request) => {
     assertBytes(request.data);
     assertSyncNamespace(request.expectedNamespace);
@@ -29,6 +30,7 @@ export function registerSyncHandlers(bridge: HostBridge, { store }: DesktopIpcOp
     assertSyncNamespace(request.expectedNamespace);
     return store.updateRemoteMaterialMetadata(request);
   });
+  bridge.handle('desktop:sync:update-remote-materials', (requests) => store.updateRemoteMaterials(requests));
   bridge.handle('desktop:sync:mark-material-refused', ({ id, reason }) => store.markMaterialRefused(id, reason));
   bridge.handle('desktop:sync:get-material-by-remote-id', ({ remoteId }) => store.getMaterialByRemoteId(remoteId));
   bridge.handle('desktop:sync:is-remote-deleted', ({ kind, remoteId }) => store.isRemoteDeleted(kind, remoteId));
